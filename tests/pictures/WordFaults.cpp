@@ -9,6 +9,7 @@
 
 #include "app/activity/present/studio/CutscenePreview.h"
 #include "app/classroom/tours/QueltCoachDim.h"
+#include "app/gallery/Gallery.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/DotGrid.h"
@@ -30,6 +31,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/RoomWords.h"
 #include "tests/pictures/SmallBlocks.h"
 
 namespace {
@@ -270,7 +272,9 @@ std::string MainButtons(const Canvas& canvas) {
 }  // namespace
 
 std::string WordFaults() {
-  if (Scenes::Find("Gallery") || Scenes::Find("Samples/Ground")) return {};  // samples of every piece, in every state
+  const Node* gallery = Scenes::Find("Gallery");  // a zone may be called so, too
+  if ((gallery && gallery->Get<Quelt::UI::Gallery>()) || Scenes::Find("Samples/Ground"))
+    return {};  // samples of every piece, in every state
   Finder finder;
   finder.found = SmallBlocks();
   for (Canvas* canvas : Canvas::Sorted()) {
@@ -278,7 +282,7 @@ std::string WordFaults() {
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
   finder.Finish();
-  return finder.found;
+  return finder.found + RoomWordFaults();
 }
 
 std::string OldWords() {

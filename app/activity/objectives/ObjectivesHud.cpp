@@ -219,14 +219,17 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
   unfolds_ = ObjectivesNews::OpensCard(list) || unfolds_ || (hinted && !hinted_);
   hinted_ = hinted;
   const double now = Clock::RealTime();
-  if (unfolds_ && UI::ScreenNews::CanShow(UI::ScreenNews::Task)) {
+  if (unfolds_ && !card_->IsFolded() && UI::ScreenNews::CanShow(UI::ScreenNews::Task)) {
     unfolds_ = false;
     card_->Open(true);
     readBy_ = now + std::max(Shortest, UI::ReadingTime(card_->body()));
   } else if (readBy_ > 0) {
     if (!card_->IsSeen()) readBy_ += RefreshEvery;
     if (now >= readBy_) card_->Open(false);
-    if (card_->IsShort()) readBy_ = 0;  // also by a press: then the next one opens it for good
+    if (card_->IsShort()) {  // also by a press: then the next one opens it for good
+      readBy_ = 0;
+      card_->Open(false);
+    }
   }
 }
 

@@ -12,21 +12,24 @@ class SpotLabel final : public Component {
   static SpotLabel& Make(Node& parent, Node& thing);
   static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
-  void Place(Vector3 at) { node().SetPosition(at); }
+  void Place(Vector3 at) { at_ = at; }
   void OnEnable() override;
   void OnDisable() override;
   void OnLateFrame() override;
 
  private:
   bool IsBehindAnother(const Camera& eye);
+  bool IsHalfHidden(const Camera& eye);
 
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;
   Ref<Label> words_;
   std::optional<bool> complete_;
-  UI::ClearOfCards::Cover cover_;
+  Vector3 at_;
   std::optional<Rect> seen_;  // where its plate is in the picture
   float away_ = 0;            // metres from the eye
+  double nextLook_ = 0;
+  bool halfHidden_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -23,16 +23,6 @@ bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
   return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but);
 }
 
-bool ClearOfCards::Cover::LiesOver(const Box& plate, const Camera& eye, float middle) {
-  const double now = Clock::RealTime();
-  if (DeviceManager::IsHeadset() || now < nextLook_) return covered_;
-  nextLook_ = now + LookEvery;
-  const std::optional<Rect> seen = AreaOf(plate, eye);
-  covered_ =
-      seen && !ShowsRoom({seen->center().x - seen->width * middle / 2, seen->y, seen->width * middle, seen->height});
-  return covered_;
-}
-
 Rect ClearOfCards::AreaOf(const Box& onScreen) {
   const Vector2 screen = Screen::Size();
   const std::array<Vector3, 4> corners = onScreen.Corners();
@@ -59,7 +49,9 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
-    wanted_ = seen ? RoomBeside(*seen, ways) : Vector2();
+    const std::optional<Vector2> way = seen ? WayOut(*seen, ways) : std::nullopt;
+    hasRoom_ = way.has_value();
+    wanted_ = way.value_or(Vector2());
     if (nextLook_ == 0) aside_ = wanted_;
     nextLook_ = now + LookEvery;
   }
@@ -68,31 +60,41 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   node().SetPosition(node().world().Point({aside_.x * size.x, aside_.y * size.y, 0}));
 }
 
-// The shortest way to where it can be read. What it belongs to keeps it outside the picture.
-Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
+std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.2f, Below = 0.5f;
   constexpr float Gap = 0.012f;  // to what lies beside it, in heights of the screen
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 ? 1 : 4;
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
-  const float middle = seen.x + seen.width / 2, wide = Screen::Size().x / Screen::Size().y;
-  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return {};
-  const auto onWords = [screen = Screen::Size()](const Rect& there) {
+  const Vector2 screen = Screen::Size();
+  const float middle = seen.x + seen.width / 2, wide = screen.x / screen.y;
+  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return std::nullopt;
+  const auto onWords = [screen](const Rect& there) {
     return WordsInRoom::LieUnder(
         {there.x * screen.x, there.y * screen.y, there.width * screen.x, there.height * screen.y});
   };
+  static std::vector<Rect> taken;  // its room serves the next look
+  taken.clear();
+  ScreenPieces::Each(ScreenRank::Last, [screen](const Rect& area) {
+    taken.push_back({area.x / screen.x, area.y / screen.y, area.width / screen.x, area.height / screen.y});
+  });
   const auto nearest = [&](int from, int to, std::span<const Rect> notOn, bool offWords) {
     std::optional<Vector2> best;
     float least = 1e6f;
+    const auto isFree = [&](Vector2 by) {
+      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
+      const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
+      return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
+             std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(around, one); }) &&
+             std::ranges::none_of(notOn, [&](const Rect& one) { return Overlap(there, one); }) &&
+             !(offWords && onWords(there));
+    };
+    if (from <= 0 && isFree({})) return std::optional(Vector2());
     for (int down = from; down <= to; ++down) {
       for (int side = -sides; side <= sides; ++side) {
         const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
         const float way = std::abs(by.x) * seen.width * wide + steep * std::abs(by.y) * seen.height;
-        const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
-        if (way >= least || there.x < 0 || there.y < 0 || there.right() > 1 || there.top() > 1) continue;
-        const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
-        const auto covers = [&](const Rect& one) { return Overlap(there, one); };
-        if (std::ranges::any_of(notOn, covers) || (offWords && onWords(there)) || !ShowsRoom(around)) continue;
+        if (way >= least || !isFree(by)) continue;
         best = by;
         least = way;
       }
@@ -104,7 +106,7 @@ Vector2 ClearOfCards::RoomBeside(const Rect& seen, const Ways& ways) {
   if (!found) found = nearest(0, ways.down, ways.notOn, false);
   if (!found) found = nearest(-ways.up, -1, ways.notOn, false);
   if (!found && !ways.notOn.empty()) found = nearest(-ways.up, ways.down, {}, false);
-  return found.value_or(Vector2());
+  return found;
 }
 
 }  // namespace Quelt::UI

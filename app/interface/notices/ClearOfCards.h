@@ -22,25 +22,19 @@ class ClearOfCards final : public Component {
   // Call it in each frame, once the node is where it would stand if nothing covered the plate.
   void Keep(const Box& plate, const Camera& eye, const Ways& ways);
   bool Moves() const { return (wanted_ - aside_).Length() > 0.1f; }
+  bool HasRoom() const { return hasRoom_; }  // where it stands now, one can read all of it
+  // The shortest way from where a plate is seen to where one can read all of it, in widths and heights of the plate.
+  // None where there is no room, and for what belongs to something outside the picture.
+  static std::optional<Vector2> WayOut(const Rect& seen, const Ways& ways);
   // Whether one sees the room in an area, given as shares of the picture. The cards of one place may not matter.
   static bool ShowsRoom(const Rect& share, ScreenPlace but = ScreenPlace::Count);
-  // Looks now and then whether a bar, a map or a stick lies over the middle of a plate: nobody can read what looks out
-  // beside it. `middle` is a share of the plate's width.
-  class Cover {
-   public:
-    bool LiesOver(const Box& plate, const Camera& eye, float middle);
-
-   private:
-    double nextLook_ = 0;
-    bool covered_ = false;
-  };
   static Rect AreaOf(const Box& onScreen);  // as shares of the screen
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);
 
  private:
-  static Vector2 RoomBeside(const Rect& seen, const Ways& ways);
   double nextLook_ = 0;
+  bool hasRoom_ = true;
   Vector2 aside_, wanted_;  // in widths and heights of the plate
 };
 

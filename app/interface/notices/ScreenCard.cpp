@@ -134,14 +134,16 @@ void ScreenCard::OnEnable() {
 }
 
 void ScreenCard::OnPointerClick(PointerEvent&) {
-  if (short_ && summary_) Open(!opened_);
+  if (summary_ && (short_ || folded_)) SetOpen(IsShort(), IsShort());
 }
 
-void ScreenCard::Open(bool open) {
-  if (std::exchange(opened_, open) == open) return;
-  ShowForm();
-  QueltMotion::FadeIn(&node().Need<Group>());
-  if (auto* places = node().Above<ScreenPlaces>()) places->Sort(*this);
+void ScreenCard::Open(bool open) { SetOpen(open, open && insists_); }
+
+void ScreenCard::SetOpen(bool open, bool insists) {
+  const bool wasShort = IsShort();
+  opened_ = open;
+  insists_ = insists;
+  if (IsShort() != wasShort) ChangeForm();
 }
 
 void ScreenCard::Want(bool wanted) {
@@ -164,6 +166,14 @@ void ScreenCard::Shorten(bool shorter) {
   if (std::exchange(short_, shorter) != shorter) ShowForm();
 }
 
+void ScreenCard::Fold(bool folded) {
+  const bool wasShort = IsShort();
+  folded_ = folded;
+  insists_ = false;
+  opened_ = opened_ && short_;
+  if (IsShort() != wasShort) ChangeForm();
+}
+
 // Of the short form: its figure, or its words if it has none.
 float ScreenCard::LeastWidth() const {
   if (!summary_) return 0;
@@ -183,6 +193,13 @@ void ScreenCard::ShowForm() {
   if (!summary_) return;
   summary_->SetActive(IsShort());
   body_->SetActive(!IsShort());
+}
+
+// Its place may be another one in this form.
+void ScreenCard::ChangeForm() {
+  ShowForm();
+  QueltMotion::FadeIn(&node().Need<Group>());
+  if (auto* places = node().Above<ScreenPlaces>()) places->Sort(*this);
 }
 
 }  // namespace Quelt::UI

@@ -18,8 +18,9 @@ class ScreenCard final : public Component, public ClickHandler {
   ScreenCard& FillWidth();  // as wide as its place, not as its contents
 
   bool IsSeen() const;  // neither hidden nor giving way: what it counts or says may go on
-  bool IsShort() const { return short_ && !opened_; }
-  void Open(bool open);  // all of a short one, as a press does
+  bool IsShort() const { return folded_ ? !insists_ : short_ && !opened_; }
+  bool IsFolded() const { return folded_; }  // as it would lie on words in the room that one reads now
+  void Open(bool open);                      // all of a short one
 
   void OnEnable() override;
   void OnPointerClick(PointerEvent&) override;  // opens a short one, and closes it again
@@ -31,7 +32,10 @@ class ScreenCard final : public Component, public ClickHandler {
   void GiveWay(bool away);
   bool HasLeft() const;  // it flies to where it belongs
   void Shorten(bool shorter);
+  void Fold(bool folded);
+  void SetOpen(bool open, bool insists);
   void ShowForm();
+  void ChangeForm();
   float LeastWidth() const;
   void FitWords(float room);  // half a word tells nothing: without room for them, the figure stands alone
 
@@ -41,6 +45,7 @@ class ScreenCard final : public Component, public ClickHandler {
   uint32_t shownAt_ = 0;
   bool wanted_ = true;  // it may show if there is room
   bool away_ = false, short_ = false, opened_ = false, figureAlone_ = false;
+  bool folded_ = false, insists_ = false;  // somebody wants to see it all the same
 };
 
 }  // namespace Quelt::UI

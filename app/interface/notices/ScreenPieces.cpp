@@ -348,7 +348,7 @@ void ScreenPieces::Each(ScreenRank last, const std::function<void(const Rect& ar
   for (const PieceEntry& entry : Arrangement::Ensure().entries) {
     if (!entry.box || entry.piece.rank > last || entry.waits || !IsShown(*entry.box) || !IsFlat(*entry.box)) continue;
     if (entry.IsFixed())
-      tell(AreaOf(*entry.box));
+      tell(Core(entry, AreaOf(*entry.box)));
     else if (entry.stands)
       tell(entry.area);
   }

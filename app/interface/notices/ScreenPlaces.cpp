@@ -1,11 +1,15 @@
 #include "app/interface/notices/ScreenPlaces.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
+#include "base/Rects.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
@@ -95,7 +99,8 @@ Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
     case ScreenPlace::Left: {
-      const bool above = QueltPhoneSize::IsPhone() && card.rank_ == 0 && !card.opened_ && FitsBetweenBars(card);
+      const bool above =
+          QueltPhoneSize::IsPhone() && card.rank_ == 0 && (!card.opened_ || card.IsShort()) && FitsBetweenBars(card);
       return BoxOf(above ? ScreenPlace::Scores : card.place_);
     }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
@@ -160,6 +165,7 @@ void ScreenPlaces::Prepare() {
   narrow_ = size_.x < QueltUiScale::Narrow;
   if (phone_) MoveTasks();
   ChooseCards();
+  KeepTaskOffWords();
   ArrangeScores();
   now_.size = size_;
   now_.phone = phone_;
@@ -195,6 +201,28 @@ void ScreenPlaces::ChooseCards() {
     card.Shorten(phone_ || squeezed);
     card.Want(!squeezed || first == &card);
   });
+}
+
+// What one reads in the room can't move, but the task can fold. It does so for whoever stands still and reads, not for
+// each sign that passes while one looks around.
+void ScreenPlaces::KeepTaskOffWords() {
+  constexpr double Reads = 1;     // seconds with words below it, or without
+  constexpr float Least = 0.06f;  // of its area: a small sign is no board
+  ScreenCard* task = nullptr;
+  for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
+    EachCard(BoxOf(place), [&](ScreenCard& card) {
+      if (card.place_ == ScreenPlace::Left && card.rank_ == 0 && card.summary_) task = &card;
+    });
+  }
+  if (!task) return;
+  if (!task->IsShort()) openTask_ = PixelArea(task->node(), task->node().Get<Box>()->rect());
+  const bool hides = std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
+    const Rect common = Common(words, openTask_);
+    return common.width * common.height > Least * openTask_.width * openTask_.height;
+  });
+  const double now = Clock::RealTime();
+  if (hides == task->IsFolded()) folds_ = now + Reads;
+  if (now >= folds_) task->Fold(hides);
 }
 
 bool ScreenPlaces::HasPanelAtLeft() const {

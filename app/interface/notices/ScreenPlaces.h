@@ -72,6 +72,7 @@ class ScreenPlaces final : public Component {
   void Sort(ScreenCard& card);
   void Prepare();
   void ChooseCards();
+  void KeepTaskOffWords();
   void ArrangeScores();
   bool HasPanelAtLeft() const;
   Rect InPixels(const Rect& area) const;
@@ -90,6 +91,8 @@ class ScreenPlaces final : public Component {
   };
   Asked now_;
   std::optional<Asked> asked_;
+  Rect openTask_;  // in pixels, as it was last
+  double folds_ = 0;
 };
 
 }  // namespace Quelt::UI

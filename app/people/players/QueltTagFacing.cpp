@@ -1,10 +1,14 @@
 #include "app/people/players/QueltTagFacing.h"
 
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Quiet.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -24,6 +28,7 @@ constexpr float Middle = 0.3f;        // of a label's width: most names take no 
 struct QueltTagFacing::Driver final : Component {
   static constexpr int Order = 10000;
   Live<std::vector<QueltTagFacing*>> shown;
+  Live<size_t> turn;
 
   void OnLateFrame() override {
     LookAround();
@@ -43,8 +48,13 @@ struct QueltTagFacing::Driver final : Component {
       QueltTagFacing& tag = *(*shown)[i];
       tag.wanted_ = 0;
       if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
+      tag.FindRoom(*eye, Clock::RealDelta());
       tag.Lift(Clock::RealDelta());
       tag.GiveWay(*eye, Clock::RealDelta());
+    }
+    // At most one ray in each frame.
+    for (size_t i = 0; i < shown->size(); ++i) {
+      if ((*shown)[++*turn % shown->size()]->LookForWalls(eye->node())) break;
     }
   }
 
@@ -81,6 +91,10 @@ QueltTagFacing* QueltTagFacing::On(Node* node, float step) {
   tag.fade_ = tag.root_->node().Need<Group>();
   tag.fade_->SetBlocksHits(false);
   tag.fade_->SetInteractable(false);
+  constexpr float Close = 1.2f;  // metres before it in which nothing hides it
+  tag.over_ = tag.canvas_->Root().node().Need<OverWorld>();
+  tag.over_->within = Close;
+  tag.over_->SetEnabled(false);
   return &tag;
 }
 
@@ -96,7 +110,10 @@ bool QueltTagFacing::Face(const Node& eye) {
   distance_ = Distance(eye.position(), node().position());
   bool seen = !hiddenForMe_ && distance_ > goneWithin && !Quiet::Now();  // names don't belong into films
   canvas_->SetEnabled(seen);
-  if (!seen) return false;
+  if (!seen) {
+    nextLook_ = 0;
+    return false;
+  }
   const float most = DeviceManager::IsMobile() ? MostOnPhones : 1;
   Vector3 size = fullSize_ * std::clamp(distance_ / FullSizeFrom, 0.0f, most);
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
@@ -115,23 +132,65 @@ std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
   }
   float height = (most.y - least.y) * Clamp01(step_ / height_);
   // A label is far wider than most names. Enlarged on a phone, it would push others up that are nowhere near the name.
-  const float width = (most.x - least.x) * (DeviceManager::IsMobile() ? Drawn() : 1);
+  const float width =
+      (most.x - least.x) * (DeviceManager::IsMobile() ? std::min(Plate().width() / root_->width(), 1.0f) : 1);
   return Rect{(least.x + most.x - width) / 2, (least.y + most.y - height) / 2, width, height};
 }
 
-float QueltTagFacing::Drawn() const {
-  float widest = 0;
+const Box& QueltTagFacing::Plate() const {
+  const Box* widest = nullptr;
   for (const Node* part : root_->node().children()) {
-    if (const Box* box = part->active() ? part->Get<Box>() : nullptr) widest = std::max(widest, box->width());
+    const Box* box = part->active() ? part->Get<Box>() : nullptr;
+    if (box && box->width() > (widest ? widest->width() : 0)) widest = box;
   }
-  return widest > 0 ? std::min(widest / root_->width(), 1.0f) : 1;
+  return widest ? *widest : *root_;
 }
 
 void QueltTagFacing::Lift(float delta) {
-  float by = std::clamp(wanted_ - shift_, -6 * delta, 6 * delta);
-  if (by == 0) return;
-  shift_ += by;
-  root_->SetPivot({root_->pivot().x, 0.5f - shift_ * step_ / height_});
+  shift_ += std::clamp(wanted_ - shift_, -6 * delta, 6 * delta);
+  const Vector2 pivot{0.5f - aside_.x / std::max(root_->width(), 1.0f), 0.5f - (shift_ * step_ + aside_.y) / height_};
+  if (pivot != root_->pivot()) root_->SetPivot(pivot);
+}
+
+// Out from under cards, bars and the edge of the screen, but never so far that it would seem to be somebody else's.
+void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
+  using Quelt::UI::ClearOfCards;
+  constexpr double Every = 0.15;  // seconds
+  constexpr float Glide = 8, Still = 0.05f;
+  const double now = Clock::RealTime();
+  if (DeviceManager::IsHeadset()) return;
+  if (now >= nextLook_) {
+    const Box& plate = Plate();
+    const Vector2 size = plate.size() * (&plate == root_.Get() ? 1 : plate.node().localScale().x);
+    std::optional<Rect> seen = ClearOfCards::AreaOf(plate, eye);
+    if (seen && size.x > 0 && size.y > 0) {
+      seen->x -= aside_.x / size.x * seen->width;
+      seen->y -= aside_.y / size.y * seen->height;
+      const std::optional<Vector2> way = ClearOfCards::WayOut(*seen, {.aside = 0.6f, .down = 2, .up = 1});
+      hasRoom_ = way.has_value();
+      if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
+      if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
+    }
+    nextLook_ = now + Every;
+  }
+  const Vector2 left = wantedAside_ - aside_;
+  aside_ = left.Length() < Still ? wantedAside_ : aside_ + left * std::min(Glide * delta, 1.0f);
+}
+
+// What stands right before a label hides it only together with whom it belongs to.
+bool QueltTagFacing::LookForWalls(const Node& eye) {
+  constexpr double Every = 0.4;                  // seconds
+  constexpr float Farthest = 20, Below = 0.35f;  // metres
+  const double now = Clock::RealTime();
+  if (now < nextSight_) return false;
+  nextSight_ = now + Every;
+  const Vector3 from = eye.position(), way = node().position() - Up * Below - from;
+  const bool seen =
+      distance_ < Farthest && !Physics::Nearest(
+                                  {from, way}, way.Length() - Below, {Physics::Filter::Usual, Physics::Filter::Pass},
+                                  [](const Collider& one) { return !one.node().Above<PlayerNetworkSetup>(); });
+  over_->SetEnabled(seen);
+  return true;
 }
 
 void QueltTagFacing::KeepClear(Vector3 face) {
@@ -146,8 +205,8 @@ void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   constexpr float Fade = 0.2f;  // seconds
   const float width = screen_.width * (DeviceManager::IsMobile() ? 1 : Middle);
   const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
-  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || LiesBehindPrompt(name) ||
-                        cover_.LiesOver(*root_, eye, Middle) || (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
+  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || LiesBehindPrompt(name) || !hasRoom_ ||
+                        (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
   clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
 }
 

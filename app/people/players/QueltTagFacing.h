@@ -1,14 +1,16 @@
 #pragma once
-#include "app/interface/notices/ClearOfCards.h"
+#include <optional>
+
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/OverWorld.h"
 
 class Camera;
 
-// Keeps a small label in the world readable: turned to whoever looks, no larger from near, gone from very near, behind
-// the bars of the screen, before the face of who speaks and before what one reads, and lifted where it would hide
-// behind a nearer one.
+// Keeps a small label in the world readable: turned to whoever looks, no larger from near, lifted where it would hide
+// behind a nearer one, and aside where a bar of the screen would cover it. No lamp before it hides it, but walls do. It
+// is gone from very near, before the face of who speaks, before what one reads, and where there is no room for it.
 class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
@@ -31,8 +33,10 @@ class QueltTagFacing final : public Component {
   struct Driver;
   bool Face(const Node& eye);                         // whether it is seen
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
-  float Drawn() const;                                // the share of its width that it fills
+  const Box& Plate() const;                           // what is drawn of it
   void Lift(float delta);
+  void FindRoom(const Camera& eye, float delta);
+  bool LookForWalls(const Node& eye);  // if it is time to
   void GiveWay(const Camera& eye, float delta);
   bool LiesOverFace(const Camera& eye, const Rect& name) const;
   bool LiesBehindPrompt(const Rect& name) const;
@@ -42,8 +46,11 @@ class QueltTagFacing final : public Component {
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
   float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
+  Ref<OverWorld> over_;
+  Vector2 aside_, wantedAside_;  // in its units
+  double nextLook_ = 0, nextSight_ = 0;
   float clear_ = 1;  // 0: gone, as it would lie behind a bar or over a face
-  Quelt::UI::ClearOfCards::Cover cover_;
+  bool hasRoom_ = true;
   bool hiddenForMe_ = false;
   bool crowded_ = false;  // there is no room for it beside nearer ones
   Rect screen_;

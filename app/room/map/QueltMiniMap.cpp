@@ -159,16 +159,16 @@ void QueltMiniMap::ShowDisc() {
 // On a phone it is so large that it would hide half a board. It makes way for whoever stands still and reads, not for
 // each sign that passes while one looks around. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
-  constexpr double Reads = 2;      // seconds with words below it, or without
+  constexpr double Reads = 1;      // seconds with words below it, or without
   constexpr float Corners = 0.1f;  // of its width: it is round
-  constexpr float Board = 0.25f;   // of its area
+  constexpr float Least = 0.08f;   // of its area: a small sign is no board
   if (!DeviceManager::IsMobile()) return;
   const Rect whole = PixelArea(root_->node(), root_->rect());
   const float in = Corners * whole.width;
   const Rect area{whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in};
   const bool hides = std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
-    return common.width * common.height > Board * area.width * area.height;
+    return common.width * common.height > Least * area.width * area.height;
   });
   const double now = Clock::RealTime();
   if (hides == (aside_ || insists_)) changesAt_ = now + Reads;

@@ -149,6 +149,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
   const Canvas& root = canvas_->Root();
   const bool inWorld = root.kind() != Canvas::Kind::Overlay;
   const auto* over = inWorld ? root.node().Get<OverWorld>() : nullptr;
+  const bool nothingHides = over && over->enabled() && over->within == 0;
   bool ready[3] = {};  // the programs know where this canvas lies
   for (const Batch& batch : batches_) {
     if (batch.nested) {
@@ -183,7 +184,7 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
       Device::Bind(3, &GlyphAtlas::ColoredLetters());
     }
     DrawState state = DrawState::Flat(true);
-    if (inWorld) state.depth = over && over->enabled() ? Compare::Always : entry.depth;
+    if (inWorld) state.depth = nothingHides ? Compare::Always : entry.depth;
     Device::SetState(state);
     Device::Bind(1, texture);
     // The colours of a target come out multiplied by its alpha.
@@ -198,11 +199,30 @@ void CanvasPicture::Draw(const Matrix4& worldToClip, float pixelsPerWorldUnit) {
   Send(worldToClip * (canvas_->Root().kind() == Canvas::Kind::Overlay ? OnWholePixels(toWorld_) : toWorld_));
 }
 
-void CanvasPicture::Draw(const Sight& sight) { Draw(sight.toClip, PixelsPerUnit(sight)); }
+// What stands close before a canvas may not hide it: then all of it has the depth of a place so much nearer to the eye,
+// but never right before that.
+static Matrix4 Nearer(const Sight& sight, Vector3 canvas, float metres) {
+  constexpr float Nearest = 0.5f;  // of its way
+  Matrix4 toClip = sight.toClip;
+  const float away = Dot(canvas - sight.eye, sight.forward), nearer = std::max(away - metres, away * Nearest);
+  const bool isFlat = sight.projection(3, 3) != 0;
+  if (isFlat || away <= 0) return toClip;
+  const float depth = sight.projection(2, 2) + sight.projection(2, 3) / nearer;
+  for (int column = 0; column < 4; ++column) toClip(2, column) = depth * toClip(3, column);
+  return toClip;
+}
+
+void CanvasPicture::Draw(const Sight& sight) {
+  const Node& root = canvas_->Root().node();
+  const auto* over = root.Get<OverWorld>();
+  const bool isNearer = over && over->enabled() && over->within > 0;
+  Draw(isNearer ? Nearer(sight, root.position(), over->within) : sight.toClip, PixelsPerUnit(sight));
+}
 
 uint64_t CanvasPicture::Signature(const Sight& sight) {
   Update(PixelsPerUnit(sight));
-  return Signature();
+  const auto* over = canvas_->Root().node().Get<OverWorld>();
+  return Hash::Mix(Signature(), over && over->enabled());
 }
 
 uint64_t CanvasPicture::Signature() const {

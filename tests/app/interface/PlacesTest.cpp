@@ -86,6 +86,29 @@ TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
   EXPECT_NEAR(AreaOf(news).center().x, there.x, 1) << "it doesn't follow each turn of the head";
 }
 
+TEST_F(PlacesTest, TheTaskFoldsWhileOneReadsASignBehindIt) {
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Choose a side");
+  bool reads = true;
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (reads) areas.push_back({300, 1080 - 250, 400, 80});
+  }));
+  const auto isFoldedAfter = [&](double seconds) {
+    stage.Run(seconds);
+    return task.IsShort();
+  };
+  EXPECT_FALSE(isFoldedAfter(0.5)) << "a sign may only pass as one looks around";
+  EXPECT_TRUE(isFoldedAfter(1.5));
+  stage.Click(task.node());
+  EXPECT_FALSE(isFoldedAfter(3)) << "one wants to read it all the same";
+  reads = false;
+  EXPECT_FALSE(isFoldedAfter(2));
+  reads = true;
+  EXPECT_TRUE(isFoldedAfter(2));
+  reads = false;
+  EXPECT_FALSE(isFoldedAfter(2));
+}
+
 TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheScores) {
   AddPiece({20, 30, 360, 60});
   AddPiece({1480, 30, 420, 60});

@@ -1,4 +1,5 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -116,17 +117,19 @@ TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {
   EXPECT_TRUE(stage.Find("Map/background").shown());
 }
 
-TEST_F(RoomScreenTest, NamesDontLookOutBehindTheMap) {
+TEST_F(RoomScreenTest, NamesStandBesideTheMapOrAreGone) {
+  using Quelt::UI::ClearOfCards;
   Open();
   Node& name = AddName();
-  const auto seenAt = [&](Vector2 pixel) {
+  const auto isSeenAt = [&](Vector2 pixel) {
     name.SetPosition(Camera::Main()->Through(pixel).At(4));
-    stage.Run(0.5);
-    return name.Get<Group>()->alpha();
+    stage.Run(1);
+    return name.Get<Group>()->alpha() == 1;
   };
-  EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
-  EXPECT_EQ(seenAt(stage.Reach("MapControls/ZoomIn")), 0);
-  EXPECT_EQ(seenAt(Screen::Size() / 2), 1);
+  EXPECT_TRUE(isSeenAt(stage.Reach("MapControls/ZoomIn")));
+  EXPECT_TRUE(ClearOfCards::ShowsRoom(ClearOfCards::AreaOf(*name.Get<Box>(), *Camera::Main()).value_or(Rect())));
+  EXPECT_FALSE(isSeenAt(Screen::Size() - Vector2{20, 20})) << "too far from any room for it";
+  EXPECT_TRUE(isSeenAt(Screen::Size() / 2));
 }
 
 TEST_F(RoomScreenTest, NobodysNameLiesOverWhatOneReads) {
@@ -210,7 +213,7 @@ TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
     stage.Run(seconds);
     return stage.Find("Map/background").shown();
   };
-  EXPECT_TRUE(isShown(1)) << "a sign may only pass as one looks around";
+  EXPECT_TRUE(isShown(0.5)) << "a sign may only pass as one looks around";
   EXPECT_FALSE(isShown());
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown()) << "one wants it all the same";

@@ -6,6 +6,7 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
@@ -317,6 +318,15 @@ TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise)
     renderer.SetMesh(Mesh::Box());
     renderer.SetMaterial(Make<Material>(Shader::Unlit()));
   });
+  EXPECT_NE(at(32, 32), Green);
+  auto& over = node.Add<OverWorld>();
+  EXPECT_EQ(at(32, 32), Green);
+  wall.SetLocalPosition({0, 0, 4});  // its face is 1.5 before the board
+  for (const float within : {1.0f, 2.0f}) {
+    over.within = within;
+    EXPECT_EQ(at(32, 32) == Green, within == 2);
+  }
+  over.SetEnabled(false);
   EXPECT_NE(at(32, 32), Green);
   Own<Material> onTop = image.material()->Copy();
   onTop->Set("_ZTest", 8);

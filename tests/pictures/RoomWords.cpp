@@ -1,0 +1,182 @@
+#include "tests/pictures/RoomWords.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/dialogues/DialogueBubble.h"
+#include "app/interface/notices/ScreenCard.h"
+#include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
+#include "app/people/players/QueltTagFacing.h"
+#include "app/people/pointing/CreatorBillboard.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
+#include "base/Rects.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/interface/graphics/OverWorld.h"
+#include "engine/render/Material.h"
+#include "engine/scene/Screen.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+struct Plate {
+  Rect area;  // in pixels
+  bool round, folds;
+  std::string name;
+
+  bool Covers(Vector2 at) const {
+    if (!area.Contains(at)) return false;
+    return !round || (at - area.center()).Length() < area.width / 2;
+  }
+};
+
+// Icons are letters of a range of their own, and a figure alone is on many plates.
+bool HasWords(const std::string& text) {
+  return std::ranges::count_if(text, [](unsigned char c) { return std::isalnum(c) || c >= 0xc3; }) >= 2 &&
+         !text.starts_with("\xee") && !text.starts_with("\xef");
+}
+
+bool FollowsEye(const Node& canvas) {
+  return canvas.Above<QueltTagFacing>() || canvas.Above<CreatorBillboard>() || canvas.Above<QueltWorldPrompt>() ||
+         canvas.Above<QueltSpeechBubble>() || canvas.Above<DialogueBubble>();
+}
+
+class Look {
+ public:
+  std::string found;
+
+  void Begin(const Camera& eye) {
+    eye_ = &eye;
+    picture_ = eye.Area();
+    for (Canvas* canvas : Canvas::Sorted()) {
+      if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled() && canvas->node().shown()) AddPlates(*canvas);
+    }
+    if (isVeiled_) return;
+    for (Canvas* canvas : Canvas::Sorted()) {
+      if (canvas->kind() == Canvas::Kind::World && canvas->enabled() && canvas->node().shown()) Read(*canvas, *canvas);
+    }
+  }
+
+ private:
+  void AddPlates(Canvas& canvas) {
+    constexpr float Least = 1500, Most = 0.6f;  // pixels, and a share of the screen
+    for (const Canvas::Part& part : canvas.Parts()) {
+      if (part.canvas) AddPlates(*part.canvas);
+      const auto* image = part.visual && part.visual->enabled() ? dynamic_cast<const Image*>(part.visual) : nullptr;
+      if (!image) continue;
+      const float strength = Group::Of(image->node()).alpha * image->color().a * image->tint().a;
+      const Rect area = SeenArea(image->node(), image->box().rect());
+      const float size = area.width * area.height;
+      isVeiled_ = isVeiled_ || (strength > 0.25f && size > Most * Screen::Size().x * Screen::Size().y);
+      if (strength < 0.3f || size < Least) continue;
+      const Node& node = image->node();
+      bool isMap = false;
+      for (const Node* above = &node; above; above = above->parent()) isMap = isMap || above->name == "Map";
+      plates_.push_back({area, std::abs(area.width - area.height) < 2, isMap || node.Above<Quelt::UI::ScreenCard>(),
+                         (node.parent() ? node.parent()->name + "/" : "") + node.name});
+    }
+  }
+
+  void Read(Canvas& canvas, const Canvas& root) {
+    for (const Canvas::Part& part : canvas.Parts()) {
+      if (part.canvas) {
+        Read(*part.canvas, root);
+      } else if (const auto* label = dynamic_cast<const Label*>(part.visual);
+                 label && label->enabled() && Group::Of(label->node()).alpha > 0.5f && label->color().a > 0.2f &&
+                 HasWords(label->text())) {
+        Judge(*label, root);
+      }
+    }
+  }
+
+  // Points all over the words, in the room and in pixels; none where a part of them is behind the eye.
+  struct Dot {
+    Vector3 place;
+    Vector2 seen;
+  };
+  std::vector<Dot> DotsOf(const Label& label) const {
+    constexpr int Columns = 24, Rows = 3;
+    const Rect area = VisualArea(label);
+    std::vector<Dot> dots;
+    for (int i = 0; i < Columns * Rows; ++i) {
+      const Vector3 place =
+          label.node().world().Point({area.x + area.width * (static_cast<float>(i % Columns) + 0.5f) / Columns,
+                                      area.y + area.height * (static_cast<float>(i / Columns) + 0.5f) / Rows, 0});
+      const Vector3 seen = eye_->ToScreen(place);
+      if (seen.z <= 0) return {};
+      dots.push_back({place, {seen.x, seen.y}});
+    }
+    return dots;
+  }
+
+  bool IsLargeEnough(const Label& label, Vector3 middle) const {
+    constexpr float Least = 0.014f;  // of the picture's height
+    const float height = label.layout().size() * label.node().world().Direction({0, 1, 0}).Length(),
+                away = eye_->ToScreen(middle).z;
+    return height / (2 * away * std::tan(eye_->fieldOfView * ToRadians / 2)) > Least;
+  }
+
+  static bool IsDrawnOver(const Label& label, const Canvas& root) {
+    const auto* over = root.node().Get<OverWorld>();
+    return (over && over->enabled()) || label.material()->GetVector("_ZTest").x == 8;
+  }
+
+  void Judge(const Label& label, const Canvas& root) {
+    constexpr float Farthest = 15, Own = 0.5f, Some = 0.06f;  // metres; a share of the words
+    const std::vector<Dot> dots = DotsOf(label);
+    if (dots.empty()) return;
+    const Vector3 from = eye_->node().position(), middle = (dots.front().place + dots.back().place) * 0.5f;
+    const Vector2 seen = (dots.front().seen + dots.back().seen) / 2;
+    if (Distance(from, middle) > Farthest || !IsLargeEnough(label, middle)) return;
+    const bool follows = FollowsEye(root.node()), isOver = IsDrawnOver(label, root);
+    if (!follows &&
+        !std::ranges::any_of(Quelt::UI::WordsInRoom::Now(), [&](const Rect& sign) { return sign.Contains(seen); }))
+      return;
+    size_t outside = 0, hidden = 0, covered = 0;
+    std::string by;
+    for (const Dot& dot : dots) {
+      outside += !picture_.Contains(dot.seen);
+      const auto plate = std::ranges::find_if(
+          plates_, [&](const Plate& one) { return (follows || one.folds) && one.Covers(dot.seen); });
+      covered += plate != plates_.end();
+      if (plate != plates_.end()) by = plate->name;
+      // The body below a name reaches up to it.
+      const Vector3 before = follows ? dot.place - (dot.place - from).Unit() * Own : dot.place;
+      hidden += !isOver && !QueltSight::Line(from, before, &root.node());
+    }
+    const auto share = [&](size_t count) { return static_cast<float>(count) / static_cast<float>(dots.size()); };
+    if (share(hidden) > 1 - Some || share(outside) > 1 - Some) return;  // behind a wall, or nowhere in the picture
+    if (share(covered) > Some && (share(covered) < 1 - Some || !follows)) Say("under " + by, label);
+    if (follows && share(outside) > Some) Say("cut by the edge", label);
+    if (follows && share(hidden) > Some) Say("behind a thing", label);
+  }
+
+  void Say(const std::string& fault, const Label& label) {
+    const std::string text = label.text();
+    found += "in the room, " + fault + ": " + text.substr(0, text.find('\n')) + "\n";
+  }
+
+  const Camera* eye_ = nullptr;
+  Rect picture_;
+  std::vector<Plate> plates_;
+  bool isVeiled_ = false;
+};
+
+}  // namespace
+
+std::string RoomWordFaults() {
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset()) return {};
+  Look look;
+  look.Begin(*eye);
+  return look.found;
+}
