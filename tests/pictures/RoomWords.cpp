@@ -7,7 +7,7 @@
 
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/dialogues/DialogueBubble.h"
-#include "app/interface/notices/ScreenCard.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
@@ -25,6 +25,7 @@
 #include "engine/scene/Screen.h"
 
 using namespace Quelt::Creator;
+using Quelt::UI::ScreenCard, Quelt::UI::ScreenPlaces;
 
 namespace {
 
@@ -79,9 +80,10 @@ class Look {
       isVeiled_ = isVeiled_ || (strength > 0.25f && size > Most * Screen::Size().x * Screen::Size().y);
       if (strength < 0.3f || size < Least) continue;
       const Node& node = image->node();
-      bool isMap = false;
-      for (const Node* above = &node; above; above = above->parent()) isMap = isMap || above->name == "Map";
-      plates_.push_back({area, std::abs(area.width - area.height) < 2, isMap || node.Above<Quelt::UI::ScreenCard>(),
+      const auto* card = node.Above<ScreenCard>();
+      bool folds = card && card == ScreenPlaces::Task();
+      for (const Node* above = &node; above; above = above->parent()) folds = folds || above->name == "Map";
+      plates_.push_back({area, std::abs(area.width - area.height) < 2, folds,
                          (node.parent() ? node.parent()->name + "/" : "") + node.name});
     }
   }

@@ -4,14 +4,10 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/CreatorBillboard.h"
-#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
-#include "engine/physics/Collider.h"
-#include "engine/physics/Physics.h"
-#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -63,33 +59,15 @@ bool SpotLabel::IsBehindAnother(const Camera& eye) {
          });
 }
 
-// Nobody can read a plate of which a part looks out behind somebody.
-bool SpotLabel::IsHalfHidden(const Camera& eye) {
-  constexpr double Every = 0.3;  // seconds
-  if (Clock::RealTime() < nextLook_) return halfHidden_;
-  nextLook_ = Clock::RealTime() + Every;
-  const std::array<Vector3, 4> corners = plate_->box().Corners();
-  const auto isSeen = [&](float share) {
-    const Vector3 from = eye.node().position(),
-                  way = Lerp(corners[0] + corners[1], corners[2] + corners[3], share) * 0.5f - from;
-    return !Physics::Nearest(
-        {from, way}, way.Length(), {Physics::Filter::Usual, Physics::Filter::Pass}, [this](const Collider& one) {
-          return one.node().Above<PlayerNetworkSetup>() || !QueltSight::Passable(one, thing_.Get());
-        });
-  };
-  const bool middle = isSeen(0.5f);
-  halfHidden_ = isSeen(0) != middle || isSeen(1) != middle;
-  return halfHidden_;
-}
-
 void SpotLabel::OnLateFrame() {
   constexpr float Widest = 0.35f;  // of the picture: right before the eyes
   const Camera* eye = QueltViewer::Camera();
   auto& clear = *node().Get<UI::ClearOfCards>();
   node().SetPosition(at_);
-  if (eye && !DeviceManager::IsHeadset()) clear.Keep(plate_->box(), *eye, {.aside = 0.6f, .down = 2, .up = 2});
-  const bool covered =
-      eye && (IsBehindAnother(*eye) || (seen_ && seen_->width > Widest) || !clear.HasRoom() || IsHalfHidden(*eye));
+  if (eye && !DeviceManager::IsHeadset())
+    clear.Keep(plate_->box(), *eye,
+               {.aside = 0.6f, .down = 2, .up = 2, .notOn = HeadsInView::Now(*eye), .orNone = true});
+  const bool covered = eye && (IsBehindAnother(*eye) || (seen_ && seen_->width > Widest) || !clear.HasRoom());
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
 }

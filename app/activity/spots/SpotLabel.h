@@ -19,7 +19,6 @@ class SpotLabel final : public Component {
 
  private:
   bool IsBehindAnother(const Camera& eye);
-  bool IsHalfHidden(const Camera& eye);
 
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;
@@ -28,8 +27,6 @@ class SpotLabel final : public Component {
   Vector3 at_;
   std::optional<Rect> seen_;  // where its plate is in the picture
   float away_ = 0;            // metres from the eye
-  double nextLook_ = 0;
-  bool halfHidden_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -105,7 +105,7 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, true);
   if (!found) found = nearest(0, ways.down, ways.notOn, false);
   if (!found) found = nearest(-ways.up, -1, ways.notOn, false);
-  if (!found && !ways.notOn.empty()) found = nearest(-ways.up, ways.down, {}, false);
+  if (!found && !ways.notOn.empty() && !ways.orNone) found = nearest(-ways.up, ways.down, {}, false);
   return found;
 }
 

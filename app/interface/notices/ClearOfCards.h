@@ -1,6 +1,6 @@
 #pragma once
 #include <optional>
-#include <vector>
+#include <span>
 
 #include "app/interface/notices/ScreenPlaces.h"
 
@@ -13,10 +13,11 @@ namespace Quelt::UI {
 class ClearOfCards final : public Component {
  public:
   struct Ways {
-    float aside = 0;               // to either side, in widths of the plate
-    int down = 4, up = 0;          // in halves of its height; up only where there is no other room
-    std::vector<Rect> notOn = {};  // shares of the picture that it rather leaves free, too
-    bool offWords = false;         // and what one reads in the room, if there is room beside it
+    float aside = 0;                   // to either side, in widths of the plate
+    int down = 4, up = 0;              // in halves of its height; up only where there is no other room
+    std::span<const Rect> notOn = {};  // shares of the picture that it rather leaves free, too
+    bool orNone = false;               // without room beside these it has none
+    bool offWords = false;             // and what one reads in the room, if there is room beside it
   };
   void Begin() { nextLook_ = 0; }
   // Call it in each frame, once the node is where it would stand if nothing covered the plate.

@@ -18,6 +18,7 @@ namespace {
 PerRun<std::vector<QueltTagFacing*>> all;
 PerRun<std::vector<Vector3>> faces;  // that names keep clear of in this frame
 PerRun<std::vector<Rect>> prompts;   // these, too
+PerRun<std::vector<Rect>> sayings;   // what nearer people say in place of their names, as shares of the picture
 
 constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
 constexpr float Middle = 0.3f;        // of a label's width: most names take no more
@@ -44,6 +45,7 @@ struct QueltTagFacing::Driver final : Component {
       if (tag->canvas_ && tag->Face(eye->node())) shown->push_back(tag);
     }
     std::ranges::sort(*shown, {}, [](const QueltTagFacing* tag) { return tag->distance_; });
+    sayings->clear();
     for (size_t i = 0; i < shown->size(); ++i) {
       QueltTagFacing& tag = *(*shown)[i];
       tag.wanted_ = 0;
@@ -166,13 +168,19 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
     if (seen && size.x > 0 && size.y > 0) {
       seen->x -= aside_.x / size.x * seen->width;
       seen->y -= aside_.y / size.y * seen->height;
-      const std::optional<Vector2> way = ClearOfCards::WayOut(*seen, {.aside = 0.6f, .down = 2, .up = 1});
+      const std::optional<Vector2> way =
+          ClearOfCards::WayOut(*seen, {.aside = 0.6f, .down = 2, .up = 1, .notOn = *sayings, .orNone = true});
       hasRoom_ = way.has_value();
       if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
       if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
+      const bool isSaying = step_ > 0 && size.y > 1.5f * step_;
+      saying_ = isSaying && way
+                    ? Rect{seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height}
+                    : Rect();
     }
     nextLook_ = now + Every;
   }
+  if (saying_.width > 0) sayings->push_back(saying_);
   const Vector2 left = wantedAside_ - aside_;
   aside_ = left.Length() < Still ? wantedAside_ : aside_ + left * std::min(Glide * delta, 1.0f);
 }

@@ -53,5 +53,5 @@ class QueltTagFacing final : public Component {
   bool hasRoom_ = true;
   bool hiddenForMe_ = false;
   bool crowded_ = false;  // there is no room for it beside nearer ones
-  Rect screen_;
+  Rect screen_, saying_;
 };
