@@ -32,6 +32,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/RoomWords.h"
+#include "tests/pictures/SaidAgain.h"
 #include "tests/pictures/SmallBlocks.h"
 
 namespace {
@@ -161,14 +162,17 @@ class Finder {
   // people gave are cut on every card; whoever opens it reads them.
   void Finish() {
     constexpr size_t LongestName = 40, Telling = 8;  // letters
+    std::vector<ReadWords> read;
     for (const Words& one : words_) {
       if (one.covered) {
         Say("covered", one.text);
         continue;
       }
       found += one.faults;
+      if (!IsDrawnSmall(*one.label) && !SheetAround(one.label->node())) read.push_back({one.label, one.area});
       (one.cut ? cut_ : whole_).push_back(one.text);
     }
+    found += SaidAgain(read);
     const std::string other = Quelt::UI::QueltLoc::Language() == "fr" ? "en" : "fr";
     for (const std::string& text : cut_) {
       const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
@@ -187,6 +191,7 @@ class Finder {
     std::string faults;
     Rect left = area;  // that nothing covers
     bool covered = false;
+    const Label* label = nullptr;
   };
 
   // What is left of an area beside a part of it.
@@ -225,7 +230,7 @@ class Finder {
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());
-    words_.push_back({label.text(), area, cut, faults});
+    words_.push_back({label.text(), area, cut, faults, area, false, &label});
   }
 
   // Behind a veil, or wholly under a card, nobody tries to read.

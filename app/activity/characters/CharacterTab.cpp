@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -80,10 +81,8 @@ void CharacterTab::Rename(const std::string& typed) {
 }
 
 void CharacterTab::AddHead(Node& page) {
-  Box& row = CreatorUI::Row(page, "Head", 10, 38);
-  const Color accent = CreatorUI::C(ColorRole::Accent);
-  CreatorUI::Pill(row, QueltLoc::Get("characters.kind"), CreatorUI::Alpha(accent, 0.16f), accent);
-  TextField& name = CreatorUI::Field(row, "characters.sceneName.placeholder", feature()->Name(),
+  Node& head = NameHead::Add(page, "characters.kind", CreatorUI::C(ColorRole::Accent));
+  TextField& name = CreatorUI::Field(head, "characters.sceneName.placeholder", feature()->Name(),
                                      {this, [this](const std::string& typed) { Rename(Text::Trim(typed)); }});
   Factory::FillWidth(CreatorUI::FieldBoxOf(name));
   const QueltCharacter::Definition& def = feature()->Def();
@@ -92,8 +91,11 @@ void CharacterTab::AddHead(Node& page) {
   QueltCharactersPanel::AddPicture(which, *def, 48);
   Box& words = CreatorUI::Column(which, "Words", 0);
   Factory::Size(words, -1, 44, 1).SetMinWidth(0);
-  Label& who = CreatorUI::Words(words, def->Name(), TextRole::BodyStrong);
-  who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  words.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+  if (def->Name() != feature()->Name()) {  // here it has a name of its own
+    Label& who = CreatorUI::Words(words, def->Name(), TextRole::BodyStrong);
+    who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  }
   CreatorUI::Label(words, "characters.version", TextRole::Caption, ColorRole::TextMuted, {def->version});
 }
 

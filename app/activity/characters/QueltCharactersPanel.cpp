@@ -161,17 +161,16 @@ Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character)
   const CreatorEdit::Spot spot = PlaceToStand();
   CharacterPlacement placement;
   placement.libraryId = character.id;
-  const std::string name = character.Name();
   Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(CharacterPlacement::Block, Record::ToTree(placement, Record::Blocks), name,
-                                    spot.place, Quaternion::Around(Up, spot.heading + 180));
+      co_await QueltRecords::Create(CharacterPlacement::Block, Record::ToTree(placement, Record::Blocks),
+                                    character.Name(), spot.place, Quaternion::Around(Up, spot.heading + 180));
   if (!made) {
     QueltToasts::ShowKey("characters.placeFailed", ToastKind::Error);
     co_return nullptr;
   }
   QueltOrganizer::UsedHere(CharacterDef::Kind, character.id);
   co_await CreatorEdit::SelectNew(made, CharacterPlacement::Block);
-  QueltToasts::Show(QueltLoc::Get("characters.placed", {name}), ToastKind::Success);
+  QueltToasts::ShowKey("characters.placed", ToastKind::Success);
   co_return made;
 }
 

@@ -48,6 +48,9 @@ void StartActivityCharacters(Start& start) {
     QueltRecords::Add<QueltCharacter>(CharacterPlacement::Block);
     QueltCharacter::Boot();
     QueltCharacter::NamedElsewhere->Add(&QueltSpeechBubble::Names);
+    QueltCharacter::NamedElsewhere->Add([](const QueltCharacter& one) {  // in the panel of what is chosen
+      return QueltInspectorTabs::Selected() == &one.element();
+    });
     FaceDisc::FaceOf = &PersonPictures::Face;
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();

@@ -128,8 +128,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   if (language_.empty()) language_ = QueltLoc::Language();
   const GateBlock block = gate.block();
   const bool drawn = !gate.HasOwnLook();
-  Box& head = CreatorUI::Row(page, "Head", 8, 40);
-  CreatorUI::Pill(head, QueltLoc::Get("gates.kind.gate"), QueltGate::Yellow.WithAlpha(0.16f), QueltGate::Yellow);
+  Node& head = NameHead::Add(page, "gates.kind.gate", QueltGate::Yellow);
   TextField& named = CreatorUI::Field(head, "gates.namePlaceholder", gate.Name(),
                                       {this, [this, drawn](const std::string& typed) {
                                          const std::string name = Text::Trim(typed);

@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -176,7 +177,9 @@ void QueltGate::OnLateFrame() {
     CreatorSounds::PlayAt(*block().sound, Middle());
   const std::optional<Near> near = editing ? std::nullopt : WhereIAm();
   Follow(near, editing);
-  if (editing) (*look_)->Say(CreatorMarkers::Shown() ? Name() + " · " + StateWords() : "");
+  if (!editing) return;
+  const bool named = QueltInspectorTabs::Selected() != &element();  // or its panel says its name
+  (*look_)->Say(CreatorMarkers::Shown() ? (named ? Name() + " · " : "") + StateWords() : "");
 }
 
 void QueltGate::Follow(const std::optional<Near>& near, bool editing) {

@@ -116,7 +116,7 @@ Task<bool> ItemMaking::Place(ItemDef def) {
     co_return false;
   }
   QueltSpawnLanding::WhereOneLooks(made->node(), spot.place);
-  QueltToasts::ShowKeyWith("items.placed", ToastKind::Success, {def.Name()});
+  QueltToasts::ShowKey("items.placed", ToastKind::Success);
   CreatorEdit::SelectNew(made, QueltItem::Kind).Forget();
   co_return true;
 }

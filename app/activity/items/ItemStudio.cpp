@@ -107,14 +107,6 @@ void ItemStudio::Build() {
 
 void ItemStudio::AddAbout(Node& page) {
   CreatorUI::Overline(page, "items.editor.about");
-  CreatorUI::Label(page, "items.name", TextRole::BodySmall, ColorRole::TextSecondary);
-  TextField& name =
-      CreatorUI::Field(page, "items.name.placeholder", def().name.In(language_),
-                       {this, [this](const std::string& typed) {
-                          Do([&](ItemDef& def) { def.name.Set(language_, Text::Cut(Text::Trim(typed), LongestName)); });
-                        }});
-  name.limit = LongestName;
-  TranslationHint::Add(name, def().name, language_);
   CreatorUI::Label(page, "items.description", TextRole::BodySmall, ColorRole::TextSecondary);
   TextField& about = CreatorUI::Area(
       page, "items.description.placeholder", def().description.In(language_),

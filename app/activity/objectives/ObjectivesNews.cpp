@@ -80,11 +80,12 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   CreatorUI::Words(tag, Text::Upper(QueltLoc::Get(task ? "objectives.banner.new" : "objectives.banner.newList")),
                    TextRole::Overline, ColorRole::TextOnAccent)
       .SetWrap(false);
-  Label& beside =
-      CreatorUI::Words(head, task ? list->Title() : QueltLoc::Plural("objectives.banner.items", count, {count}),
-                       TextRole::Caption, ColorRole::TextSecondary);
-  beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(beside, 110, 20, 1);  // the tag keeps its words
+  if (!task) {  // the list of a task stands on the card
+    Label& beside = CreatorUI::Words(head, QueltLoc::Plural("objectives.banner.items", count, {count}),
+                                     TextRole::Caption, ColorRole::TextSecondary);
+    beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+    Factory::Size(beside, 110, 20, 1);  // the tag keeps its words
+  }
   CreatorUI::Words(plate, ObjectivesHud::KeepWords(task ? task->Title() : list->Title()), TextRole::Title)
       .SetTags(false)
       .SetWrap(true)

@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/quizzes/QuizRuns.h"
+#include "app/activity/results/QueltGauges.h"
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
@@ -59,6 +60,16 @@ std::vector<const ScoreDef*> ScoreHud::Shown() {
   return shown;
 }
 
+// What a gauge on the screen shows needs no pill, but one stays: it opens the card.
+std::vector<const ScoreDef*> ScoreHud::Pills() {
+  std::vector<const ScoreDef*> all = Shown(), rest = all;
+  const std::vector<QueltGauges::Seen> gauges = QueltGauges::Mine();
+  std::erase_if(rest, [&](const ScoreDef* score) {
+    return std::ranges::count(gauges, QueltGauges::Seen{.score = score->id, .character = {}}) > 0;
+  });
+  return rest.empty() ? all : rest;
+}
+
 bool ScoreHud::InUse() {
   const ScoringSetup& setup = Score::Setup();
   if (setup.used || !setup.rules.empty() || !setup.badges.empty() || setup.scores.size() > 1 || CanEarn()) return true;
@@ -91,6 +102,7 @@ void ScoreHud::OnCreate() {
   QueltDialogues::Started->Listen(Action<DialogueRun&>(this, [this](DialogueRun&) { stale_ = true; }));
   QuizRuns::Changed->Listen(Action<const QuizRunState&, const QuizRunState*>(
       this, [this](const QuizRunState&, const QuizRunState*) { stale_ = true; }));
+  QueltGauges::Changed->Listen(stale);
   UI::QueltLoc::Changed().Listen(stale);
 }
 
@@ -122,7 +134,7 @@ void ScoreHud::OnFrame() {
 
 void ScoreHud::Refresh() {
   const bool live = Live() && !DeviceManager::IsHeadset();
-  const std::vector<const ScoreDef*> shown = live ? Shown() : std::vector<const ScoreDef*>();
+  const std::vector<const ScoreDef*> shown = live ? Pills() : std::vector<const ScoreDef*>();
   BuildPills(shown);
   for (const ScoreDef& score : Score::Setup().scores) {
     const float now = Score::Get(score.id);
@@ -242,7 +254,7 @@ void ScoreHud::Toast(const std::string& id) {
 std::string ScoreHud::OnWrist() {
   if (!Live() || EditMode::IsOn()) return {};
   std::vector<std::string> all;
-  for (const ScoreDef* score : Shown()) all.push_back(score->Name() + " " + Words(*score, Score::Get(score->id)));
+  for (const ScoreDef* score : Pills()) all.push_back(score->Name() + " " + Words(*score, Score::Get(score->id)));
   return Text::Join(all, "  ·  ");
 }
 

@@ -52,6 +52,7 @@ class ScoreHud final : public Component {
     float sum = 0;  // of changes that are shown together
     double since = 0;
   };
+  static std::vector<const ScoreDef*> Pills();
   void HearPlayer(RoomPlayer* player, const RoomTable& changes);
   void Forget();
   void Refresh();

@@ -182,11 +182,15 @@ void ScoreSetupPanel::BuildScores(Node& section) {
     const bool open = openScore_ == score.id;
     Box& row = Line(section, "Score_" + score.id, open, {this, [this, id = score.id] { Unfold(openScore_, id); }});
     CreatorUI::Dot(row, score.Colour(), 12, false);
+    if (open) {
+      OpenHead(row, &ScoringSetup::scores, score);
+      BuildScore(section, score);
+      continue;
+    }
     Cell(row, score.Name(), 10, 1.4f, true);
     Cell(row, ScoreHud::Words(score, score.start), 56, 0);
     Cell(row, QueltLoc::Get("score.shown." + score.shown), 76, 0);
     Cell(row, QueltLoc::Get("score.scope." + score.scope), 118, 0);
-    if (open) BuildScore(section, score);
   }
   CreatorUI::Button(section, "score.setup.addScore", ButtonVariant::Link, "add", {this, &ScoreSetupPanel::AddScore},
                     ControlSize::Small)
@@ -197,7 +201,6 @@ void ScoreSetupPanel::BuildScores(Node& section) {
 void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
   constexpr auto All = &ScoringSetup::scores;
   Box& card = CreatorUI::Card(section, "ScoreEditor", ColorRole::SurfaceSunken, 12, 14, 8);
-  NameField(card, "score.setup.name", All, score);
   Box& numbers = CreatorUI::Row(card, "Numbers", 10, 64);
   FormRows::Cell(numbers, "score.setup.start", NumberShown(score.start),
                  On<const std::string&>(All, score.id, [](ScoreDef& one, const std::string& typed) {
@@ -247,11 +250,13 @@ void ScoreSetupPanel::BuildSkills(Node& section) {
     const bool open = openSkill_ == skill.id;
     Box& row = Line(section, "Skill_" + skill.id, open, {this, [this, id = skill.id] { Unfold(openSkill_, id); }});
     CreatorUI::Dot(row, skill.Colour(), 12, false);
-    Cell(row, skill.Name(), 10, 1, true);
-    Cell(row, FedBy(skill.id), 10, 1.3f);
-    if (!open) continue;
+    if (!open) {
+      Cell(row, skill.Name(), 10, 1, true);
+      Cell(row, FedBy(skill.id), 10, 1.3f);
+      continue;
+    }
+    OpenHead(row, All, skill);
     Box& card = CreatorUI::Card(section, "SkillEditor", ColorRole::SurfaceSunken, 12, 14, 8);
-    NameField(card, "score.setup.name", All, skill);
     CreatorUI::Swatches(
         CreatorUI::LabelledRow(card, "score.setup.colour", 150), {CreatorUI::Palette.begin(), CreatorUI::Palette.end()},
         skill.color,

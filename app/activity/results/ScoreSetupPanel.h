@@ -84,6 +84,14 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
               }));
   }
   void NameField(Node& parent, std::string_view key, const LocText& name, const Action<const std::string&>& set);
+  // The row of what is open has a field for its name. All that it says else stands below it.
+  template <class T>
+  void OpenHead(Node& row, std::vector<T> ScoringSetup::* list, const T& entry) {
+    constexpr float High = 54;
+    UI::QueltUIFactory::Size(row, -1, High, 1);
+    NameField(row, "score.setup.name", list, entry);
+    CreatorUI::Icon(row, "expand_less", 20, ColorRole::TextSecondary);
+  }
   void SetName(LocText& name, const std::string& typed) const;
   Labels ScoreNames() const;
 

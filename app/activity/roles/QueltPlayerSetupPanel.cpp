@@ -115,6 +115,8 @@ void QueltPlayerSetupPanel::Fill() {
   if (std::exchange(filled_, role_) != role_ && list) list->SetPosition({0, 1});  // another page begins at its top
   const Ref<QueltOutfitPreview> before = std::exchange(preview_, nullptr);
   if (before) Destroy(before->node());
+  if (heading_) DestroyNow(*heading_);
+  modal_->title->node().SetActive(!Role());
   if (Role()) {
     modal_->card->SetSize(1, PanelHeight);  // at once: a page that is built while the window grows stays cut
     BuildRole(body, footer);

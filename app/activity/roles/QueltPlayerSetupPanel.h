@@ -71,6 +71,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Ref<QueltOutfitPreview> preview_;
   Ref<DropDown> tags_;
   Ref<Image> dot_;      // in the colour of that role
+  Ref<Node> heading_;   // its name, in the place of the window's title
   std::string role_;    // whose page is open; empty: the overview
   std::string filled_;  // whose was shown last
   Tab tab_ = Tab::Look;

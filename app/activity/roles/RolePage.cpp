@@ -73,10 +73,10 @@ void Panel::BuildRole(Node& body, Node& footer) {
     role_.clear();
     redraw_ = true;
   });
-  Box& head = CreatorUI::Row(body, "Head", 10, 44);
-  CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
-  dot_ = CreatorUI::Dot(head, role.Colour(), 26, false);
-  TextField& name = CreatorUI::Field(head, "players.role.namePlaceholder", role.Name(),
+  Box& heading = CreatorUI::Row(*modal_->title->node().parent(), "NameHead", 10, 40);
+  heading_ = heading.node();
+  dot_ = CreatorUI::Dot(heading, role.Colour(), 26, false);
+  TextField& name = CreatorUI::Field(heading, "players.role.namePlaceholder", role.Name(),
                                      {this,
                                       [this](const std::string& typed) {
                                         RoleDef* now = Role();
@@ -91,6 +91,8 @@ void Panel::BuildRole(Node& body, Node& footer) {
     const RoleDef* kept = draft_->Role(id);
     return kept ? kept->Name() : std::string();
   });
+  Box& head = CreatorUI::Row(body, "Head", 10, 44);
+  CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
   CreatorUI::Spring(head);
   CreatorUI::Choice(
       head, "Tabs",

@@ -74,9 +74,7 @@ void DropSpotTab::Change(F change) {
 }
 
 void DropSpotTab::Show(Node& page, QueltDropSpot& spot) {
-  Box& head = CreatorUI::Row(page, "Head", 8, 40);
-  const Color success = CreatorUI::C(ColorRole::Success);
-  CreatorUI::Pill(head, QueltLoc::Get("items.spot.kind"), success.WithAlpha(0.16f), success);
+  Node& head = NameHead::Add(page, "items.spot.kind", CreatorUI::C(ColorRole::Success));
   TextField& named = CreatorUI::Field(head, "items.spot.namePlaceholder", spot.Name(),
                                       {this, [this](const std::string& typed) {
                                          const std::string name = Text::Cut(Text::Trim(typed), LongestSpotName);

@@ -9,6 +9,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 
@@ -32,6 +33,7 @@ ZoneDrawing::Look ZoneDrawing::Wanted() const {
   look.editing = CreatorMarkers::Shown();
   if (look.editing) {
     look.selected = QueltEditPresenter::IsSelected(zone_.node());
+    look.named = !look.selected || QueltInspectorTabs::Selected() != &zone_.element();  // its panel says its name
   } else {
     const std::string& shown = zone_.block().shown;
     if (shown == ZoneBlock::Hidden || !ZoneState::IsOn(&zone_)) return look;
@@ -90,7 +92,8 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
       upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
     }
   }
-  CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(), Up * (height + 0.4f), 2.2f);
+  CreatorMarkers::Name(*drawing_, (look.named ? zone_.Name() + " · " : "") + zone_.SizeWords(), Up * (height + 0.4f),
+                       2.2f);
 }
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {

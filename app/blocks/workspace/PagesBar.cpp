@@ -152,8 +152,10 @@ void PagesBar::Fill() {
   CreatorUI::Clear(*running_);
   bool runs = false;
   for (const Own<PageData>& page : found) {
-    if (page->IsExecuting) AddPage(*running_, *page, false);
-    runs = runs || page->IsExecuting;
+    // The open one says so at the top, beside the button that stops it.
+    if (!page->IsExecuting || PageManager::Instance->CurrentPage == page.Get()) continue;
+    AddPage(*running_, *page, false);
+    runs = true;
   }
   runningTitle_->SetActive(runs);
 }

@@ -2,8 +2,8 @@
 #include "base/Math.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Component.h"
 
-class Node;
 class RuntimeMadeObject;
 
 namespace Quelt::Creator {
@@ -16,7 +16,14 @@ void KeepsName(TextField& field, F kept) {
   }));
 }
 
-// The first row of a page about something in the space: what it is, and its name.
+// A row of a page that says what the chosen thing is, and its name. The object panel shows it as its heading, where the
+// name would stand anyway.
+class NameHead final : public Component {
+ public:
+  static Node& Add(Node& page, std::string_view kindKey, Color colour);  // the name field comes into it
+};
+
+// The same, for a name that is kept with the thing alone.
 void AddNameHead(Node& page, RuntimeMadeObject& object, std::string_view kindKey, Color colour,
                  std::string_view placeholderKey, const std::string& name);
 

@@ -6,10 +6,12 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PageRefill.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/CreatorPanel.h"
+#include "app/making/panels/KeepsName.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -83,7 +85,7 @@ void ObjectPanel::Build() {
 
 void ObjectPanel::BuildHead(Node& card) {
   Box& head = CreatorUI::Row(card, "Head", 8, HeadHeight);
-  head.node().Get<RowLayout>()->SetPadding({18, 12, 6, 4});
+  head.node().Get<RowLayout>()->SetPadding({BodySide, 12, 6, 4});
   Label& title = CreatorUI::Words(head, "", TextRole::Subheading);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = true;
   Factory::Size(title, -1, 26, 1).SetMinWidth(0);
@@ -112,6 +114,7 @@ void ObjectPanel::DropPages(F unwanted) {
     if (open_ == page.get()) open_ = nullptr;
     DestroyNow(page->button->node());
     DestroyNow(page->content->node());
+    if (page->heading) DestroyNow(*page->heading);
     return true;
   });
 }
@@ -267,7 +270,11 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
 void ObjectPanel::Look(bool chosen) {
   nextLook_ = Clock::RealTime() + Every;
   const RuntimeMadeObject& object = *object_;
-  if (const std::string name = NameOf(object); title_->text() != name) title_->SetText(name);
+  // The words of a text can be read on its page.
+  const bool isText = object.mytype == "mytext" && object.features.empty();
+  const std::string name =
+      isText ? QueltLoc::Get(UI::QueltObjectKinds::Key(UI::QueltObjectKinds::Kind::Text)) : NameOf(object);
+  if (title_->text() != name) title_->SetText(name);
   bool hidesPhysics = false;
   Page* first = nullptr;
   auto ask = [&](const Page& page, bool (InspectorTab::*question)(const RuntimeMadeObject&) const) {
@@ -309,6 +316,7 @@ void ObjectPanel::Activate(Page* page) {
   if (open_) open_->content->node().SetActive(false);
   open_ = page;
   for (const auto& other : *all_) other->button->SetSelected(other.get() == page);
+  ShowTitle();
   if (!page) return;
   page->content->node().SetActive(true);
   scroll_->SetPosition({0, 1});
@@ -329,7 +337,8 @@ void ObjectPanel::ShowPage(bool look) {
   } catch (...) {
     LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
   }
-  if (page.stale) CreatorUI::Refill(*page.content, {this, [this, &page] { Fill(page); }});
+  // Its heading may be in use as well.
+  if (page.stale) PageRefill::Ask(card_->node(), {&page.content->node()}, {this, [this, &page] { Fill(page); }});
 }
 
 void ObjectPanel::Fill(Page& page) {
@@ -345,6 +354,12 @@ void ObjectPanel::Fill(Page& page) {
     LogEscaped("[QueltInspectorTabs] A page", std::current_exception());
   }
   CreatorUI::QuietHints = false;
+  if (page.heading) DestroyNow(*page.heading);
+  auto* heading = page.content->node().Below<NameHead>();
+  page.heading = heading ? &heading->node() : nullptr;
+  if (heading) heading->node().SetParent(card_->node().Child("Head"), Keep::Local);
+  if (heading) heading->node().SetIndex(0);
+  ShowTitle();
 }
 
 // Side by side they share the width. One alone, in the middle, would look like a heading.
@@ -404,12 +419,22 @@ void ObjectPanel::FitHeight() {
 
 // ---- its name
 
+// Where a page has a field for the name, that stands in the place of the title.
+void ObjectPanel::ShowTitle() {
+  const Node* own = open_ ? open_->heading.Get() : nullptr;
+  for (const auto& page : *all_) {
+    if (page->heading) page->heading->SetActive(page->heading.Get() == own);
+  }
+  const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
+  title_->node().SetActive(shown);
+  card_->node().Find("RenameMark")->SetActive(shown);
+}
+
 void ObjectPanel::BeginRename(bool begins) {
   Node& field = CreatorUI::FieldBoxOf(*name_);
   if (begins == field.active()) return;
   field.SetActive(begins);
-  title_->node().SetActive(!begins);
-  card_->node().Find("RenameMark")->SetActive(!begins);
+  ShowTitle();
   if (!begins) return;
   name_->SetQuietly(GivenName(*object_));
   name_->StartTyping();
@@ -423,7 +448,7 @@ void ObjectPanel::Rename(const std::string& typed) {
   if (!changes) return;
   title_->SetText(name);
   QueltRecords::Rename(*object_, name);
-  UI::QueltToasts::ShowQuiet(QueltLoc::Get("feedback.renamed", {name}), "check_circle", 2);
+  UI::QueltToasts::ShowQuiet(QueltLoc::Get("feedback.renamed"), "check_circle", 2);
 }
 
 }  // namespace Quelt::Creator

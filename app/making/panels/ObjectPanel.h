@@ -19,6 +19,7 @@ class ObjectPanel final : public Component {
   static inline Only<ObjectPanel> Instance;
   static inline PerRun<AnyOf<>> Waits;  // a thing is on its way: its panel would open over the place to which it goes
   static ObjectPanel& Make();
+  static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
 
   void TakeTabs(const std::vector<Own<InspectorTab>>& tabs);
   void DropPage(std::string_view id);
@@ -34,6 +35,7 @@ class ObjectPanel final : public Component {
     Own<InspectorTab> tab;
     Ref<QueltButton> button;
     Ref<Box> content;
+    Ref<Node> heading;  // what it shows in place of the title
     const ObjectRole* role = nullptr;
     std::string said;
     bool applies = false, built = false;
@@ -53,6 +55,7 @@ class ObjectPanel final : public Component {
   void Activate(Page* page);
   void ShowPage(bool look);
   void Fill(Page& page);
+  void ShowTitle();
   void ShowLock();
   void ShowStrip();
   void SortChips();

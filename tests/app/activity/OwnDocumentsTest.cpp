@@ -146,7 +146,7 @@ TEST_F(OwnDocumentsTest, AreOfferedRightAfterTheStart) {
          QueltCatalogueTabs::live->Choose("Laboratory");
        },
        &QueltModelBrowser::Close},
-      {"characterContainer", "Ada of the lab",
+      {"ObjectPanel", "Ada of the lab",
        [&] {
          Give(CharacterPlacement::Block, {{"libraryId", person}});
          Show(CharacterPlacement::Block);

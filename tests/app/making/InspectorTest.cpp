@@ -409,7 +409,7 @@ TEST_F(InspectorTest, ANameTypedOnAPageIsThatOfTheThing) {
     QueltInspectorTabs::Open(page);
     ASSERT_TRUE(Until([&] { return Shown((page + "Container").c_str()); }, 3)) << page;
     stage.Run(0.5);
-    stage.Click(stage.Shown(page + "Container").Below<TextField>()->node());
+    stage.Click(stage.Shown("NameHead").Below<TextField>()->node());
     stage.Press(Key::LeftControl, Key::A);
     stage.Type("My " + page);
     stage.Press(Key::Enter);

@@ -304,11 +304,11 @@ TEST_F(PanelsTest, AFieldWithoutATranslationShowsWhatPeopleReadUntilThen) {
   LocText name;
   name.Set("en", "Customer");
   const auto hint = [&](const char* language) {
-    TextField& field = CreatorUI::Field(card, "characters.name.placeholder", name.In(language), {});
+    TextField& field = CreatorUI::Field(card, "characters.role.placeholder", name.In(language), {});
     return dynamic_cast<Label&>(*TranslationHint::Add(field, name, language).placeholder()).text();
   };
   EXPECT_EQ(hint("fr"), "Customer");
-  EXPECT_EQ(hint("en"), QueltLoc::Get("characters.name.placeholder"));
+  EXPECT_EQ(hint("en"), QueltLoc::Get("characters.role.placeholder"));
 }
 
 TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {

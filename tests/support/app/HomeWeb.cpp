@@ -83,7 +83,11 @@ void HomeWeb::Furnish(int count, bool french) {
     space.Tags = french ? "accueil, premiers pas, groupe" : "welcome, first steps, group";
   }
   for (const Text& text : Texts) {
-    TPScene& scene = AddScene(french ? text.french : text.english, text.cover);
+    const bool first = &text == Texts;  // it isn't called like the space around it
+    TPScene& scene = AddScene(first    ? (french ? "Premiers pas" : "First steps")
+                              : french ? text.french
+                                       : text.english,
+                              text.cover);
     scene.Description = spaces.empty() ? "" : spaces[0].Description;
     scene.Tags = spaces.empty() ? Json() : Json(spaces[0].Tags);
     if (text.people) scene.player_count = text.people;

@@ -59,7 +59,7 @@ void BodyPage::Build() {
   BuildSources();
   BuildModel();
   Factory::Divider(*page_);
-  BuildNames();
+  BuildRole();
   BuildSize();
   face_ = CreatorUI::Column(*page_, "Face", 14);
   BuildFace();
@@ -200,26 +200,16 @@ Task<> BodyPage::Upload(std::string path) {
   if (!Ended() && model_) BuildModel();
 }
 
-// ---- what it is called, and how large it is
+// ---- what it does, and how large it is
 
-void BodyPage::BuildNames() {
+void BodyPage::BuildRole() {
   const std::string language = QueltLoc::Language();
-  const auto row = [&](const char* key, const std::string& now, Action<const std::string&> typed) -> TextField& {
-    const std::string name(key);
-    const std::string tip = QueltLoc::Exists(name + ".tip") ? name + ".tip" : "";
-    return CreatorUI::Field(CreatorUI::LabelledRow(*page_, name, BodyLabels, tip), name + ".placeholder", now, typed);
-  };
-  TextField& field = row("characters.name", studio_->character().name.In(language), {});
-  field.limit = CharacterStudio::LongestName;
-  field.ended.Listen(this, [this, language, &field](const std::string& typed) {
-    const std::string name = Text::Trim(typed);
-    if (!name.empty() && field.altered()) studio_->Rename(name);
-    if (name.empty()) field.SetQuietly(studio_->character().name.In(language));  // it keeps the one it has
-  });
-  row("characters.role", studio_->character().role.In(language),
-      {this, [this, language](const std::string& typed) {
-         studio_->document().Type("role", [&](CharacterDef& open) { open.role.Set(language, Text::Trim(typed)); });
-       }});
+  CreatorUI::Field(CreatorUI::LabelledRow(*page_, "characters.role", BodyLabels, "characters.role.tip"),
+                   "characters.role.placeholder", studio_->character().role.In(language),
+                   {this, [this, language](const std::string& typed) {
+                      studio_->document().Type("role",
+                                               [&](CharacterDef& open) { open.role.Set(language, Text::Trim(typed)); });
+                    }});
 }
 
 void BodyPage::BuildSize() {

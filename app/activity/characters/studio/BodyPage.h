@@ -21,7 +21,7 @@ class BodyPage final : public CharacterPage {
   void BuildModel();
   void BuildPresets();
   void BuildUpload();
-  void BuildNames();
+  void BuildRole();
   void BuildSize();
   void BuildFace();
 

@@ -157,9 +157,7 @@ void CharacterStudio::OnBody() {
 void CharacterStudio::ShowName() {
   window_->SetName(character().Name(), {this, [this](const std::string& typed) {
                                           Rename(typed);
-                                          for (const char* tab : {Body, Behaviour}) {
-                                            if (CharacterPage* shown = page(tab)) shown->Rebuild();
-                                          }
+                                          if (CharacterPage* shown = page(Behaviour)) shown->Rebuild();
                                         }});
 }
 

@@ -393,7 +393,7 @@ void ClipInspector::Add(const CardClip& clip) {
   if (pieces.cards.empty()) {
     CreatorUI::Hint(page, "present.clip.noCards");
   } else {
-    Pick<CardClip>("present.clip.card", OptionsOf(pieces.cards), clip.card,
+    Pick<CardClip>("present.clip.whichCard", OptionsOf(pieces.cards), clip.card,
                    [](CardClip& open, const std::string& card) { open.card = card; });
   }
   Piece<CardClip>(

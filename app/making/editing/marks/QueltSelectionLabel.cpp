@@ -5,6 +5,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/making/panels/ObjectPanel.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -37,12 +38,21 @@ void QueltSelectionLabel::Show(std::string_view name, size_t count) {
   std::string said(name);
   if (others > 0) said = QueltLoc::Plural("edit.selection.named_count", others, {said, others});
   if (words_->text() != said) words_->SetText(said);
-  plate_->node().SetActive(true);
+  wanted_ = true;
+  alone_ = others <= 0;
+}
+
+void QueltSelectionLabel::Hide() {
+  wanted_ = settled_ = false;
+  plate_->node().SetActive(false);
 }
 
 // Between the bars, or below them where they leave no room for a name.
 void QueltSelectionLabel::OnLateFrame() {
   constexpr float LeastRoom = 220, Below = 104;
+  const bool said = alone_ && Quelt::Creator::ObjectPanel::IsOpen();
+  plate_->node().SetActive(wanted_ && settled_ && !said);
+  settled_ = wanted_;  // the panel opens in the same frame
   if (!plate_->node().shown()) return;
   const float own = Layout::Preferred(*plate_, 0), middle = plate_->node().parent()->Get<Box>()->width() / 2;
   const auto [from, to] = ScreenPlaces::BetweenBars();

@@ -1,0 +1,124 @@
+#include "tests/pictures/SaidAgain.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "app/interface/widgets/QueltButton.h"
+#include "base/Text.h"
+#include "engine/interface/controls/DropDown.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/scene/Screen.h"
+
+namespace {
+
+constexpr size_t Shortest = 4;  // letters
+constexpr float Close = 0.22f;  // of the screen's height, from one text to the next
+constexpr size_t Sentence = 5;  // long words that make one
+constexpr float Alike = 0.7f;   // of its long words that another one has, too
+
+using Way = std::vector<const Node*>;  // from the top down to a label
+
+Way WayTo(const Label& label) {
+  Way way;
+  for (const Node* at = &label.node(); at; at = at->parent()) way.push_back(at);
+  std::ranges::reverse(way);
+  return way;
+}
+
+// Rows are called by their kind, and often by what they show: "Page (Welcome)", "Item_42".
+std::string_view Kind(const Node& node) { return std::string_view(node.name).substr(0, node.name.find_first_of("_(")); }
+
+// Whether two labels are the same piece of two rows of a list: a name above all cells would say it once, but rows are
+// read one by one.
+bool SameColumn(const Way& one, const Way& other) {
+  return one.size() == other.size() &&
+         std::ranges::equal(one, other, [](const Node* a, const Node* b) { return a == b || Kind(*a) == Kind(*b); });
+}
+
+// A button says what will happen, in words that its place explains.
+bool IsOnButton(const Label& label) {
+  const auto* button = label.node().Above<Quelt::UI::QueltButton>();
+  return button && button->label == &label;
+}
+
+// Two lists may offer the same, and the same may be chosen in both.
+bool IsChosen(const Label& label) { return label.node().Above<DropDown>(); }
+
+// The small tag beside a name says what kind of thing it is.
+bool IsTag(const Label& label) { return label.node().parent() && label.node().parent()->name == "Pill"; }
+
+// One below the other. Side by side, one may be where it was chosen, the other the heading of what came with it.
+bool IsBelow(const Rect& a, const Rect& b) {
+  const float apart = std::max({a.y - b.top(), b.y - a.top(), 0.0f});
+  return a.x < b.right() && b.x < a.right() && apart < Close * Screen::Size().y;
+}
+
+bool IsHeading(const Way& way) { return way[way.size() - 2]->name == "Head"; }
+
+std::set<std::string> LongWords(const std::string& text) {
+  std::set<std::string> words;
+  std::string word;
+  for (const char letter : Text::Lower(text) + " ") {
+    if (std::isalnum(static_cast<unsigned char>(letter)) || letter < 0) {
+      word += letter;
+    } else if (std::string whole = std::exchange(word, {}); whole.size() >= Shortest) {
+      words.insert(std::move(whole));
+    }
+  }
+  return words;
+}
+
+// What one looks for is found under the same words.
+bool IsSearched(const Way& way) {
+  return std::ranges::any_of(way, [](const Node* at) { return at->name.starts_with("Search"); });
+}
+
+// Where a text stands: "ObjectPanel ... Head/Words".
+std::string Place(const Way& way) {
+  return way[0]->name + " ... " + way[way.size() - 2]->name + "/" + way.back()->name;
+}
+
+}  // namespace
+
+std::string SaidAgain(const std::vector<ReadWords>& all) {
+  struct Said {
+    const ReadWords* words;
+    Way way;
+  };
+  std::map<std::string, std::vector<Said>> same;
+  std::map<std::string, std::set<std::string>> sentences;
+  for (const ReadWords& one : all) {
+    const std::string text = Text::Lower(Text::Trim(one.label->text()));
+    const std::set<std::string> words = LongWords(text);
+    if (words.empty() || IsTag(*one.label) || IsOnButton(*one.label)) continue;
+    if (words.size() >= Sentence) sentences[text] = words;
+    Way way = WayTo(*one.label);
+    if (IsSearched(way)) continue;
+    std::vector<Said>& places = same[text];
+    const bool chosen = IsChosen(*one.label);
+    if (std::ranges::none_of(places, [&](const Said& other) {
+          return SameColumn(way, other.way) || (chosen && IsChosen(*other.words->label));
+        }))
+      places.push_back({&one, std::move(way)});
+  }
+  std::string found;
+  for (const auto& [text, places] : same) {
+    if (places.size() < 2) continue;
+    if (places.size() == 2 && !IsBelow(places[0].words->area, places[1].words->area) &&
+        !(IsHeading(places[0].way) && IsHeading(places[1].way)))
+      continue;
+    found += "said " + std::to_string(places.size()) + " times: " + text.substr(0, text.find('\n')) + " (";
+    for (const Said& one : places) found += (&one == places.data() ? "" : ", ") + Place(one.way);
+    found += ")\n";
+  }
+  for (auto one = sentences.begin(); one != sentences.end(); ++one) {
+    for (auto other = std::next(one); other != sentences.end(); ++other) {
+      const auto common = std::ranges::count_if(one->second, [&](auto& word) { return other->second.contains(word); });
+      const size_t least = std::min(one->second.size(), other->second.size());
+      if (static_cast<float>(common) >= Alike * static_cast<float>(least))
+        found += "said in two ways: " + one->first + " | " + other->first + "\n";
+    }
+  }
+  return found;
+}
