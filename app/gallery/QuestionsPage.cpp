@@ -86,7 +86,7 @@ class Workbench final : public Component {
     const QuizItem& item = *quiz_->Item(QuestionId);
     CreatorUI::Words(*card, QuestionTypes::Say(item.text, QueltLoc::Language()), TextRole::Subheading).SetWrap(true);
     CreatorUI::List list = CreatorUI::Scroll(*card, "List");
-    list.content.node().Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, QuizLook::ListMargin, 0, 8});
+    list.content.node().Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, 0, 0, 8});
     QuizAnswersFit::On(list.view);
     Box& footer = CreatorUI::Row(*card, "Footer", 12, 56);
     ::Label& hint = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
@@ -98,7 +98,7 @@ class Workbench final : public Component {
       play_->Answer = {this, &Workbench::Answered};
     }
     Layout::Update();
-    play_->width = list.content.width() - QuizLook::ListMargin;
+    play_->width = list.content.width();
     play_->footer = footer.node();
     play_->hint = hint;
     Type().BuildPlayer(list.content, *play_);

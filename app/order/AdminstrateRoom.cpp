@@ -129,7 +129,6 @@ void AdminstrateRoom::BuildHead() {
   everyone_.local = range("admin.voiceAllLocal", "volume_up", false);
   // What the signs in the rows below are for.
   Box& heads = CreatorUI::Row(*modal_->body, "Heads", Gap, 22);
-  heads.node().Get<RowLayout>()->SetPadding({0, 8, 0, 0});
   CreatorUI::Spring(heads);
   for (const char* key : {"admin.head.mute", "admin.head.range", "admin.head.freeze", "admin.head.promote",
                           "admin.head.teleport", "admin.head.ban"}) {

@@ -20,7 +20,7 @@ PICTURE("animations") {
   mila.Run(1);
   const auto save = [&](const std::string& name) {
     mila.Run(0.8);
-    Frames::Picture().SavePng(Picture::Path("animations-" + name + ".png"));
+    Picture::Shoot("animations-" + name + ".png");
   };
   auto* globe = std::ranges::find_if(*RuntimeMadeObject::All, [](auto* one) { return one->myName == "Globe"; })[0];
   auto& target = *globe->node().Get<QueltEditTarget>();

@@ -72,7 +72,7 @@ struct Writer {
   }
   void Save(const std::string& name) {
     mila.Run(0.5);
-    Frames::Picture().SavePng(Picture::Path("blocks" + name + ".png"));
+    Picture::Shoot("blocks" + name + ".png");
   }
   static Vector2 On(Node& node, Vector2 from) {
     Vector3 at = node.world().Point({from.x, from.y, 0});

@@ -29,7 +29,7 @@ QueltInfo* Approach(Visitor& visitor) {
   return card;
 }
 
-void SaveCard(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
+void SaveCard(const std::string& name) { Picture::Shoot(name + ".png"); }
 
 }  // namespace
 

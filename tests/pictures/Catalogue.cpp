@@ -17,7 +17,7 @@ PICTURE("catalogue") {
     if (phone) QueltLoc::SetLanguage("fr");
     auto save = [&](const std::string& name, double seconds = 2) {
       mila.Until([] { return false; }, seconds);
-      Frames::Picture().SavePng(Picture::Path("catalogue-" + name + (phone ? "-phone" : "") + ".png"));
+      Picture::Shoot("catalogue-" + name + (phone ? "-phone" : "") + ".png");
     };
     QueltModelBrowser::Open("QueltCatalogue");
     save("models", 4);

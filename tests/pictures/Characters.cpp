@@ -18,7 +18,7 @@ using namespace Quelt::Creator;
 
 namespace {
 
-void Show(const char* name) { Frames::Picture().SavePng(Picture::Path(std::string("characters-") + name + ".png")); }
+void Show(const char* name) { Picture::Shoot(std::string("characters-") + name + ".png"); }
 
 // Whatever else is in the room.
 Pixels From(Vector3 place, Vector3 at, float field) {

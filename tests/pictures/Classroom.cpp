@@ -29,7 +29,7 @@ PICTURE("classroom") {
   jonas->Follow(Multiplayer::Client());
   const auto save = [&](const std::string& name, double seconds) {
     Meanwhile(mila, [&] { jonas->Pump(); }, seconds);
-    Frames::Picture().SavePng(Picture::Path("classroom-" + name + ".png"));
+    Picture::Shoot("classroom-" + name + ".png");
   };
   PlayerMovement::Stand({4.6f, 0.05f, 0.9f}, 270);
   save("hand", 4);

@@ -38,5 +38,5 @@ PICTURE("counters") {
     camera.node().SetLocalPose({0, 0.55f, -1.4f}, Quaternion::Around(Right, 16), One);
   });
   mila.Until([] { return false; }, 2);
-  Frames::Picture().SavePng(Picture::Path("counters.png"));
+  Picture::Shoot("counters.png");
 }

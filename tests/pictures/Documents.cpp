@@ -60,7 +60,7 @@ DocDef Fill(Visitor& mila) {
   return last;
 }
 
-void SavePage(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name + ".png")); }
+void SavePage(const std::string& name) { Picture::Shoot(name + ".png"); }
 void Rest(Visitor& mila, double seconds = 1.2) {
   mila.Until([] { return false; }, seconds);
 }

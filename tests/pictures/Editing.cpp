@@ -111,7 +111,7 @@ PICTURE("toolbox") {
   mila.AddThing("Cube", at(0.5f, 0.3f));
   mila.AddThing("Sphere", at(0.62f, 0.32f));
   mila.AddThing("Armchair", at(0.42f, 0.34f));
-  Frames::Picture().SavePng(Picture::Path("toolbox.png"));
+  Picture::Shoot("toolbox.png");
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_collider");
   mila.Run(0.5);
@@ -120,11 +120,11 @@ PICTURE("toolbox") {
   mila.stage.Click("colliderContainer/object.hullShow/Switch");
   mila.stage.Click("colliderContainer/HullNumbers/Fold_hull");
   mila.Run(1);
-  Frames::Picture().SavePng(Picture::Path("shape.png"));
+  Picture::Shoot("shape.png");
   mila.stage.Click("colliderContainer/object.hullShow/Switch");  // it would stay while other things are chosen
   mila.stage.Click("ToolRail/Objects");
   mila.Run(1);
-  Frames::Picture().SavePng(Picture::Path("objects.png"));
+  Picture::Shoot("objects.png");
   mila.stage.Click("ToolRail/Objects");
   mila.Run(0.5);
   for (const std::string& id :
@@ -140,7 +140,7 @@ PICTURE("toolbox") {
     }
     mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/Content/Tab_look");
     mila.Run(1);
-    Frames::Picture().SavePng(Picture::Path("look-" + id + ".png"));
+    Picture::Shoot("look-" + id + ".png");
   }
 }
 
@@ -154,8 +154,8 @@ PICTURE("toolbox-phone") {
   mila.Run(1);
   Picture::Edit(mila);
   mila.Run(2);
-  Frames::Picture().SavePng(Picture::Path("toolbox-phone.png"));
+  Picture::Shoot("toolbox-phone.png");
   mila.stage.Click("ToolRail/Objects");
   mila.Run(1);
-  Frames::Picture().SavePng(Picture::Path("objects-phone.png"));
+  Picture::Shoot("objects-phone.png");
 }

@@ -26,7 +26,7 @@ PICTURE("elements") {
       Workers::Finish();
       mila.stage.Frame();
     }
-    Frames::Picture().SavePng(Picture::Path("elements-" + element->objectApiID + ".png"));
+    Picture::Shoot("elements-" + element->objectApiID + ".png");
   }
 }
 
@@ -67,5 +67,5 @@ PICTURE("element-look") {
   for (int i = 0; i < 4; ++i) place("Globe", {-2.1f + 1.4f * static_cast<float>(i), 28.9f, -0.3f}, 1, paints[i]);
   mila.Until([] { return false; }, 3);
   Workers::Finish();
-  Frames::Picture().SavePng(Picture::Path("element-look.png"));
+  Picture::Shoot("element-look.png");
 }

@@ -20,7 +20,7 @@ void SaveEntry(Stage& stage, const std::string& name) {
     stage.Run(0.02);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
-  Frames::Picture().SavePng(Picture::Path(name + ".png"));
+  Picture::Shoot(name + ".png");
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace {
 
 void SaveEditor(Visitor& who, const std::string& name) {
   who.Run(1.2);
-  Frames::Picture().SavePng(Picture::Path("older-editor-" + name + ".png"));
+  Picture::Shoot("older-editor-" + name + ".png");
 }
 
 }  // namespace

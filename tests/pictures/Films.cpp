@@ -61,7 +61,7 @@ PICTURE("films-opening") {
     return Picture::Save(jonas.stage, "films-no-click");
   for (const float moment : {0.7f, 3.0f, 6.5f, 9.5f, 12.0f, 16.5f}) {
     if (!Until(jonas, moment)) break;
-    Frames::Picture().SavePng(Picture::Path("films-opening-" + std::to_string(static_cast<int>(moment)) + ".png"));
+    Picture::Shoot("films-opening-" + std::to_string(static_cast<int>(moment)) + ".png");
   }
   jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 30);
   Picture::Save(jonas.stage, "films-after");

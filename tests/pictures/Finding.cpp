@@ -34,9 +34,7 @@ bool Enter(Visitor& mila, const Look& look) {
   return mila.EnterStudio() && mila.Appear();
 }
 
-void Save(const char* name, const Look& look) {
-  Frames::Picture().SavePng(Picture::Path(name + std::string(look.name) + ".png"));
-}
+void Save(const char* name, const Look& look) { Picture::Shoot(name + std::string(look.name) + ".png"); }
 
 void Leave(Visitor& mila) {
   Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Normal);

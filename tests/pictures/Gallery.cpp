@@ -16,7 +16,7 @@ using namespace Quelt::UI;
 
 namespace {
 
-void Save(const std::string& name) { Frames::Picture().SavePng(Picture::Path(name)); }
+void Save(const std::string& name) { Picture::Shoot(name); }
 
 }  // namespace
 

@@ -43,7 +43,7 @@ struct Home {
   void Save() {
     web.Settle(stage);
     stage.Run(1);
-    Frames::Picture().SavePng(Picture::Path("home-" + name + ".png"));
+    Picture::Shoot("home-" + name + ".png");
   }
 };
 

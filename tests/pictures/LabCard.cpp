@@ -36,7 +36,7 @@ LabObject* Put(Visitor& who, const char* kind, Vector3 at, float turn = 0) {
 
 void SaveLabCard(Visitor& who, const std::string& name, double seconds = 1.5) {
   who.Until([] { return false; }, seconds);
-  Frames::Picture().SavePng(Picture::Path("lab-card-" + name + ".png"));
+  Picture::Shoot("lab-card-" + name + ".png");
 }
 
 }  // namespace

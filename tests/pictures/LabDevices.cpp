@@ -59,7 +59,7 @@ PICTURE("lab-devices") {
       camera.node().SetLocalPose(from, Quaternion::Euler({down, turn, 0}), One);
     });
     mila.Run(2);
-    Frames::Picture().SavePng(Picture::Path(file));
+    Picture::Shoot(file);
     eye.SetActive(false);
   };
   look("lab-devices.png", {-0.3f, 1.75f, -2.5f}, 14, 6);
@@ -101,7 +101,7 @@ PICTURE("lab-making") {
   Box& laboratory = *mila.stage.Find("Category (Laboratory)").Get<Box>();
   laboratory.node().Above<ScrollView>()->Show(laboratory, 300);  // with some of its blocks
   mila.Run(0.5);
-  Frames::Picture().SavePng(Picture::Path("lab-blocks.png"));
+  Picture::Shoot("lab-blocks.png");
 }
 
 // The bench of the first laboratory at which one throws dice.

@@ -22,7 +22,7 @@ void Stand(Visitor& visitor, double x, double y, double z, float heading) {
 
 void Show(Visitor& visitor, const char* name) {
   visitor.Run(0.5);
-  Frames::Picture().SavePng(Picture::Path(std::string("lesson-") + name + ".png"));
+  Picture::Shoot(std::string("lesson-") + name + ".png");
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ Picture* first = nullptr;
 // What the caller wants instead of the screens and the language that each picture chooses.
 struct Wanted {
   std::optional<Vector2> size;
-  bool phone = false, changes = false;
+  bool phone = false, changes = false, onlyWords = false;
   std::string language;
   std::string folder = "out/pictures/";
 } wanted;
@@ -69,6 +69,8 @@ bool Want(std::string_view word) {
     wanted.size = {static_cast<float>(width), static_cast<float>(height)};
   } else if (word == "change") {
     wanted.changes = true;
+  } else if (word == "words") {
+    wanted.onlyWords = true;
   } else if (word == "fr" || word == "en") {
     setenv("LANG", word == "fr" ? "fr_FR.UTF-8" : "en_GB.UTF-8", 1);
     wanted.language = word;
@@ -105,6 +107,13 @@ std::string Picture::Path(const std::string& file) {
   if (const std::string faults = WordFaults(); !faults.empty())
     std::ofstream(wanted.folder + "words.txt", std::ios::app) << "\n" << file << "\n" << faults;
   return wanted.folder + file;
+}
+
+void Picture::Shoot(const std::string& file) {
+  if (wanted.onlyWords)
+    Path(file);
+  else
+    Frames::Picture().SavePng(Path(file));
 }
 
 void Picture::SetSize(Vector2 size) {
@@ -145,13 +154,13 @@ void Picture::Save(Stage& stage, const std::string& name) {
     Workers::Finish();
     stage.Frame();
   }
-  Frames::Picture().SavePng(Path(name + ".png"));
+  Shoot(name + ".png");
 }
 
 void Picture::Save(Visitor& who, const std::string& name, double after) {
   who.Run(after);
   FindOldWords(name, [&] { who.Run(0.5); });
-  Frames::Picture().SavePng(Path(name + ".png"));
+  Shoot(name + ".png");
 }
 
 void Picture::SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns) {
@@ -193,11 +202,11 @@ int main(int count, char** values) {
   // Mesa's software renderer frees fences that its own threads may still be unlocking: once in some thousand pictures,
   // that damages memory. Without such threads it can't happen.
   setenv("LP_NUM_THREADS", "0", 0);
-  Stage::real = true;
   std::string beginning;
   for (int i = 1; i < count; ++i) {
     if (!Want(values[i])) beginning = values[i];
   }
+  Stage::real = !wanted.onlyWords;  // nobody waits for what isn't drawn
   Stage::also = &Prepare;
   return Picture::DrawAll(beginning);
 }

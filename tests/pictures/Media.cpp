@@ -28,7 +28,7 @@ PICTURE("media") {
     auto look = [&](const char* when, double seconds) {
       mila.Until([] { return false; }, seconds);
       Workers::Finish();
-      Frames::Picture().SavePng(Picture::Path("media-" + element->mytype + "-" + when + ".png"));
+      Picture::Shoot("media-" + element->mytype + "-" + when + ".png");
     };
     // Prompts show to who is near.
     if (element->mytype == "myaudio")

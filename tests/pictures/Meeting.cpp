@@ -84,7 +84,7 @@ void Meet(bool comes, std::vector<Pixels>& pictures) {
     }
     pass(0.35);
   }
-  Frames::Picture().SavePng(Picture::Path(comes ? "meeting-jonas.png" : "meeting-mila.png"));
+  Picture::Shoot(comes ? "meeting-jonas.png" : "meeting-mila.png");
   visitor.GoHome();
 }
 
@@ -128,7 +128,7 @@ PICTURE("arriving") {
   for (int i = 0; i < Moments; ++i) {
     pass(0.2);
     pictures.push_back(Frames::Picture().Resized(640, 360));
-    if (i == 2) Frames::Picture().SavePng(Picture::Path("arriving-middle.png"));
+    if (i == 2) Picture::Shoot("arriving-middle.png");
   }
   Picture::SaveStrip("arriving.png", pictures, Moments / 2);
   mila.GoHome();
@@ -143,7 +143,7 @@ PICTURE("guests") {
   mila.Until([] { return PlayerNetworkSetup::Live->size() == 19; });
   for (int i = 1; i <= 3; ++i) {
     mila.Until([] { return false; }, 6);
-    Frames::Picture().SavePng(Picture::Path("guests-" + std::to_string(i) + ".png"));
+    Picture::Shoot("guests-" + std::to_string(i) + ".png");
   }
   Strollers::Wanted = 0;
   mila.GoHome();
@@ -164,7 +164,7 @@ PICTURE("reactions") {
     mila.Until([] { return false; }, 0.3);
     mila.stage.Hover("Reactions/Clap");
     mila.Until([] { return false; }, 0.3);
-    Frames::Picture().SavePng(Picture::Path(phone ? "reactions-phone.png" : "reactions.png"));
+    Picture::Shoot(phone ? "reactions-phone.png" : "reactions.png");
     mila.stage.Click("Reactions/Middle");
     Microphones::Play("", {}, 48000);
     mila.stage.Click("TopBar/MicUnmute");
@@ -174,7 +174,7 @@ PICTURE("reactions") {
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = 0.2f * std::sin(static_cast<float>(i) * 0.05f);
     Microphones::Play("", tone, 48000);
     mila.Until([] { return false; }, 0.3);
-    Frames::Picture().SavePng(Picture::Path(phone ? "leaving-phone.png" : "own-eyes.png"));
+    Picture::Shoot(phone ? "leaving-phone.png" : "own-eyes.png");
     if (phone) mila.stage.Click("LeaveUI/Card/Buttons/Stay");
     mila.GoHome();
   }

@@ -34,7 +34,7 @@ PICTURE("museum") {
       camera->SetDesiredDistance(behind);
     }
     wait(seconds);
-    Frames::Picture().SavePng(Picture::Path("museum-" + name + ".png"));
+    Picture::Shoot("museum-" + name + ".png");
   };
   save("hall", {-7.4f, 0, 1}, {0, 0, -0.5f}, 3, 4, 0);
   save("score", {-5.2f, 0, -2.4f}, {-6.4f, 0, -5.2f}, 1, -4);
@@ -42,21 +42,21 @@ PICTURE("museum") {
   save("ball", {-6.4f, 0, -4.1f}, {6, 0, -4.25f}, 1);
   lane.Ball().Prop().TakeInFront();
   wait(1);
-  Frames::Picture().SavePng(Picture::Path("museum-held.png"));
+  Picture::Shoot("museum-held.png");
   lane.Ball().Prop().Pressed();
   save("roll", {4.9f, 0, -2.9f}, {6.9f, 0, -4.25f}, 0.1, 20, 0);
   mila.Until([&] { return lane.Fallen() > 1; }, 6);
-  Frames::Picture().SavePng(Picture::Path("museum-strike.png"));
+  Picture::Shoot("museum-strike.png");
   save("pins", {4.9f, 0, -2.9f}, {6.9f, 0, -4.25f}, 2, 20, 0);
   save("marks", {-5.2f, 0, -2.4f}, {-6.4f, 0, -5.2f}, 4, -4, 0);
   save("ribbon", {0.6f, 0, 1.2f}, {0, 0, 5}, 1, 10, 0);
   CutManager::Instance->OnCut();
   for (const char* name : {"cut-1", "cut-2", "cut-3"}) {
     wait(0.35);
-    Frames::Picture().SavePng(Picture::Path("museum-" + std::string(name) + ".png"));
+    Picture::Shoot("museum-" + std::string(name) + ".png");
   }
   wait(6);
-  Frames::Picture().SavePng(Picture::Path("museum-open.png"));
+  Picture::Shoot("museum-open.png");
   for (Node* root : Scenes::Active().roots()) {
     if (auto* laser = root->Below<LaserActivator>()) laser->Toggle();
   }
@@ -90,6 +90,6 @@ PICTURE("exhibits") {
     camera.fieldOfView = exhibit.angle;
     camera.node().SetLocalPose(exhibit.eye * turned, Quaternion::Looking((exhibit.target - exhibit.eye) * turned), One);
     stage.Frame();
-    Frames::Picture().SavePng(Picture::Path(std::string("exhibit-") + exhibit.name + ".png"));
+    Picture::Shoot(std::string("exhibit-") + exhibit.name + ".png");
   }
 }

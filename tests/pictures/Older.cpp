@@ -16,7 +16,7 @@ PICTURE("older") {
   jonas.Appear();
   const auto save = [&](const std::string& name) {
     jonas.Run(1);
-    Frames::Picture().SavePng(Picture::Path("older-" + name + ".png"));
+    Picture::Shoot("older-" + name + ".png");
   };
   Stand(jonas, {0, 0, 0}, 0);
   save("reception");

@@ -50,7 +50,7 @@ struct PeopleStudio {
   void Look(Vector3 from, Vector3 at) { eye.SetLocalPose(from, Quaternion::Looking(at - from), One); }
   void Save(const std::string& name) {
     stage.Frame(0);
-    Frames::Picture().SavePng(Picture::Path(name));
+    Picture::Shoot(name);
   }
   // People look towards the camera, which is behind them in the world's axes.
   Node& Place(const PersonBody& body, Vector3 at, float turned = 0) {

@@ -13,6 +13,7 @@ class Picture {
   Picture(const char* name, void (*draw)());
   static int DrawAll(const std::string& beginning);
   static std::string Path(const std::string& file);
+  static void Shoot(const std::string& file);      // what is seen now
   static bool InFrench();                          // what the caller wants: its contents are staged so
   static void SetSize(Vector2 size);               // of the screen, in pixels
   static void OnDevice(Stage& stage, bool phone);  // or on a desktop

@@ -19,5 +19,5 @@ PICTURE("placeholder") {
   Quelt::UI::QueltFetchNotice::Begin(thing.id(), "Telescope");
   Quelt::UI::QueltFetchNotice::Report(thing.id(), 4'300'000, 11'000'000);
   mila.stage.Run(0.5);
-  Frames::Picture().SavePng(Picture::Path("placeholder.png"));
+  Picture::Shoot("placeholder.png");
 }

@@ -68,7 +68,7 @@ struct Portal {
   void Save() {
     web.Settle(stage);
     HomeWeb::Until(stage, [] { return false; }, 1);
-    Frames::Picture().SavePng(Picture::Path("portal-" + name + ".png"));
+    Picture::Shoot("portal-" + name + ".png");
   }
 };
 

@@ -23,7 +23,7 @@ PICTURE("practical") {
       [] { return SDK_Chimie_Main::Instance && SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen(); });
   const auto save = [&](const std::string& name, double seconds = 1.5) {
     mila.Run(seconds);
-    Frames::Picture().SavePng(Picture::Path("practical-" + name + ".png"));
+    Picture::Shoot("practical-" + name + ".png");
   };
   save("menu", 3);
   SDK_Chimie_Main& main = *SDK_Chimie_Main::Instance;
@@ -92,7 +92,7 @@ PICTURE("practical phone") {
   mila.Run(0.5);
   BenchHand::Here->UseHeld();
   mila.Run(1.3);
-  Frames::Picture().SavePng(Picture::Path("practical-phone.png"));
+  Picture::Shoot("practical-phone.png");
 }
 
 // With a headset: the menu, and the pipette in one's hand over the ink.

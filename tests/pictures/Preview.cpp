@@ -21,7 +21,7 @@ PICTURE("preview") {
       item.actKey = "assets.menu.addToShelf";
       QueltModelPreview::Open(item);
       mila.Until([] { return false; }, seconds);
-      Frames::Picture().SavePng(Picture::Path("preview-" + name + (phone ? "-phone" : "") + ".png"));
+      Picture::Shoot("preview-" + name + (phone ? "-phone" : "") + ".png");
       QueltModelPreview::Close();
     };
     for (RuntimeMadeObject* element : std::vector(RuntimeMadeObject::All.Get())) {

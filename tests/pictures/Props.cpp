@@ -19,7 +19,7 @@ PICTURE("props") {
   mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); });
   const auto save = [&](const std::string& name, double seconds) {
     mila.Until([] { return false; }, seconds);
-    Frames::Picture().SavePng(Picture::Path("props-" + name + ".png"));
+    Picture::Shoot("props-" + name + ".png");
   };
   const auto look = [&](Vector3 from, float heading, float pitch) {
     PlayerMovement::Stand(from, heading);

@@ -34,7 +34,7 @@ PICTURE("questions") {
           "questions-" + std::string(screen.name) + "-" + std::string(QuestionTypes::All()[i]->Id());
       stage.Find("Workbench/Editor/Type").Get<DropDown>()->SetValue(static_cast<int>(i));
       stage.Run(0.6);
-      Frames::Picture().SavePng(Picture::Path(name + "-asked.png"));
+      Picture::Shoot(name + "-asked.png");
       if (Node* found = stage.Find("Workbench").Find("Card")) {
         Node& card = *found;
         if (Node* answer = card.Find("Answer_1"))
@@ -44,7 +44,7 @@ PICTURE("questions") {
         if (Node* confirm = card.Find("Confirm")) confirm->Get<Button>()->Press();
       }
       stage.Run(0.6);
-      Frames::Picture().SavePng(Picture::Path(name + "-answered.png"));
+      Picture::Shoot(name + "-answered.png");
       Quelt::UI::QueltPopup::Close();
     }
   }

@@ -123,7 +123,7 @@ PICTURE("quiz-alone") {
   Picture::SetSize({1280, 720});
   QueltQuizzes::Playing()->Finish();
   jonas.Run(0.6);
-  Frames::Picture().SavePng(Picture::Path("quizzes-float.png"));
+  Picture::Shoot("quizzes-float.png");
   jonas.Run(3);
 
   UseBoardAhead(jonas.stage, Camera::Main()->node());
@@ -131,5 +131,5 @@ PICTURE("quiz-alone") {
   jonas.Run(1);
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
   jonas.Run(0.2);
-  Frames::Picture().SavePng(Picture::Path("quizzes-board.png"));
+  Picture::Shoot("quizzes-board.png");
 }

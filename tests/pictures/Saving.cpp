@@ -37,11 +37,11 @@ PICTURE("saving") {
     mila.Run(0.5);
     mila.stage.Click("ShowInScene");
     mila.Run(1);
-    Frames::Picture().SavePng(Picture::Path(std::string(device.name) + ".png"));
+    Picture::Shoot(std::string(device.name) + ".png");
     if (device.phone) continue;
     mila.stage.Click("ToolRail/Objects");
     mila.stage.TypeInto("ObjectsLister/Card/Search/Field/Box", "nothing like that");
     mila.Run(1);
-    Frames::Picture().SavePng(Picture::Path(std::string(device.name) + "-objects.png"));
+    Picture::Shoot(std::string(device.name) + "-objects.png");
   }
 }

@@ -200,7 +200,7 @@ PICTURE("gauge") {
   jonas.Run(2);
   QueltScore::Add("curious", -20, me);
   jonas.Run(0.3);
-  Frames::Picture().SavePng(Picture::Path("gauge.png"));
+  Picture::Shoot("gauge.png");
   Change(jonas, [&](ScoringSetup& setup) { setup = ofLesson; });
   jonas.GoHome();
 }

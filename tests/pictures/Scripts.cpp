@@ -70,7 +70,7 @@ PICTURE("scripts") {
   Vector3 seen = QueltViewer::Camera()->ToScreen(globe->position() + Up * 0.15f);
   mila.stage.ClickAt({seen.x, seen.y});
   for (int i = 1; i <= 6; ++i) {  // the words change once it stands still
-    Frames::Picture().SavePng(Picture::Path("scripts-" + std::to_string(i) + ".png"));
+    Picture::Shoot("scripts-" + std::to_string(i) + ".png");
     std::printf("  the globe stands at %.0f degrees\n", globe->rotation().ToEuler().y);
     mila.stage.Run(1.05);
   }

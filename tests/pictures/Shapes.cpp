@@ -65,7 +65,7 @@ PICTURE("shapes") {
       })
       .Render();
   stage.Frame();
-  Frames::Picture().SavePng(Picture::Path("shapes.png"));
+  Picture::Shoot("shapes.png");
 }
 
 // What editors, tours and effects draw with.
@@ -154,5 +154,5 @@ PICTURE("marks") {
   eye.Add<Camera>([](Camera& camera) { camera.fieldOfView = 45; });
   Environment::Now().sky = Material::Of("Sky/Clouds");
   stage.Run(0.4);
-  Frames::Picture().SavePng(Picture::Path("marks.png"));
+  Picture::Shoot("marks.png");
 }

@@ -46,7 +46,7 @@ PICTURE("skies") {
     const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
     while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);
     stage.Run(0.2);
-    Frames::Picture().SavePng(Picture::Path("skies-" + name + ".png"));
+    Picture::Shoot("skies-" + name + ".png");
   };
   for (const SkyPreset& sky : SceneLookPresets::Skies()) draw(sky.id, {.sky = sky.id}, false);
   for (const GroundPreset& one : SceneLookPresets::Grounds()) draw("on-" + one.id, {.ground = one.id}, true, 0);
@@ -70,7 +70,7 @@ PICTURE("look-thumbs") {
     const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
     while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);
     stage.Run(0.2);
-    Frames::Picture().SavePng(Picture::Path("thumb-" + name + ".png"));
+    Picture::Shoot("thumb-" + name + ".png");
   };
   for (const SkyPreset& sky : SceneLookPresets::Skies())
     draw("sky_" + sky.id, {.sky = sky.id}, {0, 1.6f, 0}, {-16, sky.sunPitch < 30 ? sky.sunYaw : 20, 0}, 55);

@@ -82,7 +82,7 @@ PICTURE("space") {
     camera.fieldOfView = view.angle;
     ShowGroups(space, home, view.without);
     stage.Frame();
-    Frames::Picture().SavePng(Picture::Path(std::string("space-") + name + ".png"));
+    Picture::Shoot(std::string("space-") + name + ".png");
   }
 }
 
@@ -106,7 +106,7 @@ PICTURE("island") {
     camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
     camera.fieldOfView = view.angle;
     stage.Frame();
-    Frames::Picture().SavePng(Picture::Path(std::string("island-") + name + ".png"));
+    Picture::Shoot(std::string("island-") + name + ".png");
   }
 }
 
@@ -240,7 +240,7 @@ PICTURE("covers") {
     camera.fieldOfView = cover.angle;
     camera.node().SetLocalPose(cover.eye * turned, Quaternion::Looking((cover.target - cover.eye) * turned), One);
     stage.Frame();
-    Frames::Picture().SavePng(Picture::Path(std::string("cover-") + cover.name + ".png"));
+    Picture::Shoot(std::string("cover-") + cover.name + ".png");
   }
 }
 
@@ -259,7 +259,7 @@ PICTURE("backdrop") {
   Camera& camera = stage.Add("Camera").Add<Camera>();
   camera.node().SetLocalPose({-0.2f, 1.45f, -1.7f}, Quaternion::Looking(Vector3{-0.55f, -0.35f, 5.7f}), One);
   stage.Frame();
-  Frames::Picture().SavePng(Picture::Path("backdrop.png"));
+  Picture::Shoot("backdrop.png");
 }
 
 // Visitors from model files, in front of the sofa.
@@ -297,5 +297,5 @@ PICTURE("models") {
   camera.node().SetLocalPose(view.eye, Quaternion::Looking(view.target - view.eye), One);
   camera.fieldOfView = view.angle;
   stage.Frame();
-  Frames::Picture().SavePng(Picture::Path("models.png"));
+  Picture::Shoot("models.png");
 }

@@ -152,7 +152,7 @@ void DrawWorld(const std::string& file) {
     node.SetLocalPose(board.place, Quaternion::Around(Up, board.turn), One * 0.001f);
     TextPage{node, Night}.Fill();
   }
-  Frames::Picture().SavePng(Picture::Path(file));
+  Picture::Shoot(file);
 }
 
 }  // namespace

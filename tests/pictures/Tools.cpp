@@ -14,10 +14,10 @@ PICTURE("tools") {
     mila.Until([] { return false; }, 1);
     mila.stage.Click("ToolRail/Creator_tools");
     mila.Until([] { return false; }, 0.8);
-    Frames::Picture().SavePng(Picture::Path(name + "-list.png"));
+    Picture::Shoot(name + "-list.png");
     mila.stage.Click("Tool_zones");
     mila.Until([] { return false; }, 0.8);
-    Frames::Picture().SavePng(Picture::Path(name + "-panel.png"));
+    Picture::Shoot(name + "-panel.png");
     mila.GoHome();
   }
 }

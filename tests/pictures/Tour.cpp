@@ -61,9 +61,7 @@ void ShowAround(const char* language, bool phone) {
   Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
   Picture::OnDevice(mila.stage, phone);
   const std::string name = phone ? "phone" : language;
-  Enter(mila, [&](const std::string& line) {
-    Frames::Picture().SavePng(Picture::Path("tour-" + name + "-" + line + ".png"));
-  });
+  Enter(mila, [&](const std::string& line) { Picture::Shoot("tour-" + name + "-" + line + ".png"); });
 }
 
 }  // namespace

@@ -38,7 +38,7 @@ PICTURE("walking") {
   stage.Run(0.5);
   for (int i = 0; i < 6; ++i) {
     stage.Frame();
-    Frames::Picture().SavePng(Picture::Path("walking-" + std::to_string(i + 1) + ".png"));
+    Picture::Shoot("walking-" + std::to_string(i + 1) + ".png");
     stage.Hold(Key::W, i != 2);
     if (i == 3) CameraOrbit::Current()->xDeg += 60;
     stage.Run(0.8);
@@ -98,7 +98,7 @@ PICTURE("corners") {
                 still >= 60 ? " STUCK" : "",
                 inside ? (" camera in a wall for " + std::to_string(inside) + " frames").c_str() : "",
                 flying ? (" in the air for " + std::to_string(flying) + " frames").c_str() : "", rises * 100);
-    Frames::Picture().SavePng(Picture::Path(std::string("corner-") + corner.name + ".png"));
+    Picture::Shoot(std::string("corner-") + corner.name + ".png");
   }
   walk(false);
   mila.stage.Run(0.5);

@@ -73,7 +73,7 @@ void Draw(bool phone) {
   jonas->Follow(Multiplayer::Client());
   const auto save = [&](const std::string& name, double seconds) {
     mila.Until([&] { return jonas->Pump(), false; }, seconds);
-    Frames::Picture().SavePng(Picture::Path("whiteboard-" + name + (phone ? "-phone.png" : ".png")));
+    Picture::Shoot("whiteboard-" + name + (phone ? "-phone.png" : ".png"));
   };
   save("prompt", 4);
   Fill(board);
@@ -117,7 +117,7 @@ PICTURE("before-board") {
           return false;
         },
         6);
-    Frames::Picture().SavePng(Picture::Path(away > 4 ? "before-board-far.png" : "before-board-near.png"));
+    Picture::Shoot(away > 4 ? "before-board-far.png" : "before-board-near.png");
   }
   mila.GoHome();
 }

@@ -31,6 +31,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/NearEdges.h"
 #include "tests/pictures/RoomWords.h"
 #include "tests/pictures/SaidAgain.h"
 #include "tests/pictures/SmallBlocks.h"
@@ -287,7 +288,7 @@ std::string WordFaults() {
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
   finder.Finish();
-  return finder.found + RoomWordFaults();
+  return finder.found + RoomWordFaults() + NearEdges();
 }
 
 std::string OldWords() {

@@ -19,7 +19,7 @@ PICTURE("escape") {
     PlayerMovement::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
     if (CameraOrbit* camera = CameraOrbit::Current()) camera->yDeg = 6;
     mila.Until([] { return false; }, seconds);
-    Frames::Picture().SavePng(Picture::Path("escape-" + name + ".png"));
+    Picture::Shoot("escape-" + name + ".png");
   };
   save("start", {-12.2f, 0, 0.3f}, {-9, 0, 0}, 3);
   game.Say("start");

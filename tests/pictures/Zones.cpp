@@ -158,5 +158,5 @@ PICTURE("seats") {
   stage.Run(0.2);
   GateState::Open("12");
   stage.Run(0.45);
-  Frames::Picture().SavePng(Picture::Path("seats-sizes.png"));
+  Picture::Shoot("seats-sizes.png");
 }

@@ -167,7 +167,7 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
          [this](float size) {
            if (feature()) feature()->WantHintSize(static_cast<float>(Numbers::RoundToInt(size * 20)) / 20);
          }},
-        110, "info.hint.size.tip");
+        120, "info.hint.size.tip");
   }
   FormRows::WordButtons(page, "info.open", {"prompt", "press"}, block.open, Sets(&InfoBlock::open));
 }

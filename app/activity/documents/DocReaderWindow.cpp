@@ -7,6 +7,7 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/LazyGrid.h"
 #include "app/network/hub/ClosesWithRoom.h"
@@ -74,6 +75,7 @@ void DocReader::BuildPage() {
     Box& sections = CreatorUI::Column(row, "Sections", 6);
     Factory::Size(sections, SectionsWidth, -1, 0, 1);
     CreatorUI::Overline(sections, "docs.reader.sections");
+    UI::RowsInLine(sections, 8);
     sections_ = sections;
   }
   DocPaper& paper = DocPaper::Build(row);

@@ -106,7 +106,7 @@ void ReadyScriptsWindow::Build() {
   Factory::Size(split, -1, -1, 1, 1);
   const CreatorUI::List list = CreatorUI::Scroll(split, "List");
   Factory::Size(list.view.node(), -1, -1, 1, 1);
-  list.content.node().Get<ColumnLayout>()->SetPadding({4, 14, 4, 8});  // a card under the pointer grows
+  list.content.node().Get<ColumnLayout>()->SetPadding({0, 0, 4, 8});  // a card under the pointer grows
   cards_ = list.content;
   setup_ = CreatorUI::Card(split, "Setup", ColorRole::SurfaceRaised, 14, 18, 12);
   Factory::Size(*setup_, SetupWidth, -1, 0, 1);

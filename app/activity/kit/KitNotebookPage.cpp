@@ -118,7 +118,7 @@ KitNotebookPage::KitNotebookPage(Node& page) {
   UI::QueltLazyList::Drive(&list.view, {this, &KitNotebookPage::More});
   const CreatorUI::List detail = CreatorUI::Scroll(book, "Detail");
   Factory::Size(detail.view, -1, -1, 1, 1);
-  detail.content.node().Get<ColumnLayout>()->SetSpacing(12).SetPadding({8, 16, 4, 16});
+  detail.content.node().Get<ColumnLayout>()->SetSpacing(12).SetPadding({8, 0, 4, 16});
   detailView_ = detail.view;
   detail_ = detail.content;
   Refresh();

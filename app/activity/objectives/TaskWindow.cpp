@@ -95,7 +95,7 @@ void TaskWindow::Build() {
   modal_->title->SetText(QueltLoc::Get(parent ? "objectives.window.step" : "objectives.window.task"));
   modal_->Kicker(list_->Name() + (parent ? "  ·  " + parent->Title() : ""));
 
-  Box& page = CreatorUI::Column(*modal_->body, "Page", 10, {0, 12, 0, 12});
+  Box& page = CreatorUI::Column(*modal_->body, "Page", 10, {0, 0, 0, 12});
   AddWords(page, *task);
   if (task->steps.empty()) {
     AddCondition(page, *task);

@@ -91,6 +91,8 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
     ::Label& number = CreatorUI::Words(node, people, TextRole::BodySmall, ColorRole::TextSecondary);
     number.node().name = "Count";
     Factory::Size(number.SetWrap(false), 24, -1, 0);
+    // The numbers form a column, whichever answers get a sign behind them.
+    if (!look.mark && !look.chosen) Factory::Size(Factory::Rect(node, "NoSign"), 24, 24, 0, 0);
   }
   LetAnswer(button, context, look);
   return button;

@@ -12,9 +12,7 @@ using Factory = UI::QueltUIFactory;
 using UI::QueltIconSprites;
 using UI::QueltSprites;
 
-float QuizLook::AnswersWidth() {
-  return (DeviceManager::IsMobile() ? CardWidthPhone : CardWidth) - 2 * CardPadding - ListMargin;
-}
+float QuizLook::AnswersWidth() { return (DeviceManager::IsMobile() ? CardWidthPhone : CardWidth) - 2 * CardPadding; }
 float QuizLook::AnswersCap() { return DeviceManager::IsMobile() ? 520 : 560; }
 float QuizLook::RowHeight() { return DeviceManager::IsDesktop() ? 56 : 64; }
 
@@ -129,10 +127,9 @@ void QuizAnswersFit::OnLateFrame() {
   const float cap = std::min(QuizLook::AnswersCap(), most_);
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
   const bool scrolls = cap < bare + Plain + 8;
-  const float bottom = scrolls ? Clear : Plain, right = scrolls ? QuizLook::ListMargin : 0;  // beside the bar
-  if (padding.bottom != bottom || padding.right != right) {
+  const float bottom = scrolls ? Clear : Plain;
+  if (padding.bottom != bottom) {
     padding.bottom = bottom;
-    padding.right = right;
     column->SetPadding(padding);
   }
   const float height = std::min(bare + bottom + 8, cap);

@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 class QuizLook {
  public:
   enum State : uint8_t { Rest, Selected, Right, Wrong, Missed };  // missed: right, but not chosen
-  static constexpr float CardWidth = 1040, CardWidthPhone = 940, CardPadding = 28, ListMargin = 8;
+  static constexpr float CardWidth = 1040, CardWidthPhone = 940, CardPadding = 28;
   static constexpr float AnswerText = 18, Gap = 10;
   static constexpr int Radius = 10;
   static constexpr std::array<std::string_view, 6> Highlighters{"#22D3EE", "#34D399", "#FBBF24",

@@ -259,7 +259,7 @@ void QuizQuestionView::DrawAnswers() {
   const QuizItem& item = *attempt_->Item();
   CreatorUI::List list = CreatorUI::Scroll(modal_->body->node(), "Answers");
   answers_ = list.content.node();
-  answers_->Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, QuizLook::ListMargin, 0, 8});
+  answers_->Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, 0, 0, 8});
   QuizAnswersFit& fit = QuizAnswersFit::On(list.view);
   if (!context_) {
     context_ = Make<QuizPlayContext>();

@@ -152,11 +152,7 @@ void QueltCoach::FillButtons() {
   Reveal(*close_, card.showSkip);
   const bool centered = hero_ && !primary && !secondary && !skipStep;
   Reveal(*spacer_, !centered);
-  constexpr float LinkPadding = 18;  // the words of "skip" begin below the others
-  footer_->node()
-      .Get<RowLayout>()
-      ->SetAlign(centered ? Align::MiddleCenter : Align::MiddleLeft)
-      .SetPadding({centered || !skip ? 0 : -LinkPadding, 0, 0, 0});
+  footer_->node().Get<RowLayout>()->SetAlign(centered ? Align::MiddleCenter : Align::MiddleLeft);
   Reveal(*footer_, primary || secondary || skip || skipStep);
 }
 

@@ -201,7 +201,7 @@ void QueltCoach::BuildFooter() {
   Factory::Row(*footer_, 10);
   Factory::Size(*footer_, -1, 44);
   skip_ = CreatorUI::Button(*footer_, "tutorial.ui.skip", ButtonVariant::Link, "", {this, [this] { SkipRequested(); }});
-  Factory::AsLink(*skip_);
+  Factory::AsLink(*skip_).node().Get<RowLayout>()->SetPadding({});  // its words begin below the others
   Rename(*skip_, "Skip");
   spacer_ = Factory::Rect(*footer_, "Spacer");
   Factory::Size(*spacer_, 0, -1, 1);

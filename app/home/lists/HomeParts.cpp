@@ -200,7 +200,7 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
   Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, 12);
   Node& node = plate.node();
   Image& frame = Factory::Panel(node, "Frame", ColorRole::SurfaceSunken, 8);
-  frame.box().Fill(10, wordsHeight, 10, 10);
+  frame.box().Fill(CardInset, wordsHeight, CardInset, CardInset);
   Framed picture = FillFrame(frame, 40);
 
   Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
@@ -211,8 +211,8 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
   title.box()
       .SetAnchors({0, 0}, {1, 0})
       .SetPivot({0, 1})
-      .SetOffsetMin({16, wordsHeight - 14 - height})
-      .SetOffsetMax({-16, wordsHeight - 14});
+      .SetOffsetMin({CardInset, wordsHeight - 14 - height})
+      .SetOffsetMax({-CardInset, wordsHeight - 14});
 
   node.Add<Button>([&](Button& button) {
     button.target = plate;
@@ -224,7 +224,7 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
 
 Label& IconLine(Node& parent, std::string name, std::string_view icon, float bottom) {
   Box& line = Factory::Rect(parent, std::move(name));
-  line.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({16, bottom}).SetOffsetMax({-44, bottom + 20});
+  line.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({CardInset, bottom}).SetOffsetMax({-44, bottom + 20});
   Factory::Row(line, 8);
   Factory::Size(QueltIconSprites::Make(line, "Icon", icon, 18, Of(ColorRole::TextSecondary)).node(), 18, 18);
   Label& label = Factory::Text(line, "Words", TextRole::BodySmall, "", "", Align::MiddleLeft);

@@ -9,6 +9,7 @@
 namespace HomeParts {
 
 constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 88;
+constexpr float CardInset = 10;  // of a card's picture and its words
 constexpr float SheetWidth = 528, SheetTop = 104, CoverShare = 0.5625f;
 
 Box& Head(Node& panel);  // the row with the heading at its left and the tools at its right

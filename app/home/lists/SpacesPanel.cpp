@@ -47,7 +47,7 @@ Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
   Card card = BuildCard(shelf, "Space", SpaceWords);
   Label& owner = IconLine(card.node, "Owner", "person", 15);
   Image& lock = QueltIconSprites::Make(card.node, "Lock", "lock", 20, ColorOf(ColorRole::TextSecondary));
-  lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-15, 15});
+  lock.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-CardInset, 15});
   Image& veil = Factory::Panel(*card.cover.node().parent(), "Opening", ColorRole::Overlay, 0);
   veil.pointerTarget = false;
   Factory::Stretch(veil.box());

@@ -21,6 +21,7 @@
 #include "base/Holders.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -395,6 +396,8 @@ void CreatorModal::FillWindow() {
       bar->node().SetActive(false);
     }
     if (auto* fit = view->node().Get<UI::QueltNestedFit>()) DestroyNow(*fit);
+    constexpr float Margin = 18;  // into which grounds and scroll bars reach
+    view->node().Get<ClipBox>()->SetPadding({-Margin, 0, -Margin, 0});
   }
   if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
   Factory::Stretch(*body);

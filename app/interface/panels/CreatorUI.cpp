@@ -267,6 +267,7 @@ QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_v
                                    const Action<>& onClick, ControlSize size, ButtonVariant variant) {
   QueltButton& button = Factory::IconButton(parent, std::move(name), Placeholder, tipKey, size, variant);
   button.ShowPicture(icon);
+  if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Icon) button.node().Add<UI::SignInLine>();
   if (onClick) button.clicked.Listen(onClick);
   return button;
 }

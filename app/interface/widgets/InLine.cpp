@@ -52,7 +52,7 @@ float InLine::RoomAt(Side side) const {
     if (!box) break;
     own = AreaIn(own, *at);
     for (const Node* beside : around->children()) {
-      if (beside == at || !TakesPart(*beside)) continue;
+      if (beside == at || !TakesPart(*beside) || beside->Get<Scrollbar>()) continue;
       const Rect area = AreaIn(beside->Get<Box>()->rect(), *beside);
       if (area.width < 1 || area.y >= own.top() || area.top() <= own.y) continue;
       const float gap = side == Left ? own.x - area.right() : area.x - own.right();
@@ -65,14 +65,31 @@ float InLine::RoomAt(Side side) const {
   return room;
 }
 
-// ---- buttons
-
-bool WordsInLine::Reaches(Side side) const {
+bool InLine::Reaches(Side side) const {
   const Node& row = *node().parent();
   const Rect own = AreaIn(node().Get<Box>()->rect(), node()), all = row.Get<Box>()->rect();
   const Padding& margin = row.Get<LineLayout>()->padding();
   return std::abs(side == Left ? own.x - all.x - margin.left : all.right() - own.right() - margin.right) < Near;
 }
+
+void InLine::WidenGround(Side side, float out) const {
+  QueltButton& button = *node().Get<QueltButton>();
+  Image& ground = QueltUIFactory::Panel(node(), "Ground", ColorRole::None, 0);
+  ground.node().SetIndex(0);
+  ground.node().Get<QueltThemedImage>()->SetEnabled(false);
+  QueltUIFactory::Size(ground).SetIgnored(true);
+  if (button.background) {
+    ground.SetSprite(button.background->sprite());
+    button.background->SetColor({0, 0, 0, 0});
+  }
+  for (Box* part : {&ground.box(), button.outline ? &button.outline->box() : nullptr}) {
+    if (part) part->Fill(side == Left ? -out : 0, 0, side == Left ? 0 : -out, 0);
+  }
+  button.background = ground;
+  button.Restyle();
+}
+
+// ---- buttons
 
 bool WordsInLine::IsOneOfSeveral() const {
   if (!node().parent()->Get<RowLayout>()) return false;
@@ -103,22 +120,42 @@ void WordsInLine::Settle() {
   (left ? padding.left : padding.right) = 0;
   inside->SetPadding(padding);
 
-  Image& ground = QueltUIFactory::Panel(node(), "Ground", ColorRole::None, 0);
-  ground.node().SetIndex(0);
-  ground.node().Get<QueltThemedImage>()->SetEnabled(false);
-  QueltUIFactory::Size(ground).SetIgnored(true);
-  if (button.background) {
-    ground.SetSprite(button.background->sprite());
-    button.background->SetColor({0, 0, 0, 0});
-  }
-  for (Box* part : {&ground.box(), button.outline ? &button.outline->box() : nullptr}) {
-    if (part) part->Fill(left ? -out : 0, 0, left ? 0 : -out, 0);
-  }
-  button.background = ground;
-  button.Restyle();
+  WidenGround(left ? Left : Right, out);
+}
+
+void SignInLine::Settle() {
+  constexpr float Drawn = 0.7f, Least = 8;  // of a sign's size, on the whole
+  QueltButton& button = *node().Get<QueltButton>();
+  const Node* row = node().parent();
+  const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Icon;
+  if (!bare || button.label || !button.icon || button.selected() || !row || !row->Get<RowLayout>()) return;
+  const bool spread = std::ranges::any_of(row->children(), [](const Node* part) {
+    const auto* size = part->active() ? part->Get<LayoutSize>() : nullptr;
+    return size && !size->ignored() && size->width().flexible > 0;
+  });
+  const bool left = Reaches(Left);
+  if (!spread || left == Reaches(Right)) return;  // a bar of signs ends where their grounds do
+  const float width = node().Get<Box>()->width();
+  const float out = std::round((width - Drawn * button.icon->format().size) / 2);
+  const float room = RoomAt(left ? Left : Right);
+  if (out < 1 || room < Least) return;
+  QueltUIFactory::Size(node(), width - out);
+  WidenGround(left ? Left : Right, std::min(out, room - 1));
+  button.icon->box().Fill(left ? -out : 0, 0, left ? 0 : -out, 0);
+  if (button.iconImage) button.iconImage->box().SetAnchoredPosition({(left ? -out : out) / 2, 0});
 }
 
 // ---- lists
+
+void RowsInLine(Node& column, float inset) {
+  auto& layout = *column.Get<ColumnLayout>();
+  Padding padding = layout.padding();
+  padding.left = -inset;
+  layout.SetPadding(padding);
+  for (Node* part : column.children()) {
+    if (auto* heading = part->Get<Label>()) heading->SetMargins({inset, 0, 0, 0});
+  }
+}
 
 void BarInMargin::Settle() {
   constexpr float Least = 13, Air = 1, Most = 18;

@@ -15,6 +15,8 @@ class InLine : public Component {
   enum Side : uint8_t { Left, Right };
   // How far it is to the edge of the card, or to what stands beside it.
   float RoomAt(Side side) const;
+  bool Reaches(Side side) const;                 // the edge of its row
+  void WidenGround(Side side, float out) const;  // of a button: beyond its own edge
 
  private:
   void Look();
@@ -28,8 +30,13 @@ class WordsInLine final : public InLine {
   void Settle() override;
 
  private:
-  bool Reaches(Side side) const;  // the edge of its row
-  bool IsOneOfSeveral() const;    // tabs and the like keep their grounds apart
+  bool IsOneOfSeveral() const;  // tabs and the like keep their grounds apart
+};
+
+// The same for a sign without a frame, such as the cross of a window: it is seen where the row ends.
+class SignInLine final : public InLine {
+ protected:
+  void Settle() override;
 };
 
 // The scroll bar of a list lies in the margin of its card, if there is one: what scrolls is as wide as what doesn't.
@@ -37,5 +44,9 @@ class BarInMargin final : public InLine {
  protected:
   void Settle() override;
 };
+
+// For a column of headings and rows whose ground shows only the chosen one: the signs of the rows, `inset` within them,
+// stand below the headings, and the ground reaches out to the left.
+void RowsInLine(Node& column, float inset);
 
 }  // namespace Quelt::UI

@@ -112,7 +112,7 @@ void LibraryBrowser::Build(Node& page) {
   Factory::Size(list.view, -1, -1, 1, 1);
   scroll_ = list.view;
   body_ = list.content;
-  Factory::Column(list.content, 18, {0, 12, 2, 12});
+  Factory::Column(list.content, 18, {0, 0, 2, 12});
   PickBar(page);
   const std::string before = lastView_;
   const Vector2 left = left_;

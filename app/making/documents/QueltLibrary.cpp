@@ -5,6 +5,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/making/documents/DocumentKinds.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -140,13 +141,15 @@ void QueltLibrary::FillPage() {
 }
 
 void QueltLibrary::FillNavigation() {
+  constexpr float RowInset = 12;
   CreatorUI::Clear(*navigation_);
   CreatorUI::Overline(*navigation_, "library.kinds");
+  UI::RowsInLine(*navigation_, RowInset);
   for (const Section& section : *sections) {
     const bool selected = section->Id() == current_;
     Box& card =
         CreatorUI::Card(*navigation_, "Section_" + std::string(section->Id()), ColorRole::Transparent, 10, 10, 0);
-    Factory::Row(card, 10, {12, 12, 8, 8});
+    Factory::Row(card, 10, {RowInset, RowInset, 8, 8});
     Factory::Size(card, -1, 44, 1);
     CreatorUI::Icon(card, section->Icon(), 20, selected ? ColorRole::Accent : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(card, section->TitleKey(), TextRole::BodyStrong,

@@ -21,7 +21,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float LabelWidth = 104;
+constexpr float LabelWidth = 120;  // as in all tabs of the object panel
 
 std::string Varies() { return QueltLoc::Get("inspector.varies"); }
 

@@ -156,7 +156,7 @@ void DrawAnswer(Node& list, const QuizAttempt& attempt, const QuizItem& item, co
 void DrawReview(Node& body, const QuizAttempt& attempt) {
   constexpr float Highest = 320, RowHeight = 56;
   CreatorUI::List list = CreatorUI::Scroll(body, "Review");
-  list.content.node().Get<ColumnLayout>()->SetSpacing(6).SetPadding({0, QuizLook::ListMargin, 0, 0});
+  list.content.node().Get<ColumnLayout>()->SetSpacing(6).SetPadding({});
   for (const QuizAnswer& answer : attempt.answers) {
     const QuizItem* item = attempt.def->Item(answer.q);
     if (item && QuestionTypes::IsGraded(item->type))
