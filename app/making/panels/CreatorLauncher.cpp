@@ -23,7 +23,7 @@ namespace {
 constexpr int LauncherOrder = 2550;
 constexpr float ColumnWidth = 240, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr float TwoOnPhone = 1020;  // with their larger letters
-constexpr double Every = 0.25;     // seconds
+constexpr double Every = 0.25;      // seconds
 
 // Tools for makers stand below headings.
 std::string_view HeadingOf(const RoomTool& tool) {
