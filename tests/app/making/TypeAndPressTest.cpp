@@ -147,9 +147,9 @@ TEST_F(TypeAndPress, OnThePagesOfAThing) {
     QueltInspectorTabs::Open(tab);
     stage.Run(0.5);
     if (*first) stage.Click(*stage.Shown(first).Below<Control>());
-    const std::string page = std::string(tab) + "Container";
-    EXPECT_GT(TryAll(page.c_str()), 0);
-    BothCount(page.c_str(), next);
+    constexpr const char* Panel = "ObjectPanel/Card";  // some pages have a field in its heading
+    EXPECT_GT(TryAll(Panel), 0);
+    BothCount(Panel, next);
   }
 }
 
@@ -175,7 +175,7 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(); }, "AddSkill"},
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Rules); }, "Add", "Add"},
       {"QueltScoreSetupUI", [] { ScoreSetupPanel::Open(ScoreSetupPanel::Page::Badges); }, "Add"},
-      {"QueltPlayerSetup", [] { QueltPlayerSetupPanel::Open(); }, "players.setup.addRole"},
+      {"QueltPlayerSetup", [] { QueltPlayerSetupPanel::Open(); }, "players.setup.addRole", "Choice1"},
       {"QueltKitSettings", &KitSettingsPanel::Toggle, "kit.settings.addCategory"},
   };
   for (const auto& [window, open, first, next] : windows) {

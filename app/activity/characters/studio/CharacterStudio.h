@@ -42,7 +42,6 @@ class CharacterStudio final : public Object {
   const std::string& language() const { return language_; }  // of the phrases that one writes
 
   void SetLanguage(const std::string& code);
-  void Rename(const std::string& name);
   void Check();  // what is still to do
   CharacterPage* page(std::string_view tab) const;
 
@@ -54,6 +53,7 @@ class CharacterStudio final : public Object {
   void OnReplaced();
   void OnBody();
   void ShowName();
+  void Rename(const std::string& name);
   Task<> CheckSoon();
   Task<> PictureSoon();
   void KeepPicture();
