@@ -97,6 +97,8 @@ PICTURE("portal-space-form") {
     if (!phone) {
       portal.pages->createTpInterface->title->SetText(Picture::InFrench() ? "Journée d’accueil"
                                                                           : "Welcome day for new colleagues");
+      portal.pages->createTpInterface->description->SetText(
+          Picture::InFrench() ? "Une matinée pour se connaître." : "A morning to get to know each other.");
       portal.pages->createTpInterface->OnFinishSelectImage(Assets::Path("pictures/garden.jpg")).Forget();
       HomeWeb::Until(portal.stage, [&] { return !portal.pages->createTpInterface->choosenImagePath.empty(); });
       portal.pages->createTpInterface->who->ForExisting("3", false);

@@ -6,6 +6,7 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/studio/LabSceneWindow.h"
 #include "app/lab/studio/LabSnap.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 
 namespace Quelt::Interactables {
@@ -26,7 +27,8 @@ std::string LabSettingsTab::Said(const RuntimeMadeObject& object) const {
 void LabSettingsTab::Build(Node& page, RuntimeMadeObject& object) {
   auto* lab = object.node().Get<LabObject>();
   if (!lab || !lab->Def()) return;
-  CreatorUI::Overline(page, lab->Def()->NameKey());
+  // What has no name of its own goes by its kind already.
+  if (NameOf(object) != QueltLoc::Get(lab->Def()->NameKey())) CreatorUI::Overline(page, lab->Def()->NameKey());
   CreatorUI::Hint(page, "lab.settings.hint");
   for (const ParamDef& param : lab->Def()->parameters) {
     if (!param.showIf || param.showIf(*lab)) AddRow(page, *lab, param);
