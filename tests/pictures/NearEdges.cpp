@@ -284,9 +284,9 @@ class Finder {
   // Of things that one presses, some may show the ground that all of them have. Below a plate, that ground counts.
   static bool AreOneKind(const Node& a, const Node& b, Side side) {
     const auto edge = [&](const Node& node) {
-      const auto* button = node.Above<Button>();
-      const Node& whole = button ? button->node() : node;
-      return EdgeOf(PixelArea(whole, whole.Get<Box>()->rect()), side);
+      const Node* whole = &node;
+      for (const auto* at = node.Above<Button>(); at; at = whole->parent()->Above<Button>()) whole = &at->node();
+      return EdgeOf(PixelArea(*whole, whole->Get<Box>()->rect()), side);
     };
     const bool words = a.Get<Label>() || b.Get<Label>() || IsSign(a) || IsSign(b);
     return (!words || (a.Above<Button>() && b.Above<Button>())) && std::abs(edge(a) - edge(b)) <= Met;

@@ -7,6 +7,7 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/InLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -90,6 +91,7 @@ void SheetStudio::BuildList() {
     ListButton(list, "Template_" + std::string(id), "docs.template." + std::string(id), SheetTemplates::Icon(id),
                {this, [this, id] { ApplyTemplate(std::string(id)).Forget(); }});
   }
+  UI::RowsInLine(list, 8);
   window_->search().changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
     for (Node* row : window_->list().node().children()) {
       const auto* button = row->Get<QueltButton>();

@@ -265,7 +265,6 @@ void ClipInspector::Piece(const char* what, bool there, std::function<void(const
                                         }},
                                        ControlSize::Small);
   add.node().name = "New" + word;
-  Factory::FillWidth(add, 0);
 }
 
 // ---- the kinds
