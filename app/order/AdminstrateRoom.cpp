@@ -4,9 +4,9 @@
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/SmallestLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/PlayerFace.h"
@@ -23,6 +23,7 @@ using Quelt::UI::Answer;
 using Quelt::UI::QueltPhoneSize;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
+using Quelt::UI::SmallestLetters;
 using Quelt::UI::ToastKind;
 using Factory = Quelt::UI::QueltUIFactory;
 
@@ -32,13 +33,6 @@ constexpr float Width = 920, RowHeight = 44, HighestList = 480;
 constexpr float Gap = 6;
 
 float ActionWidth() { return QueltPhoneSize::IsPhone() ? 88 : 74; }
-
-// Names and what is done to people stand side by side: on phones, that leaves little room for each word.
-void AsSmallAsCanBe(Label& words) {
-  if (!QueltPhoneSize::IsPhone()) return;
-  words.node().Get<Quelt::UI::QueltThemedText>()->keepAuthoredSize = true;
-  words.SetSize(QueltPhoneSize::Letters(0, QueltPhoneSize::Of(Canvas::Of(words.node())->Root())));
-}
 
 PerRun<Own<CreatorModal>> shownPeople;
 
@@ -133,7 +127,7 @@ void AdminstrateRoom::BuildHead() {
   for (const char* key : {"admin.head.mute", "admin.head.range", "admin.head.freeze", "admin.head.promote",
                           "admin.head.teleport", "admin.head.ban"}) {
     Label& head = CreatorUI::Label(heads, key, Quelt::UI::TextRole::Caption, ColorRole::TextSecondary);
-    AsSmallAsCanBe(head);
+    SmallestLetters(head);
     Factory::Size(head.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle), ActionWidth(), 22, 0);
   }
   CreatorUI::List people = CreatorUI::Scroll(*modal_->body, "People");
@@ -202,12 +196,13 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
   Box& row = CreatorUI::Row(*people_, "Person_" + person.nickname, Gap, RowHeight);
   PlayerFace::Add(row, person, 36);
   Label& name = CreatorUI::Words(row, who ? person.nickname : QueltLoc::Get("admin.joining", {person.nickname}));
-  AsSmallAsCanBe(name);
+  SmallestLetters(name);
   const bool phone = QueltPhoneSize::IsPhone();  // there, a long name takes two lines
   name.SetWrap(phone).SetMaxLines(phone ? 2 : 0).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, phone ? 0 : -1, phone ? RowHeight : 26, 1).SetMinWidth(0);
   name.SetAlign(AlignX::Left, AlignY::Middle);
-  if (person.local) CreatorUI::Words(row, QueltLoc::Get("admin.you"), TextRole::Caption, ColorRole::TextMuted);
+  if (person.local)
+    SmallestLetters(CreatorUI::Words(row, QueltLoc::Get("admin.you"), TextRole::Caption, ColorRole::TextMuted));
   const auto button = [&](std::string id, std::string_view icon, std::string_view tip, bool lit, bool usable,
                           void (*press)(AdminstratedPlayer&)) {
     QueltButton& made = CreatorUI::IconButton(row, std::move(id), icon, tip, {this, [who, press] {

@@ -179,6 +179,7 @@ class Finder {
       const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
         return one.size() >= Telling && (one.find(text) != std::string::npos || text.ends_with(one));
       });
+      if (text.find("://") != std::string::npos) continue;  // one copies a link
       const bool ours = IsAmong(OtherWords(other), text);
       if (!whole && (ours || Text::Length(text) <= LongestName)) Say("cut", text);
     }
@@ -278,9 +279,8 @@ std::string MainButtons(const Canvas& canvas) {
 }  // namespace
 
 std::string WordFaults() {
-  const Node* gallery = Scenes::Find("Gallery");  // a zone may be called so, too
-  if ((gallery && gallery->Get<Quelt::UI::Gallery>()) || Scenes::Find("Samples/Ground"))
-    return {};  // samples of every piece, in every state
+  // Samples of every piece, in every state. (A house may have a gallery, too.)
+  if (Scenes::Named(Quelt::UI::Gallery::SceneName) || Scenes::Find("Samples")) return {};
   Finder finder;
   finder.found = SmallBlocks();
   for (Canvas* canvas : Canvas::Sorted()) {

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Tutorial {
 
@@ -67,7 +68,7 @@ void QueltCoach::Fill() {
   LocalizedText::Say(line_.Get(), "tutorial." + card.lineId);
 
   const bool counts = card.total > 0;
-  Reveal(*counter_, counts);
+  Reveal(*counter_, counts && !QueltPhoneSize::IsPhone());  // there, the bar below says it alone
   Reveal(*progress_, counts);
   if (counts) {
     LocalizedText::Say(counter_.Get(), "tutorial.ui.step", {card.step, card.total});

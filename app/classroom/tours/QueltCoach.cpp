@@ -347,7 +347,7 @@ void QueltCoach::FitWidth(const CoachLayout& layout, const std::optional<Rect>& 
   if (card_->width() == width) return;
   card_->SetSize(0, width);
   ShowPart(*icon_, !narrow);
-  ShowPart(*counter_, !narrow && current_->total > 0);
+  ShowPart(*counter_, !narrow && current_->total > 0 && !QueltPhoneSize::IsPhone());
   Layout::Rebuild(*card_);
 }
 

@@ -1,5 +1,6 @@
 #include "app/home/start/EntryFrame.h"
 #include "app/home/start/LoginManager.h"
+#include "app/interface/kit/SmallestLetters.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
@@ -53,6 +54,7 @@ struct Pages {
     return made.field;
   }
   Node& Row(Node& page) {
+    if (QueltPhoneSize::IsPhone()) return page;  // half a line would be too short for a name
     Node& row = Factory::Rect(page, "Row");
     Factory::Row(row, 16, {}, Align::UpperLeft).SetExpand(true, false);
     Factory::FillWidth(row);
@@ -89,8 +91,10 @@ struct Pages {
         Factory::Switch(row, "Remember", Credentials::Last() ? "login.remember" : "login.rememberName", true);
     login.remember->SetQuietly(true);
     Factory::Size(Factory::Rect(row, "Gap").node(), -1, -1, 1);
-    AddLink(Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link)),
-            &LoginManager::OnClickForgotPassword);
+    QueltButton& forgot = Factory::AsLink(Factory::Button(row, "Forgot", "login.forgot", ButtonVariant::Link));
+    AddLink(forgot, &LoginManager::OnClickForgotPassword);
+    SmallestLetters(*forgot.label);
+    SmallestLetters(*login.remember->node().Below<Label>());
     AddMain(page, "login.signIn", &LoginManager::OnClickLogin);
     AddLink(EntryFrame::Foot(page, "login.new", "login.create"), &LoginManager::SetRegisterUiActive);
     login.loginUi = page;

@@ -108,15 +108,18 @@ class ScrollsWhenHigh final : public Component {
  public:
   Ref<Box> body;
   void OnLateFrame() override {
-    constexpr float SmallestForm = 0.88f, Smallest = 0.72f, Lowest = 160;
+    constexpr float SmallestForm = 0.88f, Lowest = 160;
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (!body || !screen.enabled() || screen.kind() == ::Canvas::Kind::World) return;
     const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
     if (!view_) {
+      // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
+      const float smallest = UI::QueltPhoneSize::IsPhone() ? 1 / UI::QueltPhoneSize::Of(screen) : 0.72f;
       const float share = room / std::max(card.height(), 1.0f);
-      if (share >= SmallestForm || node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
-      if (share >= Smallest && !body->node().Below<TextField>()) return;
+      if (share >= std::max(SmallestForm, smallest) || node().Get<RoomBeside>())
+        return;  // a quiz sees to its height itself
+      if (share >= smallest && !body->node().Below<TextField>()) return;
       Wrap();
     }
     const float around = card.height() - view_->node().Get<Box>()->height();

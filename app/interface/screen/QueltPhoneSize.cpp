@@ -44,7 +44,9 @@ float QueltPhoneSize::OfPlates(const Node& on) {
   const Canvas* canvas = Canvas::Of(on);
   if (!canvas) return 1;
   const Node& root = canvas->Root().node();
-  float growth = 1;
+  // The sticks' canvas doesn't follow the size of the interface: what lies there is so much smaller from the start.
+  const bool follows = std::ranges::find(QueltUiScale::Untouched, root.name) == QueltUiScale::Untouched.end();
+  float growth = follows ? 1 : 1 / QueltUiScale::Factor();
   for (const Node* at = &on; at && at != &root; at = at->parent()) growth *= at->localScale().x;
   return std::max(growth, 1.0f);
 }

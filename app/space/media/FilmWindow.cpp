@@ -9,6 +9,7 @@
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -110,7 +111,8 @@ void FilmWindow::BuildTransport(Node& card) {
   Factory::Size(*seek_, -1, 28, 1);
   clock_ = Factory::Text(row, "Clock", TextRole::Caption, "", "0:00 / 0:00", Align::MiddleRight);
   clock_->SetWrap(false);
-  Widths(*clock_, 96, 20);
+  if (QueltPhoneSize::IsPhone()) clock_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  Widths(*clock_, QueltPhoneSize::IsPhone() ? 160 : 96, 20);
   Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, {0.6f, 0.65f, 0.7f}), 20, 20);
   const auto* media = owner_->node().Get<QueltElementTraits>();
   const FilmPlayer* film = owner_->Film();
@@ -131,7 +133,9 @@ void FilmWindow::Fit() {
   constexpr float Margin = 16;
   const Vector2 room = node().Need<Box>().size() - Vector2{2 * Margin, 2 * Margin};
   const float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
-  if (share > 0) card_->node().SetLocalScale(One * share);
+  if (share <= 0 || card_->node().localScale().x == share) return;
+  card_->node().SetLocalScale(One * share);
+  if (QueltPhoneSize::IsPhone()) clock_->SetSize(QueltPhoneSize::Letters(0, share));
 }
 
 // Also one that nobody has played on this device yet: it shows its first picture, and how long it is.

@@ -48,6 +48,7 @@ void ChatBotWindow::Build() {
   });
   Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 16);
   card_ = card.node();
+  card.node().SetLocalScale(One * QueltSharedHud::Growth());  // its letters need to know
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   Factory::Column(card, 10, {14, 14, 10, 14});
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
