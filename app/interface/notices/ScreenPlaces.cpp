@@ -8,7 +8,6 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
-#include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -206,22 +205,18 @@ void ScreenPlaces::ChooseCards() {
 // What one reads in the room can't move, but the task can fold. It does so for whoever stands still and reads, not for
 // each sign that passes while one looks around.
 void ScreenPlaces::KeepTaskOffWords() {
-  constexpr double Reads = 1;     // seconds with words below it, or without
-  constexpr float Least = 0.06f;  // of its area: a small sign is no board
+  constexpr double Reads = 1;  // seconds with words below it, or without
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
     EachCard(BoxOf(place), [&](ScreenCard& card) {
       if (card.place_ == ScreenPlace::Left && card.rank_ == 0 && card.summary_) task = &card;
     });
   }
-  if (!task) return;
+  if (!task) return (void)(folds_ = 0);
   if (!task->IsShort()) openTask_ = PixelArea(task->node(), task->node().Get<Box>()->rect());
-  const bool hides = std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
-    const Rect common = Common(words, openTask_);
-    return common.width * common.height > Least * openTask_.width * openTask_.height;
-  });
+  const bool hides = WordsInRoom::AreCutBy(openTask_);
   const double now = Clock::RealTime();
-  if (hides == task->IsFolded()) folds_ = now + Reads;
+  if (hides == task->IsFolded() || folds_ == 0) folds_ = now + Reads;
   if (now >= folds_) task->Fold(hides);
 }
 

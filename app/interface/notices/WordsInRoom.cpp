@@ -2,6 +2,7 @@
 
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
@@ -33,6 +34,16 @@ const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
+}
+
+bool WordsInRoom::AreCutBy(const Rect& area) {
+  constexpr float Small = 0.012f, Missed = 0.06f;  // of the screen; of the words
+  const Vector2 screen = Screen::Size();
+  return std::ranges::any_of(Now(), [&](const Rect& words) {
+    const Rect common = Common(words, area);
+    const float size = words.width * words.height;
+    return size > Small * screen.x * screen.y && common.width * common.height > Missed * size;
+  });
 }
 
 }  // namespace Quelt::UI

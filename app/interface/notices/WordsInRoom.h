@@ -13,6 +13,8 @@ class WordsInRoom {
  public:
   static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
   static bool LieUnder(const Rect& area);  // in pixels, too
+  // Whether one would miss a part of them for a card. A small sign may lie below it: there are many.
+  static bool AreCutBy(const Rect& area);
   static inline PerRun<Event<std::vector<Rect>&>> Asked;
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();

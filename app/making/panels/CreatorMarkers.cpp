@@ -47,7 +47,8 @@ class WholeOrNot final : public Component {
     const Rect screen = eye.Area();
     const Vector3 from = eye.ToScreen(low), to = eye.ToScreen(high);
     if (from.z <= 0 || to.z <= 0) return true;
-    return UI::ClearOfCards::ShowsRoom({(from.x - screen.x) / screen.width, (from.y - screen.y) / screen.height,
+    return screen.Contains({from.x, from.y}) && screen.Contains({to.x, to.y}) &&
+           UI::ClearOfCards::ShowsRoom({(from.x - screen.x) / screen.width, (from.y - screen.y) / screen.height,
                                         (to.x - from.x) / screen.width, (to.y - from.y) / screen.height});
   }
   static bool Sees(const Camera& eye, Vector3 place) {

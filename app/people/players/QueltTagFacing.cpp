@@ -93,7 +93,7 @@ QueltTagFacing* QueltTagFacing::On(Node* node, float step) {
   tag.fade_ = tag.root_->node().Need<Group>();
   tag.fade_->SetBlocksHits(false);
   tag.fade_->SetInteractable(false);
-  constexpr float Close = 1.2f;  // metres before it in which nothing hides it
+  constexpr float Close = 4;  // metres before it in which no post or lamp hides it
   tag.over_ = tag.canvas_->Root().node().Need<OverWorld>();
   tag.over_->within = Close;
   tag.over_->SetEnabled(false);

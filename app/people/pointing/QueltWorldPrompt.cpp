@@ -30,7 +30,7 @@ constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
 constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
-constexpr int AsideDown = 6, AsideUp = 4;              // in halves of its height
+constexpr int AsideDown = 6, AsideUp = 12;             // in halves of its height: two people may be speaking below it
 }  // namespace
 
 namespace {

@@ -15,7 +15,6 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/map/MapBlip.h"
-#include "base/Rects.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -161,15 +160,10 @@ void QueltMiniMap::ShowDisc() {
 void QueltMiniMap::KeepOffWords() {
   constexpr double Reads = 1;      // seconds with words below it, or without
   constexpr float Corners = 0.1f;  // of its width: it is round
-  constexpr float Least = 0.08f;   // of its area: a small sign is no board
   if (!DeviceManager::IsMobile()) return;
   const Rect whole = PixelArea(root_->node(), root_->rect());
   const float in = Corners * whole.width;
-  const Rect area{whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in};
-  const bool hides = std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
-    const Rect common = Common(words, area);
-    return common.width * common.height > Least * area.width * area.height;
-  });
+  const bool hides = WordsInRoom::AreCutBy({whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in});
   const double now = Clock::RealTime();
   if (hides == (aside_ || insists_)) changesAt_ = now + Reads;
   if (now < changesAt_) return;
