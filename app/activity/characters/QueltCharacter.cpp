@@ -12,6 +12,7 @@
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/FaceDisc.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -24,6 +25,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/Numbers.h"
+#include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
@@ -64,6 +66,12 @@ std::vector<QueltCharacter*> QueltCharacter::Present() {
 std::string QueltCharacter::Name() const {
   if (!block().name.empty()) return block().name;
   return *def_ ? (*def_)->Name() : UI::QueltLoc::Get("characters.unnamed");
+}
+
+Node& QueltCharacter::Head() const {
+  const Animator* animator = body_ ? body_->Below<Animator>() : nullptr;
+  Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  return head ? *head : node();
 }
 
 bool QueltCharacter::Shown() const { return Presence::Of(node()) == Presence::Here; }
@@ -204,7 +212,7 @@ Task<bool> QueltCharacter::BuildBody(Definition def, int ticket) {
   body_ = made;
   motion_ = CharacterMotion::Of(*made);
   made->SetLayers(static_cast<uint8_t>(Layers::Number("Player")));  // the map marks people and doesn't draw them
-  MapBlip::AddBlip(*holder_);                                       // not before there is somebody
+  MapBlip::AddPerson(*holder_, [id = Id()](Node& mark, float size) { FaceDisc::Add(mark, size).Show(id); });
   made->Need<QueltCharacterFace>().blinks = def->body.eyes;
   element().ShowParts();  // it may be hidden
   Stand();

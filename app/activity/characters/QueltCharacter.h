@@ -44,6 +44,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   const Definition& Def() const { return *def_; }  // none until it is read
   Node* Body() const { return body_.Get(); }       // none until it is loaded
   Node* BodyHolder() const { return holder_.Get(); }
+  Node& Head() const;  // or where it stands, while it has none
   CharacterMotion* Motion() const { return motion_.Get(); }
   bool IsGone() const { return gone_; }  // its library doesn't have it any more, or nobody answers
   const IdleLife* Idle() const;

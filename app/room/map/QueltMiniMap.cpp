@@ -244,29 +244,31 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
   Device::NoteChange();
 }
 
+Node& QueltMiniMap::AddMark(const MapBlip& blip) {
+  const float size = Diameter * blip.sizeOnMap;
+  Image& edge = Disc(*marks_, "Blip", ColorRole::Background, size + 4);
+  Image& dot = Disc(edge, "Dot", ColorRole::None, size);
+  dot.node().Get<QueltThemedImage>()->SetEnabled(false);
+  dot.SetColor(blip.color);
+  if (blip.addFace) blip.addFace(dot.node(), size);
+  for (const Node* face : dot.node().children()) Middle(*face->Get<Box>(), size);
+  edge.node().SetIndex(0);
+  return edge.node();
+}
+
 void QueltMiniMap::PlaceMarks() {
-  size_t used = 0;
   const Vector3 middle = above_->node().position();
-  for (const MapBlip* blip : MapBlip::Live()) {
-    if (Presence::Of(blip->node()) != Presence::Here) continue;
+  for (MapBlip* blip : MapBlip::Live()) {
     const Vector3 way = blip->node().position() - middle;
     const Vector2 at = Vector2{way.x, way.z} * (Diameter / 2 / size_);
-    const float size = Diameter * blip->sizeOnMap;
-    if (at.Length() > (Diameter - size) / 2) continue;
-    if (used == dots_.size()) {
-      Image& edge = Disc(*marks_, "Blip", ColorRole::Background, size + 4);
-      Image& dot = Disc(edge, "Dot", ColorRole::None, size);
-      dot.node().Get<QueltThemedImage>()->SetEnabled(false);
-      edge.node().SetIndex(0);
-      dots_.emplace_back(dot);
-    }
-    Image& dot = *dots_[used++];
-    dot.SetColor(blip->color);
-    Node& edge = *dot.node().parent();
-    edge.Get<Box>()->SetAnchoredPosition(at);
-    if (!edge.active()) edge.SetActive(true);
+    const bool isSeen =
+        at.Length() <= Diameter * (1 - blip->sizeOnMap) / 2 && Presence::Of(blip->node()) == Presence::Here;
+    Ref<Node>& mark = *blip->mark;
+    if (isSeen && !mark) mark = AddMark(*blip);
+    if (!mark) continue;
+    if (mark->active() != isSeen) mark->SetActive(isSeen);
+    if (isSeen) mark->Get<Box>()->SetAnchoredPosition(at);
   }
-  for (size_t i = used; i < dots_.size(); ++i) dots_[i]->node().parent()->SetActive(false);
 }
 
 void QueltMiniMap::OnDestroy() { taken_ = nullptr; }

@@ -4,6 +4,8 @@
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
 
+class MapBlip;
+
 // The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A
 // camera takes its picture a few times a second, and only where something has changed.
 class QueltMiniMap final : public Component {
@@ -38,13 +40,13 @@ class QueltMiniMap final : public Component {
   void KeepOffWords();
   void Take(const Node& person, int pixels);
   void PlaceMarks();
+  Node& AddMark(const MapBlip& blip);
 
   Ref<Box> root_, disc_, marks_, you_;
   Ref<Image> picture_;
   Ref<Camera> above_;
   Ref<Quelt::UI::QueltButton> fold_;
   Ref<Group> controls_;
-  std::vector<Ref<Image>> dots_;
   Own<RenderTarget> taken_;
   float size_ = Across;
   bool open_ = true;

@@ -1,3 +1,4 @@
+#include "app/people/players/PlayerFace.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/MainSceneUI.h"
 #include "app/room/WorldScene.h"
@@ -11,7 +12,11 @@ namespace {
 // The person who plays here stands in the middle anyway.
 struct OthersOnMap final : Component {
   void OnStart() override {
-    if (const auto* person = node().Get<PlayerNetworkSetup>(); person && !person->mine) MapBlip::AddBlip(node());
+    const auto* person = node().Get<PlayerNetworkSetup>();
+    if (!person || person->mine) return;
+    MapBlip::AddPerson(node(), [owner = Ref<RoomPlayer>(person->owner())](Node& mark, float size) {
+      if (owner) PlayerFace::Add(mark, *owner, size);
+    });
   }
 };
 

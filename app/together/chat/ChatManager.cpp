@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -16,18 +17,19 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/players/PlayerFace.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/System.h"
 
 using namespace Quelt::UI;
-using Quelt::Creator::ObjectPanel, Quelt::Creator::QueltInspectorTabs;
+using Quelt::Creator::CreatorUI, Quelt::Creator::ObjectPanel, Quelt::Creator::QueltInspectorTabs;
 using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float RowText = 214, NearEnd = 0.1f;
+constexpr float RowText = 214, OthersText = 208, NearEnd = 0.1f;
 
 // A message that is nothing but a link to a page or to a scene. Signs that turn the reading order could show another
 // address than the one that opens.
@@ -50,6 +52,14 @@ Task<> Follow(std::string link) {
                                                   .confirm = QueltLoc::Get("chat.link.open"),
                                                   .cancel = QueltLoc::Get("common.cancel")});
   if (answer == Answer::Yes) System::OpenLink(link);
+}
+
+void AddFace(Node& row, const ChatPhotonManager::Message& message) {
+  constexpr float Size = 26, Gap = 6;
+  row.Get<ColumnLayout>()->SetPadding({Size + Gap, 0, 0, 0});
+  Box& face = message.by ? PlayerFace::Add(row, *message.by, Size) : CreatorUI::Initials(row, message.sender, Size);
+  CreatorUI::Loose(face);
+  face.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({0, -4}).SetSize({Size, Size});
 }
 
 }  // namespace
@@ -269,7 +279,9 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
     if (said && said->Get<Label>()->text() == time) said->SetActive(false);
   }
   Node& row = Factory::Rect(*rows_, "Message").node();
-  Label& words = FillRow(row, message.mine ? "" : message.sender, message.text, message.mine, RowText);
+  const float widest = message.mine ? RowText : OthersText;
+  Label& words = FillRow(row, message.mine ? "" : message.sender, message.text, message.mine, widest);
+  if (!message.mine) AddFace(row, message);
   if (IsLink(message.text)) {
     words.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
     words.SetText("<u>" + words.text() + "</u>");

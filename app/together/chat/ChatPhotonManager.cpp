@@ -88,7 +88,7 @@ void ChatPhotonManager::sendChatMessage(const std::string& text, const std::stri
   const std::string said = Text::Trim(Text::Cut(text, Chat::Longest));
   (*MessageArrived)(said, mine);
   if (IsFresh(age) && by.sender) QueltChatBubble::Say(*by.sender, name, said);
-  messages.push_back({name, said, age, Clock::RealTime(), mine});
+  messages.push_back({name, said, age, Clock::RealTime(), mine, Ref<RoomPlayer>(by.sender)});
   if (!mine && by.seconds() > *enteredAt) Notify(messages.back());
 }
 

@@ -16,6 +16,7 @@ class ChatPhotonManager final : public Component {
     std::string sender, text;
     double age = 0, heardAt = 0;  // seconds: how old it was when it came, and when that was
     bool mine = false;
+    Ref<RoomPlayer> by = {};   // none: they have left
     std::string Time() const;  // "14:05", as clocks show it here
   };
   static constexpr double FreshFor = 15, FreshFrom = -5;  // seconds
