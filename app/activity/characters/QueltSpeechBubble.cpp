@@ -156,6 +156,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   *subtitled = *this;
   subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
   SaidLine& line = SaidLine::On(subtitle_->body(), Letters);
+  line.PointAtThem();
   const auto* character = node().Above<QueltCharacter>();
   line.SetWho(character ? character->Name() : "");
   line.words().SetText((*pages_)[page_].text);

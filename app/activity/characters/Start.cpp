@@ -10,6 +10,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/interface/panels/SpeechTail.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "app/room/RoomTool.h"
@@ -52,6 +53,10 @@ void StartActivityCharacters(Start& start) {
       return QueltInspectorTabs::Selected() == &one.element();
     });
     FaceDisc::FaceOf = &PersonPictures::Face;
+    SpeechTail::HeadOf = [](const std::string& name) {
+      const QueltCharacter* speaker = QueltCharacter::Get(name);
+      return speaker ? &speaker->Head() : nullptr;
+    };
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();

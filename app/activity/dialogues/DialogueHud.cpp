@@ -17,6 +17,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/InteractableFocus.h"
@@ -106,6 +107,7 @@ void DialogueHud::Detach() {
     run_->Ended.Stop(this);
   }
   run_ = nullptr;
+  turnedTo_ = nullptr;
   historyOpen_ = subtitle_ = false;
   continueAt_ = unreadableSince_ = -1;
   ShowHistory();
@@ -312,6 +314,16 @@ void DialogueHud::Redraw() {
     QueltPointerMode::Drop(this);
   ShowHistory();
   ShowPause();
+  if (!paused) TurnToSpeaker();
+}
+
+// Once for each: whoever then looks elsewhere may do so.
+void DialogueHud::TurnToSpeaker() {
+  const bool speaks = run_->State() == Phase::Line && run_->Showing() && !run_->Showing()->player;
+  QueltCharacter* speaker = speaks && !DeviceManager::IsHeadset() ? run_->Anchor() : nullptr;
+  if (!speaker || turnedTo_ == speaker) return;
+  turnedTo_ = *speaker;
+  CameraOrbit::TurnTo(speaker->Head().position());
 }
 
 // A bubble behind one's back, too far away or hidden is none.

@@ -2,7 +2,6 @@
 
 #include "app/activity/characters/FaceExpression.h"
 #include "app/activity/dialogues/DialogueBubble.h"
-#include "engine/animation/Animator.h"
 
 namespace Quelt::Creator {
 
@@ -48,12 +47,6 @@ QueltCharacter* DialogueStage::SpeakerOf(const DialogueLine& line) const {
   return speaker && speaker->kind == DialogueSpeaker::Character ? Playing(speaker->id) : nullptr;
 }
 
-Node* DialogueStage::HeadOf(const QueltCharacter& character) {
-  const Animator* animator = character.Body() ? character.Body()->Below<Animator>() : nullptr;
-  Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
-  return head ? head : &character.node();
-}
-
 void DialogueStage::Look(const DialogueLine& line, Node* listener) const {
   const QueltCharacter* speaker = SpeakerOf(line);
   Node* at = listener;
@@ -62,11 +55,11 @@ void DialogueStage::Look(const DialogueLine& line, Node* listener) const {
   } else if (line.looksAt.starts_with(DialogueLine::AtSpeaker)) {
     const auto* other =
         Playing(std::string_view(line.looksAt).substr(std::string_view(DialogueLine::AtSpeaker).size()));
-    if (other) at = HeadOf(*other);
+    if (other) at = &other->Head();
   }
   Each([&](QueltCharacter& character) {
     character.HoldLook(QueltCharacter::LookHolder::Dialogue, &character == speaker ? at
-                                                             : speaker             ? HeadOf(*speaker)
+                                                             : speaker             ? &speaker->Head()
                                                                                    : listener);
     ShowMood(*character.Body(), &character == speaker ? line.mood : "");
   });

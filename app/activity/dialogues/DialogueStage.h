@@ -27,8 +27,6 @@ class DialogueStage {
   void LookAway() const;  // they look around as usual
   void HideBubbles(const QueltCharacter* but = nullptr) const;
 
-  static Node* HeadOf(const QueltCharacter& character);
-
  private:
   template <class F>
   void Each(F call) const;

@@ -253,6 +253,7 @@ void PresentStage::MoveSubtitle(float step) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
     told_ = card;
     SaidLine& line = SaidLine::On(card.body(), 22);
+    line.PointAtThem();
     line.SetWho(subtitleWho_->node().active() ? subtitleWho_->text() : "");
     line.words().SetText(subtitleWords_->text());
   }

@@ -49,6 +49,9 @@ void SaidLine::SetWho(const std::string& name, bool plays) {
   who_->SetText(name);
   who_->node().SetActive(!name.empty());
   face_->Show(plays ? std::string() : name);
+  if (tail_) tail_->PointAt(plays ? std::string() : name);
 }
+
+void SaidLine::PointAtThem() { tail_ = SpeechTail::On(node(), Paper); }
 
 }  // namespace Quelt::Creator

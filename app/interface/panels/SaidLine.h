@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/FaceDisc.h"
+#include "app/interface/panels/SpeechTail.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::Creator {
@@ -20,10 +21,12 @@ class SaidLine final : public Component {
   Label& words() const { return *words_; }
   // With their face, if they have one here. Somebody who plays has none, though a character may have the same name.
   void SetWho(const std::string& name, bool plays = false);
+  void PointAtThem();  // it lies over the room in which they speak
 
  private:
   Ref<Label> who_, words_;
   Ref<FaceDisc> face_;
+  Ref<SpeechTail> tail_;
 };
 
 }  // namespace Quelt::Creator

@@ -34,8 +34,8 @@ Camera& AddCamera(Node& player) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
     orbit.overHead = 0.4f;
-    orbit.aside = 0.4f;
-    orbit.distance = 2.6f;
+    orbit.aside = 0.65f;
+    orbit.distance = 3.3f;
     orbit.maxDistance = 5;
     orbit.minDistance = 0.1f;
     orbit.yMinLimit = -60;

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
@@ -29,6 +30,14 @@ struct Talker {
   double until = 0;
 };
 PerRun<Talker> talker;
+
+// To whom the view turns by itself, until when, and where the person here stood when it began.
+struct Turning {
+  Vector3 face, from;
+  double until = 0;
+  bool turns = false;  // it has begun
+};
+PerRun<std::optional<Turning>> turning;
 
 PerRun<std::vector<Ref<Node>>> characters;
 
@@ -157,6 +166,14 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   const double now = Clock::Time();
   const auto away = [&](Vector3 place) { return Distance(own->node().position(), place); };
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
+}
+
+void CameraOrbit::TurnTo(Vector3 face) {
+  constexpr float Near = 8;    // metres
+  constexpr double Takes = 2;  // seconds
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  if (!own || Quelt::UI::QueltMotion::Reduced() || Distance(own->node().position(), face) > Near) return;
+  *turning = Turning{face, own->node().position(), Clock::Time() + Takes};
 }
 
 void CameraOrbit::AddPerson(Node& person) {
@@ -321,16 +338,29 @@ float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
   return aside_;
 }
 
-void CameraOrbit::LookAt(Vector3 point) {
+Vector2 CameraOrbit::AnglesTo(Vector3 point) const {
   const Vector3 way = point - HeadPoint(), angles = Quaternion::Looking(way).ToEuler();
   const float share = aside_ / std::max(std::hypot(way.x, way.z), 0.01f);
-  xDeg = angles.y - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees;
-  yDeg = WrapDegrees(angles.x);
+  return {angles.y - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x)};
 }
 
-// As far as one's own head, which is right before the eye, no longer covers that face; over the nearer shoulder.
+// Whoever is seen well enough doesn't move the view. `before`: where it looked before the person here turned it.
+void CameraOrbit::TurnToFace(Vector2 before) {
+  constexpr float Walked = 0.3f, Above = 6, Aside = 16, Higher = 12, Calm = 3;  // metres; degrees; a second
+  std::optional<Turning>& to = *turning;
+  if (!to) return;
+  const bool isLeftAlone = Vector2{xDeg, yDeg} != before || Clock::Time() > to->until ||
+                           Distance(to->from, PlayerNetworkSetup::Instance->node().position()) > Walked;
+  const Vector2 angles = AnglesTo(to->face), way{WrapDegrees(angles.x - xDeg), angles.y + Above - yDeg};
+  to->turns |= std::abs(way.x) > Aside || std::abs(way.y) > Higher;
+  if (isLeftAlone || !to->turns) return to.reset();
+  SetAngles(Vector2{xDeg, yDeg} + way * Clamp01(Clock::RealDelta() * Calm));
+}
+
+// As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
+// the nearer shoulder.
 float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
-  constexpr float OwnHalf = 0.19f, TheirHalf = 0.14f, Behind = 0.4f, Far = 5, Most = 0.9f;  // metres
+  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f;  // metres
   const Vector3 ahead = Cross(right, Up), there = face - eye;
   const float away = Dot(there, ahead), across = Dot(there, right) / std::max(away, Behind);
   if (away < current_ + Behind || away > current_ + Far) return aside;
@@ -340,6 +370,19 @@ float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
   return aside_ - left < over - aside_ ? std::max(left, -Most) : std::min(over, Most);
 }
 
+// Between walls, one's own head may stay before the face of who talks, however far the camera steps aside.
+bool CameraOrbit::HidesTalker(Vector3 eye) {
+  constexpr float Head = 0.16f, Slack = 0.06f;  // metres
+  constexpr double Settles = 0.8;               // seconds: the camera still steps aside
+  const double now = Clock::Time();
+  const Vector3 way = talker->face - eye, head = target->position() + Up * targetHeight - eye;
+  const float away = way.Length(), along = Dot(head, way) / std::max(away, 0.01f);
+  const float beside = std::sqrt(std::max(head.LengthSquared() - along * along, 0.0f));
+  const bool isHidden = now - talkerSeenAt_ > Settles;
+  if (now >= talker->until || along > away || beside > Head + (isHidden ? Slack : 0)) talkerSeenAt_ = now;
+  return now - talkerSeenAt_ > Settles;
+}
+
 void CameraOrbit::OnLateFrame() {
   if (view_ && !view_->enabled()) {  // who stood before it is there for another camera, such as that of a film
     others_->clear();
@@ -347,7 +390,9 @@ void CameraOrbit::OnLateFrame() {
   }
   PlayerMovement* player = PlayerMovement::Instance();
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
+  const Vector2 before{xDeg, yDeg};
   TurnByInput();
+  TurnToFace(before);
   yDeg = ClampAngle(yDeg, yMinLimit, yMaxLimit);
   xDeg = ClampAngle(xDeg, xMinLimit, xMaxLimit);
   Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
@@ -373,29 +418,29 @@ void CameraOrbit::OnLateFrame() {
   node().SetPosition(eye);
   if (!collisionLayers || !view_ || !view_->enabled()) return;
   auto* own = PlayerNetworkSetup::Instance.Get();
-  const float away = own && beside_ != 0 ? Distance(BodyNear(own->node(), eye), eye) : current_;
+  const bool looksAtOwn = own && target->IsBelow(own->node());
+  const float toBody = own && (beside_ != 0 || !looksAtOwn) ? Distance(BodyNear(own->node(), eye), eye) : current_;
+  const float away = beside_ != 0 ? toBody : current_;
   if (!ownBodyHidden_ && away < HideOwnBodyUnder)
     HideOwnBody(true);
   else if (ownBodyHidden_ && away >= ShowOwnBodyOver)
     HideOwnBody(false);
   if (!own || current_ <= 0) return others_->clear();
-  const bool looksAtOwn = target->IsBelow(own->node());
   // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
   constexpr float AtTheEdge = 0.4f;  // metres
-  OwnBodyFade::At(own->node(),
-                  looksAtOwn ? away + (beside_ != 0 ? AtTheEdge : 0) : Distance(BodyNear(own->node(), eye), eye));
-  HideOthersBefore(eye);
+  const float seenFrom = toBody + (looksAtOwn && beside_ != 0 ? AtTheEdge : 0);
+  OwnBodyFade::At(own->node(), looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
+  HideOthersBefore(eye, away);
 }
 
 // Somebody who stands between the camera and its own person would fill the picture. What counts is how large they look,
 // compared with one's own person. Before a small thing, even an arm would hide it.
-void CameraOrbit::HideOthersBefore(Vector3 eye) {
+void CameraOrbit::HideOthersBefore(Vector3 eye, float ownAway) {
   constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
   constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f, Inside = 0.35f;  // metres
   constexpr float ShareOfThing = 0.8f, Close = 0.9f;
   const Node& own = PlayerNetworkSetup::Instance->node();
   const bool looksAtOwn = target->IsBelow(own);
-  const float ownAway = beside_ != 0 ? Distance(BodyNear(own, eye), eye) : current_;
   const float between = looksAtOwn ? std::min(Share * ownAway, ownAway - BeforeOwn)
                                    : std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
   const auto isBefore = [&](const Node& person, float slack) {

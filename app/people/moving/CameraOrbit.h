@@ -31,10 +31,12 @@ class CameraOrbit final : public Component {
   bool sits = false;   // its person, who can't step away from a wall: it then sees them from beside
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
+  // Turns calmly until that face is seen above what they say. Whoever looks around or walks meanwhile is left alone.
+  static void TurnTo(Vector3 face);
   static void AddPerson(Node& person);  // who is no player, but may stand right before it as well
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
-  void LookAt(Vector3 point);  // so that it is in the middle of the picture
+  void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
 
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
@@ -54,6 +56,9 @@ class CameraOrbit final : public Component {
 
  private:
   void Begin();
+  Vector2 AnglesTo(Vector3 point) const;  // yaw and pitch
+  void SetAngles(Vector2 angles) { xDeg = angles.x, yDeg = angles.y; }
+  void TurnToFace(Vector2 before);
   void TurnByInput();
   void TurnByTouch();
   bool DragsFromRoom();
@@ -66,10 +71,11 @@ class CameraOrbit final : public Component {
   float StepAside(Vector3 eye, Vector3 right);
   float Beside(Vector3 eye, Vector3 right);
   float AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const;
+  bool HidesTalker(Vector3 eye);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);
-  void HideOthersBefore(Vector3 eye);
+  void HideOthersBefore(Vector3 eye, float ownAway);
 
   struct Hidden {
     Ref<Node> person;
@@ -80,6 +86,7 @@ class CameraOrbit final : public Component {
   Ref<Camera> view_;
   float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;
   float beside_ = 0;  // how far it will stand beside who sits, to the right; below 0: to the left
+  double talkerSeenAt_ = 0;
   std::optional<float> keptNear_;
   uint32_t hiddenLayers_ = 0;
   bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;

@@ -260,7 +260,7 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   orbit->SetDesiredDistance(4);
   stage.Run(2);
   auto away = [&] { return Distance(orbit->node().position(), orbit->HeadPoint()); };
-  EXPECT_NEAR(away(), 4, 0.05f);
+  EXPECT_NEAR(away(), 4, 0.1f);  // and a little aside
   Box({0, 1.5f, -2}, {10, 4, 0.5f});
   stage.Frame();
   EXPECT_LT(away(), 1.75f);
@@ -333,6 +333,45 @@ TEST_F(WalkingTest, WhoTalksWithOneIsSeenBesideOnesOwnHead) {
   }
   stage.Run(4);
   EXPECT_NEAR(orbit->node().position().x, orbit->aside, 0.02f) << "afterwards it looks over the right shoulder again";
+}
+
+TEST_F(WalkingTest, WhoTalksBetweenNarrowWallsIsSeenThroughOnesOwnHead) {
+  orbit->yDeg = -5;  // one's head is right before them
+  const auto talk = [&](Vector3 face) {
+    for (int i = 0; i < 150; ++i) {
+      CameraOrbit::KeepInSight(face);
+      stage.Frame();
+    }
+    return OwnBodyFade::Fades(player);
+  };
+  EXPECT_FALSE(talk({0, 1.6f, 1.6f})) << "there is room to step aside";
+  for (const float side : {-0.5f, 0.5f}) Box({side, 1, 0}, {0.2f, 4, 20});
+  EXPECT_TRUE(talk({0, 1.6f, 1.6f}));
+  stage.Run(4);
+  EXPECT_FALSE(OwnBodyFade::Fades(player));
+}
+
+TEST_F(WalkingTest, TheViewTurnsToWhoSpeaksAndLeavesAloneWhoLooksAround) {
+  const Vector3 left{-4, 1.6f, -1}, right{4, 1.6f, 1};
+  const auto isSeen = [&](Vector3 face) {
+    const Vector3 at = Camera::Main()->ToScreen(face);
+    const Vector2 share = Vector2{at.x / Screen::Size().x, at.y / Screen::Size().y};
+    return at.z > 0 && Rect{0.3f, 0.45f, 0.4f, 0.4f}.Contains(share);
+  };
+  CameraOrbit::TurnTo(left);
+  stage.Run(2.5);
+  EXPECT_TRUE(isSeen(left));
+  const float before = orbit->xDeg;
+  CameraOrbit::TurnTo(left + Forward * 0.5f);
+  stage.Run(1);
+  EXPECT_EQ(orbit->xDeg, before) << "they are seen well enough";
+  CameraOrbit::TurnTo(right);
+  stage.Run(0.2);
+  stage.Hold(Key::W);
+  stage.Run(1);
+  stage.Hold(Key::W, false);
+  stage.Run(1);
+  EXPECT_FALSE(isSeen(right)) << "one walks elsewhere";
 }
 
 TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
