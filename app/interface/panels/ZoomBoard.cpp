@@ -38,6 +38,14 @@ Vector2 WayInto(const Rect& free, const Rect& part) {
           std::min(std::max(free.y - part.y, 0.0f), free.top() - part.top())};
 }
 
+// Whether the edge of the view runs through one of them, once all have moved.
+bool AnyCut(const std::vector<Rect>& cards, Vector2 way, const Rect& seen) {
+  return std::ranges::any_of(cards, [&](const Rect& card) {
+    const Rect part = Common({card.x + way.x, card.y + way.y, card.width, card.height}, seen);
+    return part.width > 0 && part.height > 0 && (part.width < card.width - 1 || part.height < card.height - 1);
+  });
+}
+
 }  // namespace
 
 ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
@@ -145,15 +153,26 @@ void ZoomBoard::Fit(float least) {
   constexpr float Around = 60;
   constexpr float OnPhones = 0.9f, OnTablets = 0.75f;  // fingers need it nearly in full size
   if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : OnTablets);
-  zoom_ = all.width <= 0 ? 1
-                         : std::clamp(std::min({(size.x - 2 * Around) / all.width,
-                                                (size.y - Around - std::max(Around, foot)) / all.height, 1.0f}),
-                                      least, 1.0f);
-  content->node().SetLocalScale(One * zoom_);
-  // A board larger than its view shows its beginning.
-  Vector2 room = size - Vector2{all.width, all.height} * zoom_;
-  Vector2 corner{std::min(std::max(room.x / 2, Around), 86.0f), -std::min(std::max(room.y / 2, Around), 72.0f)};
-  content->SetAnchoredPosition(all.width <= 0 ? Vector2{} : corner - Vector2{all.x, all.top()} * zoom_);
+  const float whole = all.width <= 0 ? 1
+                                     : std::min({(size.x - 2 * Around) / all.width,
+                                                 (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});
+  const auto look = [&](float zoom) {
+    zoom_ = zoom;
+    content->node().SetLocalScale(One * zoom);
+    // A board larger than its view shows its beginning.
+    const Vector2 room = size - Vector2{all.width, all.height} * zoom;
+    const Vector2 corner{std::min(std::max(room.x / 2, Around), 86.0f), -std::min(std::max(room.y / 2, Around), 72.0f)};
+    content->SetAnchoredPosition(all.width <= 0 ? Vector2{} : corner - Vector2{all.x, all.top()} * zoom);
+  };
+  look(std::max(whole, least));
+  const Rect seen = Seen(), part = Common(all, seen);
+  const bool isLarger = part.width < all.width - 1 || part.height < all.height - 1;
+  if (isLarger && cards) {  // then it is as large as it can be with no card cut at the edge
+    constexpr float Step = 0.02f;
+    const std::vector<Rect> every = cards().all;
+    float zoom = 1;
+    for (look(zoom); zoom > least && AnyCut(every, {}, Seen()); look(zoom)) zoom = std::max(zoom - Step, least);
+  }
   changed();
 }
 
@@ -188,17 +207,17 @@ void ZoomBoard::FindChosen() {
     if (const Rect both = Both(wanted, card); Fits(both, free)) wanted = both;
   };
   std::ranges::for_each(now.chosen, take);
-  if (fitted_ && bounds) {  // nobody has moved it yet: all of it stays in sight, or else its beginning
-    const Rect all = bounds();
+  if (fitted_ && bounds) {  // nobody has moved it yet: its beginning stays in sight
+    const Rect all = bounds(), chosen = wanted;
     take(all);
     take({all.x, wanted.y, 0, wanted.height});
     take({wanted.x, all.top(), wanted.width, 0});
+    if (AnyCut(now.all, WayInto(free, wanted), seen)) wanted = chosen;
   }
   // Where there is room, the edge cuts none of the others either.
   const Vector2 way = WayInto(free, wanted);
   for (const Rect& card : now.all) {
-    const Rect part = Common({card.x + way.x, card.y + way.y, card.width, card.height}, seen);
-    if (part.width > 0 && part.height > 0 && (part.width < card.width - 1 || part.height < card.height - 1)) take(card);
+    if (AnyCut({card}, way, seen)) take(card);
   }
   wantedPlace_ = InSight(content->anchoredPosition() + WayInto(free, wanted) * zoom_);
 }

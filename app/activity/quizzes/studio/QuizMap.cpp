@@ -291,6 +291,7 @@ Box* QuizMap::BoxOf(const std::string& id) const {
 ZoomBoard::Cards QuizMap::Cards() const {
   const QuizDef& quiz = studio_->quiz();
   ZoomBoard::Cards now;
+  for (const auto& [id, card] : cards_) now.all.push_back(AreaOf(*card.box));
   const auto choose = [&](const std::string& id) {
     if (const Box* box = BoxOf(id)) now.chosen.push_back(AreaOf(*box));
   };
@@ -305,7 +306,6 @@ ZoomBoard::Cards QuizMap::Cards() const {
   const std::vector<const QuizItem*> order = QuizFlow::Order(quiz);
   const auto here = std::ranges::find_if(order, [&](const QuizItem* item) { return item->id == at; });
   if (here != order.end() && here + 1 != order.end()) choose((*(here + 1))->id);
-  for (const auto& [id, card] : cards_) now.all.push_back(AreaOf(*card.box));
   return now;
 }
 
