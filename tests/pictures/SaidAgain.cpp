@@ -36,13 +36,13 @@ bool SameColumn(const Way& one, const Way& other) {
          std::ranges::equal(one, other, [](const Node* a, const Node* b) { return a == b || Kind(*a) == Kind(*b); });
 }
 
-// A button says what will happen, in words that its place explains.
+// A button says what will happen, in words that its place explains. A chosen tab is a heading.
 bool IsOnButton(const Label& label) {
   const auto* button = label.node().Above<Quelt::UI::QueltButton>();
-  return button && button->label == &label;
+  return button && button->label == &label && !button->selected();
 }
 
-// Two lists may offer the same, and the same may be chosen in both.
+// What is chosen from a list goes by its name, however often that is said.
 bool IsChosen(const Label& label) { return label.node().Above<DropDown>(); }
 
 // The small tag beside a name says what kind of thing it is.
@@ -104,10 +104,14 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
   }
   std::string found;
   for (const auto& [text, places] : same) {
-    if (places.size() < 2) continue;
-    if (places.size() == 2 && !IsBelow(places[0].words->area, places[1].words->area) &&
-        !(IsHeading(places[0].way) && IsHeading(places[1].way)))
-      continue;
+    bool often = std::ranges::count_if(places, [](const Said& one) { return !IsChosen(*one.words->label); }) > 2;
+    for (const Said& one : places) {
+      for (const Said& other : places) {
+        if (&one < &other)
+          often = often || IsBelow(one.words->area, other.words->area) || (IsHeading(one.way) && IsHeading(other.way));
+      }
+    }
+    if (!often) continue;
     found += "said " + std::to_string(places.size()) + " times: " + text.substr(0, text.find('\n')) + " (";
     for (const Said& one : places) found += (&one == places.data() ? "" : ", ") + Place(one.way);
     found += ")\n";

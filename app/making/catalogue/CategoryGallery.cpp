@@ -25,7 +25,7 @@ void CategoryGallery::Head(Node& page, std::string_view titleKey, std::string_vi
 
 void CategoryGallery::Build(Node& page) {
   auto& made = page.Add<CategoryGallery>();
-  Head(page, "models.tab.categories", "models.lead.public");
+  Head(page, "models.head.categories", "models.lead.public");
   made.shelf_ = CreatorShelf::Build(
       page, "Categories",
       {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},

@@ -36,7 +36,7 @@ CreatorUI::List Cards(Node& page, std::string_view titleKey, std::string_view le
 }  // namespace
 
 void PrefabSpawningObject::BuildPage(Node& page) {
-  CreatorUI::List list = Cards(page, "models.tab.readyMade", "models.lead.readyMade");
+  CreatorUI::List list = Cards(page, "models.head.readyMade", "models.lead.readyMade");
   Label& notice = CreatorUI::Label(list.content, "library.environments.loading", TextRole::Body, ColorRole::TextMuted);
   Box& grid =
       CreatorUI::Grid(list.content, "Environments", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
@@ -65,7 +65,7 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
 }
 
 void PrefabSpawningObject::BuildEffects(Node& page) {
-  CreatorUI::List list = Cards(page, "models.tab.effects", "models.lead.effects");
+  CreatorUI::List list = Cards(page, "models.head.effects", "models.lead.effects");
   Box& grid = CreatorUI::Grid(list.content, "Effects", {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, 16);
   for (const ReadyEffects::Effect& effect : ReadyEffects::All()) {
     SceneEnvironementResult entry;
