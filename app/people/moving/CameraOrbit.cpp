@@ -360,10 +360,12 @@ void CameraOrbit::TurnToFace(Vector2 before) {
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder.
 float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
-  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f;  // metres
+  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.5f;  // metres
   const Vector3 ahead = Cross(right, Up), there = face - eye;
   const float away = Dot(there, ahead), across = Dot(there, right) / std::max(away, Behind);
   if (away < current_ + Behind || away > current_ + Far) return aside;
+  const float passes = eye.y + there.y * current_ / away - target->position().y - targetHeight;
+  if (passes > Above) return aside;  // one sees them over it
   const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + TheirHalf / away;
   const float left = (-covered - across) / gain, over = (covered - across) / gain;
   if (aside <= left || aside >= over) return aside;
