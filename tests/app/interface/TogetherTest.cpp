@@ -204,6 +204,7 @@ class ScreenTogether : public testing::Test {
     AddCard(ScreenPlace::Narration, "Subtitle", 0,
             say("Somewhere behind the hedge, somebody is laughing.", "Quelque part derrière la haie, quelqu’un rit."));
     AddCard(ScreenPlace::Bag, "Bag", 0, "3");
+    pieces_.back().isRound = true;
     AddCard(ScreenPlace::News, "News", 0, say("BADGE EARNED", "BADGE OBTENU"), say("Good listener", "Bonne oreille"));
 
     QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, QueltLoc::Get("admin.standing.muted"),
