@@ -11,6 +11,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltSight.h"
@@ -21,6 +22,8 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/OverWorld.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/scene/Screen.h"
 
@@ -132,6 +135,25 @@ class Look {
     return (over && over->enabled()) || label.material()->GetVector("_ZTest").x == 8;
   }
 
+  bool IsBehind(Vector3 place, const Node& words) const {
+    const Vector3 from = eye_->node().position(), way = place - from;
+    return Physics::Nearest({from, way}, way.Length() - QueltSight::Short,
+                            {Physics::Filter::Usual, Physics::Filter::Pass},
+                            [&](const Collider& one) {
+                              return !QueltSight::Passable(one, &words) && !one.node().Get<LetsNamesPast>();
+                            })
+        .has_value();
+  }
+
+  // Of what stands there, only signs count that are large enough to look at.
+  static bool IsSign(Vector2 seen) {
+    constexpr float Least = 0.012f;  // of the screen
+    const Vector2 screen = Screen::Size();
+    return std::ranges::any_of(Quelt::UI::WordsInRoom::Now(), [&](const Rect& sign) {
+      return sign.Contains(seen) && sign.width * sign.height > Least * screen.x * screen.y;
+    });
+  }
+
   void Judge(const Label& label, const Canvas& root) {
     constexpr float Farthest = 15, Own = 0.5f, Some = 0.06f;  // metres; a share of the words
     const std::vector<Dot> dots = DotsOf(label);
@@ -140,9 +162,7 @@ class Look {
     const Vector2 seen = (dots.front().seen + dots.back().seen) / 2;
     if (Distance(from, middle) > Farthest || !IsLargeEnough(label, middle)) return;
     const bool follows = FollowsEye(root.node()), isOver = IsDrawnOver(label, root);
-    if (!follows &&
-        !std::ranges::any_of(Quelt::UI::WordsInRoom::Now(), [&](const Rect& sign) { return sign.Contains(seen); }))
-      return;
+    if (!follows && !IsSign(seen)) return;
     size_t outside = 0, hidden = 0, covered = 0;
     std::string by;
     for (const Dot& dot : dots) {
@@ -153,7 +173,7 @@ class Look {
       if (plate != plates_.end()) by = plate->name;
       // The body below a name reaches up to it.
       const Vector3 before = follows ? dot.place - (dot.place - from).Unit() * Own : dot.place;
-      hidden += !isOver && !QueltSight::Line(from, before, &root.node());
+      hidden += !isOver && IsBehind(before, root.node());
     }
     const auto share = [&](size_t count) { return static_cast<float>(count) / static_cast<float>(dots.size()); };
     if (share(hidden) > 1 - Some || share(outside) > 1 - Some) return;  // behind a wall, or nowhere in the picture

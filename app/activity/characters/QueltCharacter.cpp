@@ -18,6 +18,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/Presence.h"
@@ -246,7 +247,10 @@ void QueltCharacter::Dress() {
 // A character without a body has no collider.
 void QueltCharacter::AddCollider() {
   if (!body_) return;
-  if (!collider_) collider_ = holder_->Add<Collider>();
+  if (!collider_) {
+    collider_ = holder_->Add<Collider>();
+    holder_->Need<LetsNamesPast>();
+  }
   const float height = std::clamp((*def_)->body.heightM, 0.5f, 3.0f);
   collider_->SetCapsule(Up * (height / 2), Thickness, height);
   collider_->SetTrigger(!(*def_)->behaviour.solid);

@@ -57,7 +57,7 @@ void QueltPoint::OnLateFrame() {
   if (editing_ != editing) Show(editing);
   if (mark_ && mark_->active()) {
     Place(*mark_);
-    markLabel_->SetVisible(!StandsAt(Position()));
+    markLabel_->node().SetActive(!StandsAt(Position()));
   }
   if (!editing) {
     last_ = std::nullopt;
@@ -68,7 +68,7 @@ void QueltPoint::OnLateFrame() {
   // arrived, or the disc under their own feet. Whoever selects the point sees them.
   const Camera* view = Camera::Main();
   const Vector3 from = view ? view->node().position() - Position() : Up * 100;
-  label_->SetVisible((from - Up * LabelHeight).Length() > LabelRoom);
+  label_->node().SetActive((from - Up * LabelHeight).Length() > LabelRoom);
   if (const Ref<Renderer>& figure = parts_[Figure].first)
     figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight ||
                        QueltEditPresenter::IsSelected(node()));

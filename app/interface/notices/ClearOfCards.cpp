@@ -44,7 +44,7 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
 }
 
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
-  constexpr float Glide = 8;
+  constexpr float Glide = 14;
   if (plate.width() <= 0) return;  // not laid out yet
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
@@ -53,7 +53,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
     hasRoom_ = way.has_value();
     wanted_ = way.value_or(Vector2());
     if (nextLook_ == 0) aside_ = wanted_;
-    nextLook_ = now + LookEvery;
+    nextLook_ = hasRoom_ && wanted_ != Vector2() ? now : now + LookEvery;  // what it belongs to may walk on
   }
   aside_ = aside_ + (wanted_ - aside_) * std::min(Glide * Clock::RealDelta(), 1.0f);
   const Vector2 size = plate.size();
@@ -61,7 +61,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 }
 
 std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
-  constexpr float Step = 0.2f, Below = 0.5f;
+  constexpr float Step = 0.1f, Below = 0.5f;
   constexpr float Gap = 0.012f;  // to what lies beside it, in heights of the screen
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 ? 1 : 4;

@@ -3,6 +3,7 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
@@ -158,7 +159,7 @@ void QueltTagFacing::Lift(float delta) {
 void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
   using Quelt::UI::ClearOfCards;
   constexpr double Every = 0.15;  // seconds
-  constexpr float Glide = 8, Still = 0.05f;
+  constexpr float Glide = 14, Still = 0.05f;
   const double now = Clock::RealTime();
   if (DeviceManager::IsHeadset()) return;
   if (now >= nextLook_) {
@@ -178,7 +179,7 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
                     ? Rect{seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height}
                     : Rect();
     }
-    nextLook_ = now + Every;
+    nextLook_ = hasRoom_ && wantedAside_ != Vector2() ? now : now + Every;  // they may walk on
   }
   if (saying_.width > 0) sayings->push_back(saying_);
   const Vector2 left = wantedAside_ - aside_;
@@ -196,7 +197,9 @@ bool QueltTagFacing::LookForWalls(const Node& eye) {
   const bool seen =
       distance_ < Farthest && !Physics::Nearest(
                                   {from, way}, way.Length() - Below, {Physics::Filter::Usual, Physics::Filter::Pass},
-                                  [](const Collider& one) { return !one.node().Above<PlayerNetworkSetup>(); });
+                                  [](const Collider& one) {
+                                    return !one.node().Above<PlayerNetworkSetup>() && !one.node().Get<LetsNamesPast>();
+                                  });
   over_->SetEnabled(seen);
   return true;
 }

@@ -6,6 +6,7 @@
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
 #include "app/people/moving/SqueezePast.h"
+#include "app/people/players/LetsNamesPast.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/Foreground.h"
@@ -49,6 +50,7 @@ void AddWall(Node& parent, const FurnishedSpace::Wall& wall) {
   Node& node = parent.AddChild(wall.name);
   if (wall.unseen) HideWall(node);
   if (wall.name.starts_with("door leaf")) node.Add<LetsPast>();
+  if (wall.name.starts_with("glass")) node.Add<LetsNamesPast>();
   if (wall.rises == Vector3{}) {
     node.Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
     return;

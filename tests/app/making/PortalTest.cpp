@@ -51,6 +51,8 @@ struct Maker : Visitor {
   std::string Status(const std::string& page) { return stage.Find(page + "/Body/Side/Status").Get<Label>()->text(); }
   void CreateSpace(const std::string& title, bool isHidden = false) {
     const std::string ofEmptyList = "Browse/Spaces/Empty/Empty/spaces.create";
+    // Neither is there before the list has come.
+    ASSERT_TRUE(Until([&] { return stage.Find(ofEmptyList).shown() || stage.Find("home.createSpace").shown(); }));
     stage.Click(stage.Find(ofEmptyList).shown() ? ofEmptyList : "home.createSpace");
     ASSERT_TRUE(Until([&] { return !Pages().createTpInterface->categories.empty(); }));
     Run(0.3);
