@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
@@ -69,6 +70,7 @@ void QueltToolsPanel::AddRow(const KeptTool& tool) {
   row.ShowPicture(tool->icon);
   Factory::FillWidth(row.node());
   row.label->SetAlign(AlignX::Left, AlignY::Middle);
+  if (QueltPhoneSize::IsPhone()) row.label->SetWrap(true).SetMaxLines(2);  // a long name in large letters
   Factory::FillWidth(row.label->node());
   row.clicked.Listen(Action<>(this, [this, tool] {
     Open(false);

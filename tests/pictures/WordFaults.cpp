@@ -7,6 +7,8 @@
 #include <set>
 #include <vector>
 
+#include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/dialogues/DialogueBubble.h"
 #include "app/activity/present/studio/CutscenePreview.h"
 #include "app/classroom/tours/QueltCoachDim.h"
 #include "app/gallery/Gallery.h"
@@ -108,12 +110,14 @@ bool KeepsLanguage(const Label& label) {
          SheetAround(label.node());
 }
 
-// In the room: prompts and names are as large on the screen from everywhere, within some metres.
+// In the room: prompts, names and speech are as large on the screen from everywhere, within some metres.
 bool KeepsItsSize(const Label& label) {
-  constexpr float Far = 8;
+  constexpr float Far = 6;
   const Camera* eye = Camera::Main();
-  return eye && (label.node().Above<QueltWorldPrompt>() || label.node().Above<QueltTagFacing>()) &&
-         Distance(eye->node().position(), label.node().position()) < Far;
+  const Node& node = label.node();
+  return eye && Distance(eye->node().position(), node.position()) < Far &&
+         (node.Above<QueltWorldPrompt>() || node.Above<QueltTagFacing>() ||
+          node.Above<Quelt::Creator::DialogueBubble>() || node.Above<Quelt::Creator::QueltSpeechBubble>());
 }
 
 // Of letters in the room, as a share of the screen's height; a large one for what is behind one's back.

@@ -24,9 +24,16 @@ constexpr float Least = 0.35f;         // of its size: right before one's eyes
 constexpr float OnPhones = 1.4f;       // they are small
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
 constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
-constexpr float CounterHeight = 3;     // units below the words, where there are several pages
-constexpr float NameHeight = 3.6f;     // units above them
 constexpr float TailSize = 2.6f;
+
+// Around the words stand the speaker's name and, where there are several pages, their count: in units.
+struct Around {
+  float name, nameHeight, counter, counterHeight;
+};
+const Around& Small() {
+  static constexpr Around Elsewhere{2.4f, 3.6f, 2.6f, 3}, OnAPhone{3.9f, 5, 3.9f, 4.6f};
+  return UI::QueltPhoneSize::IsPhone() ? OnAPhone : Elsewhere;
+}
 constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 
 PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
@@ -73,8 +80,8 @@ void QueltSpeechBubble::Build() {
   };
   words_ = text("Words", 4, Ink);
   words_->SetWrap(true);
-  counter_ = text("Counter", 2.6f, FaintInk);
-  name_ = text("Name", 2.4f, SaidLine::NameInk);
+  counter_ = text("Counter", Small().counter, FaintInk);
+  name_ = text("Name", Small().name, SaidLine::NameInk);
   name_->SetBold(true).SetLetterSpacing(12).SetUpperCase(true).SetWrap(false);
   UI::QueltOnTop::Apply(&node());
 }
@@ -109,21 +116,22 @@ bool QueltSpeechBubble::Names(const QueltCharacter& character) {
 
 void QueltSpeechBubble::ShowPage() {
   const Page& page = (*pages_)[page_];
+  const float nameHeight = Small().nameHeight, counterHeight = Small().counterHeight;
   const bool several = pages_->size() > 1;
   turns_ = Clock::Time() + page.seconds;
   words_->SetText(page.text);
   const float width = std::min(words_->Preferred().x + 0.1f, MaxWidth), height = words_->Preferred(width).y;
   name_->SetText(NameOf(node()));
   name_->node().SetActive(!name_->text().empty());
-  const float below = several ? CounterHeight : 0, above = name_->node().active() ? NameHeight : 0;
+  const float below = several ? counterHeight : 0, above = name_->node().active() ? nameHeight : 0;
   const float middle = (below - above) / 2, plateHeight = height + below + above + 1.4f * Pad;
   words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
   plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
   tail_->box().SetAnchoredPosition({tailAt_, -plateHeight / 2});
-  name_->box().SetSize({name_->Preferred().x, NameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
+  name_->box().SetSize({name_->Preferred().x, nameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
-  counter_->box().SetSize({width, CounterHeight}).SetAnchoredPosition({0, middle - (height + below) / 2});
+  counter_->box().SetSize({width, counterHeight}).SetAnchoredPosition({0, middle - (height + below) / 2});
   if (subtitle_) subtitle_->node().Find("Words")->Get<Label>()->SetText(page.text);
 }
 

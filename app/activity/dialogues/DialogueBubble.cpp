@@ -21,8 +21,12 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float NameHeight = 20, Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
+constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f, OnPhones = 1.4f;
+
+// Of the name above what is said. On the small screen of a phone, it needs nearly as large letters.
+float NameSize() { return UI::QueltPhoneSize::IsPhone() ? 22 : 15; }
+float NameHeight() { return UI::QueltPhoneSize::IsPhone() ? 27 : 20; }
 
 // Hung on the upper left corner of the card.
 Label& AddText(Node& card, const char* name, float size, Color colour, AlignX align, bool bold) {
@@ -88,9 +92,9 @@ void DialogueBubble::Build() {
     part->SetColor(paper);
     part->pointerTarget = false;
   }
-  name_ = AddText(*card_, "Name", 15, paper, AlignX::Left, true);
+  name_ = AddText(*card_, "Name", NameSize(), paper, AlignX::Left, true);
   name_->SetLetterSpacing(12).SetWrap(false).SetUpperCase(true);
-  count_ = AddText(*card_, "Count", 14, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
+  count_ = AddText(*card_, "Count", NameSize() - 1, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
   text_ = AddText(*card_, "Words", 24, QueltTheme::Hex("#06222A"), AlignX::Left, false);
   text_->SetWrap(true);
   for (size_t i = 0; i < bars_.size(); ++i) {
@@ -120,20 +124,23 @@ void DialogueBubble::LayOut(const std::string& page) {
   name_->SetText(words_->who);
   name_->SetColor(words_->colour);
   text_->SetText(page).SetVisibleCharacters(0);
-  const float named = name_->Preferred().x;
+  const float named = name_->Preferred().x, nameHeight = NameHeight();
   const float width = std::max({std::min(text_->Preferred(MaxWidth).x + 1, MaxWidth), named + 40, 120.0f});
   const float height = text_->Preferred(width).y;
-  text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(BubblePadding / 2 + NameHeight + Gap)});
-  name_->box().SetSize({named, NameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
-  card_->box().SetSize({width + 2 * Pad, height + NameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, 14});
+  text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(BubblePadding / 2 + nameHeight + Gap)});
+  name_->box().SetSize({named, nameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
+  card_->box().SetSize({width + 2 * Pad, height + nameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, 14});
   tail_->box().SetAnchoredPosition({0, 16});
   const bool several = words_->pages.size() > 1;
   count_->node().SetActive(several);
   count_->SetText(std::to_string(page_ + 1) + " / " + std::to_string(words_->pages.size()));
-  count_->box().SetSize({60, NameHeight}).SetAnchoredPosition({width + Pad - 60, -BubblePadding / 2});
+  count_->box().SetSize({60, nameHeight}).SetAnchoredPosition({width + Pad - 60, -BubblePadding / 2});
   for (size_t i = 0; i < bars_.size(); ++i) {
     bars_[i]->SetColor(words_->colour);
-    bars_[i]->box().SetSize({BarWidth, 8}).SetAnchoredPosition({named + Pad + 12 + 6 * static_cast<float>(i), -30.4f});
+    bars_[i]
+        ->box()
+        .SetSize({BarWidth, 8})
+        .SetAnchoredPosition({named + Pad + 12 + 6 * static_cast<float>(i), -BubblePadding / 2 - 0.8f * nameHeight});
   }
 }
 

@@ -4,6 +4,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -33,7 +34,8 @@ class ReplyButton final : public ::Button {
 ::Label& Overline(Node& parent, const char* name) {
   ::Label& label = Factory::Text(parent, name, TextRole::Overline, "", "", Align::MiddleLeft);
   label.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-  label.SetSize(HeadSize).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  label.SetSize(UI::QueltPhoneSize::Letters(HeadSize, UI::QueltPhoneSize::OfPlates(parent)));
+  label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   return label;
 }
 

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -204,7 +205,12 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
   Framed picture = FillFrame(frame, 40);
 
   Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
-  constexpr float Line = 25;
+  const bool phone = QueltPhoneSize::IsPhone();
+  if (phone) {  // two lines say more than one of larger letters
+    title.node().Get<QueltThemedText>()->keepAuthoredSize = true;
+    title.SetSize(QueltPhoneSize::Letters(0));
+  }
+  const float Line = phone ? 26 : 25;
   const int lines = wordsHeight < 14 + 2 * Line ? 1 : 2;
   const float height = static_cast<float>(lines) * Line;
   title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(lines).SetWrap(lines > 1);

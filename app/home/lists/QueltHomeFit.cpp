@@ -13,6 +13,19 @@ namespace {
 constexpr float ForFingers = 1.3f, OnPhones = 1.1f, OnTablets = 0.95f;
 }  // namespace
 
+// On phones, letters are no larger than they must be even where all of it is small: more buttons can show theirs.
+void QueltHomeFit::OnStart() {
+  if (!QueltPhoneSize::IsPhone()) return;
+  std::vector<Node*> rows{&node()};
+  for (const Ref<Box>& row : tabs) rows.push_back(&row->node());
+  for (const Node* row : rows) {
+    for (QueltThemedText* words : row->AllBelow<QueltThemedText>()) {
+      if (std::exchange(words->keepAuthoredSize, true)) continue;
+      words->node().Get<Label>()->SetSize(QueltPhoneSize::Letters(0, OnPhones));
+    }
+  }
+}
+
 void QueltHomeFit::OnLateFrame() {
   if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
   auto row = std::ranges::find_if(tabs, [](const Ref<Box>& one) { return one && one->node().shown(); });

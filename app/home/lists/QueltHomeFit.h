@@ -8,6 +8,7 @@ class QueltHomeFit final : public Component {
  public:
   static constexpr float Gap = 24, Smallest = 0.5f;
   std::vector<Ref<Box>> tabs;  // the rows of tabs, of which one is shown
+  void OnStart() override;
   void OnLateFrame() override;
 
  private:

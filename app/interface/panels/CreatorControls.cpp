@@ -85,6 +85,23 @@ class EvenRow final : public LineLayout {
   }
 };
 
+// On phones, signs beside the words of choices go where one of the words would be cut.
+class WordsBeforeSigns final : public Component {
+ public:
+  std::vector<Ref<QueltButton>> buttons;
+  void OnLateFrame() override {
+    if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
+    if (std::ranges::none_of(buttons, [](const auto& one) { return one && one->label->layout().cut(); })) return;
+    for (const Ref<QueltButton>& one : buttons) {
+      if (one && one->iconImage) one->iconImage->node().SetActive(false);
+    }
+    Rest();
+  }
+
+ private:
+  Live<uint32_t> seen_;
+};
+
 // The choices lie on one plate, and only the chosen one stands out.
 void ShareGround(Box& row, const std::vector<QueltButton*>& buttons) {
   const bool sunken = GroundOf(*row.node().parent()) == ColorRole::SurfaceSunken;
@@ -153,6 +170,8 @@ std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, cons
     buttons.push_back(&button);
   }
   ShareGround(row, buttons);
+  if (!icons.empty() && UI::QueltPhoneSize::IsPhone())
+    row.node().Add<WordsBeforeSigns>([&](WordsBeforeSigns& made) { made.buttons = {buttons.begin(), buttons.end()}; });
   ChooseAmong(buttons, changed);
   return buttons;
 }

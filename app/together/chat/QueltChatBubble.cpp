@@ -63,7 +63,7 @@ bool QueltChatBubble::InSight(const Node& body) const {
 
 // From far away its letters stay as large as others on the screen.
 float QueltChatBubble::Growth() const {
-  constexpr float Letters = 18, OnPhones = 24, Most = 5;
+  constexpr float Letters = 18, OnPhones = 25, Most = 5;
   const Camera* eye = QueltViewer::Camera();
   if (!eye || DeviceManager::IsHeadset()) return 1;
   const float away = eye->ToScreen(node().position()).z;

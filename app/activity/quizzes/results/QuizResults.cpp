@@ -14,6 +14,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -191,7 +192,7 @@ void QuizResults::DrawFilters(Node& body) {
                            set(static_cast<size_t>(index));
                            Redraw();
                          }},
-                        width);
+                        UI::QueltPhoneSize::IsPhone() ? 1.2f * width : width);
   };
   const std::vector<int64_t> scenes = history_.Scenes();
   std::vector<std::string> names{QueltLoc::Get("quiz.results.allScenes")};
