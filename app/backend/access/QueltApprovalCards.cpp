@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/kit/SmallestLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltButton.h"
 
@@ -70,6 +71,7 @@ Box& Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge
   Label& words = Factory::Text(pill, "Words", TextRole::Label, "", badge.words, Align::MiddleLeft);
   words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   words.SetWrap(false);
+  SmallestLetters(words);  // it lies on a picture
   QueltTooltipTarget::Explain(&pill, badge.tip);
   return pill;
 }
