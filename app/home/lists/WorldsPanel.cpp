@@ -41,7 +41,7 @@ QueltSpaceIdentifier& BuildWorldCard(Node& shelf) {
 
 void BuildHead(Node& panel, QueltSpaceManager& screen) {
   Box& head = Head(panel);
-  Heading(head, "Heading", "worlds.title", screen.queltSpaceContent, "browse.count.one", "browse.count.many");
+  Heading(head, "Heading", "worlds.heading", screen.queltSpaceContent, "browse.count.one", "browse.count.many");
   TextField& search = Search(head, "worlds.search");
   screen.searchField = search;
   search.changed.Listen(&screen, &QueltSpaceManager::OnUpdateSearchField);

@@ -18,6 +18,7 @@
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -270,8 +271,10 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
 void ObjectPanel::Look(bool chosen) {
   nextLook_ = Clock::RealTime() + Every;
   const RuntimeMadeObject& object = *object_;
-  // The words of a text can be read on its page.
-  const bool isText = object.mytype == "mytext" && object.features.empty();
+  // A text without a name goes by its words, which can be read on its page.
+  const bool mayBe = object.mytype == "mytext" && object.features.empty();
+  const auto* words = mayBe ? object.node().Below<ElementText>() : nullptr;
+  const bool isText = words && words->label->text() == object.myName;
   const std::string name =
       isText ? QueltLoc::Get(UI::QueltObjectKinds::Key(UI::QueltObjectKinds::Kind::Text)) : NameOf(object);
   if (title_->text() != name) title_->SetText(name);
