@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -54,6 +55,7 @@ void MainSceneUI::Build(Node& root) {
   Factory::Row(bar.node(), 6, {8, 18, 6, 6});
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
+  FaintFrame::Add(bar);
   Hud& hud = Hud::Build(root);
   auto button = [&](Node& in, std::string name, char32_t glyph, std::string_view tip,
                     void (MainSceneUI::*press)()) -> QueltButton& {

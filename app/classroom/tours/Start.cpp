@@ -8,6 +8,7 @@
 #include "app/classroom/tours/TourIsland.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/bundles/LocalCatalogue.h"
@@ -33,6 +34,10 @@ void StartClassroomTours(Start& start) {
   start.BeforeFirstScene([] { ScenePermissionService::GrantedByTour->Add(&QueltTutorialSession::GrantsEditing); });
   start.BeforeFirstScene([] { ScreenBusy::With->Add(&QueltWorldTour::IsRunning); });
   start.BeforeFirstScene([] { Quelt::UI::ScreenNews::Wait->Add(&QueltCoach::Explains); });
+  start.BeforeFirstScene([] {
+    for (const auto speaks : {&QueltWorldTour::IsRunning, &QueltCoach::Explains})
+      Quelt::UI::FaintFrame::IsPointedOut->Add(speaks);
+  });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
   start.BeforeFirstScene(&QueltTutorialDirector::Boot);
   start.Loaded([] {

@@ -1,6 +1,7 @@
 #include "app/interface/widgets/QueltCounts.h"
 
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/FaintFrame.h"
 
 namespace Quelt::UI {
 
@@ -37,6 +38,7 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
         icon->SetAnchors({0, 0.5f}).SetAnchoredPosition({side / 2, 0});
     }
   }
+  if (waiting > counts->shownWaiting_) FaintFrame::Wake();
   if (std::exchange(counts->shownWaiting_, waiting) == waiting) return;
   if (!counts->waiting_) {
     constexpr float Size = 20;

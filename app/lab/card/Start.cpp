@@ -1,3 +1,4 @@
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
@@ -18,6 +19,7 @@ void StartLabCard(Start& start) {
     QueltOnePanel::Add({"LabCard", coversRoom, Action<>(&LabCard::CloseCard)});
   });
   start.AfterFirstScene([] {
+    Quelt::UI::FaintFrame::HasEye->Add([] { return LabCard::Showing() != nullptr; });
     QueltFlatGrab::UsedByClick->Add([](const Node& thing) { return thing.Get<LabInput>() != nullptr; });
     QueltFlatGrab::HandsBusy->Add([] { return LabCard::Showing() != nullptr; });
   });

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/WordsInRoom.h"
@@ -57,6 +58,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   QueltSharedHud::PutInCorner(root, BelowBar);
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
+  FaintFrame::Add(root);
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.BuildDisc();
@@ -88,20 +90,20 @@ void QueltMiniMap::BuildMarks() {
   north.pointerTarget = false;
   north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -6}).SetSize({22, 19});
   Label& letter = Factory::Text(north, "Letter", TextRole::Caption, "map.north", "", Align::MiddleCenter);
-  letter.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+  letter.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   letter.pointerTarget = false;
   Factory::Stretch(letter.box());
 
   Box& you = Factory::Rect(*marks_, "You");
   Middle(you, 34);
   you_ = you;
-  Disc(you, "Halo", ColorRole::Accent, 24, 0.3f);
-  Label& arrow = Factory::Icon(you, "Arrow", ArrowGlyph, 30, ColorRole::Accent);
+  Disc(you, "Halo", ColorRole::TextPrimary, 24, 0.3f);
+  Label& arrow = Factory::Icon(you, "Arrow", ArrowGlyph, 30, ColorRole::TextPrimary);
   arrow.pointerTarget = false;
   arrow.node().SetLocalRotation(Quaternion::Euler({0, 0, 180}));  // its glyph points down
   Middle(arrow.box(), 34, {0, 11});
   Disc(you, "Edge", ColorRole::Background, 13);
-  Disc(you, "Dot", ColorRole::Accent, 10);
+  Disc(you, "Dot", ColorRole::TextPrimary, 10);
 }
 
 void QueltMiniMap::BuildControls() {

@@ -21,6 +21,12 @@ void FilmScreen::OnFrame() {
   Fit(static_cast<float>(target->width()), static_cast<float>(target->height()));
 }
 
+std::optional<Readable::Words> FilmScreen::ToRead() const {
+  if (!film_ || !film_->playing()) return std::nullopt;
+  const auto corner = [&](float x, float y) { return node().world().Point({x, y, 0}); };
+  return Words{{corner(-0.5f, -0.5f), corner(-0.5f, 0.5f), corner(0.5f, 0.5f), corner(0.5f, -0.5f)}};
+}
+
 void FilmScreen::Fit(float width, float height) {
   float unit = Length / std::max(width, height);
   node().SetLocalScale({width * unit, height * unit, 1});

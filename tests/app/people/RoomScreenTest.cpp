@@ -132,6 +132,32 @@ TEST_F(RoomScreenTest, NamesStandBesideTheMapOrAreGone) {
   EXPECT_TRUE(isSeenAt(Screen::Size() / 2));
 }
 
+TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
+  Open();
+  bool reads = false;
+  Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (reads) areas.push_back({0.3f * Screen::Size().x, 0, 0.4f * Screen::Size().x, 0.8f * Screen::Size().y});
+  }));
+  const auto areFaint = [&](double seconds) {
+    stage.Run(seconds);
+    const float bar = Group::Of(stage.Find("TopBar")).alpha, seen = Group::Of(stage.Find("Map")).alpha;
+    EXPECT_EQ(bar, seen);
+    EXPECT_GT(bar, 0.3f) << "one still finds everything";
+    return bar < 1;
+  };
+  const auto point = [&](Vector2 pixel) {
+    stage.MoveMouse(pixel);
+    return areFaint(0.5);
+  };
+  EXPECT_FALSE(areFaint(2));
+  EXPECT_TRUE(areFaint(8)) << "nobody has touched anything";
+  EXPECT_FALSE(point(Screen::Size() / 2));
+  reads = true;
+  EXPECT_TRUE(areFaint(4));
+  EXPECT_TRUE(point(Screen::Size() / 3)) << "a hand on the mouse doesn't disturb a reader";
+  EXPECT_FALSE(point(stage.Reach("TopBar")));
+}
+
 TEST_F(RoomScreenTest, NobodysNameLiesOverWhatOneReads) {
   Open();
   Node& name = AddName();

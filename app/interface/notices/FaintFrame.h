@@ -1,0 +1,23 @@
+#pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::UI {
+
+// What frames the view of a room, its bars and the map, turns faint while something in the middle has one's eye, or
+// once nobody has touched anything for a while. It can be used all the same, and comes back under a finger or the
+// pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
+class FaintFrame final : public Component {
+ public:
+  static constexpr float Faint = 0.6f;  // one still finds everything
+  static void Add(Node& part);
+  static void Wake();                          // there is news on it
+  static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
+  static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
+
+  void OnStart() override;
+  void OnFrame() override;
+};
+
+}  // namespace Quelt::UI
