@@ -77,6 +77,7 @@ void QuizPlayer::Show(QuizAttempt& attempt) {
     here.nextFrom_.clear();
     here.attempt_ = Own<QuizAttempt>(&attempt);
     here.question_ = nullptr;
+    here.height_ = 0;
   }
   attempt.Changed.Listen(&here, [] { Redraw(); });
   here.Open();
@@ -187,7 +188,7 @@ void QuizPlayer::Draw() {
     QueltPictureViewer::Close();
     question_ = nullptr;
   }
-  if (!question_) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
+  if (attempt->Over() || height_ == 0) modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   if (!attempt->Over()) EndMoment::Leave(modal);
   if (attempt->Over()) {
     if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
@@ -208,11 +209,24 @@ void QuizPlayer::OnFrame() {
   const bool draws = redraw_ || (question_ && question_->WantsRedraw());
   if (draws) Draw();
   if (std::exchange(counted_, false) && question_) question_->ShowCounts();
+  if (attempt_ && !attempt_->Over()) KeepFoot(draws);
   if (!attempt_ || !question_) return QuizReader::Turn(attempt_.Get());
   question_->Tick();
   if (!attempt_) return;
   if (!draws) HearKeys();  // the key that sent an answer isn't meant for what it brought
   QuizReader::Turn(attempt_.Get());
+}
+
+// The button that leads on stays where it is from one question to the next, and in a live quiz up to the ranking: what
+// is shorter leaves room above it.
+void QuizPlayer::KeepFoot(bool drawn) {
+  constexpr float Usual = 390, Live = 525, Margin = 40;  // room for three answers, and live for what is said to them
+  if (drawn || height_ == 0) Layout::Update();
+  const Box &card = *modal_->card, &body = *modal_->body;
+  const float around = card.height() - body.height(), least = attempt_->Live() ? Live : Usual,
+              most = modal_->canvas->node().Get<Box>()->height() - Margin;
+  height_ = std::min(std::max({height_, card.height(), least + around}), most);
+  body.node().Need<LayoutSize>().SetMinHeight(height_ - around);
 }
 
 // ---- keys

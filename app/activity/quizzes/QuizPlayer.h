@@ -39,6 +39,7 @@ class QuizPlayer final : public Component {
   void Draw();
   void AskClose();
   Task<> AskToLeave();
+  void KeepFoot(bool drawn);
   void HearKeys();
   void HearCounts();
   void Leave();
@@ -48,6 +49,7 @@ class QuizPlayer final : public Component {
   Own<QuizAttempt> attempt_;
   Own<QuizQuestionView> question_;
   std::string nextTask_, nextFrom_;
+  float height_ = 0;    // of the highest card so far
   double endedAt_ = 0;  // real time at which the last question gave way to the result
   bool redraw_ = false, counted_ = false, seenPhone_ = false;  // counted: others have answered
 };

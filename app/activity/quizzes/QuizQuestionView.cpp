@@ -139,9 +139,9 @@ void QuizQuestionView::DrawTop() {
     const Color grey = CreatorUI::C(ColorRole::TextSecondary);
     CreatorUI::Pill(top, QueltLoc::Get("quiz.play.preview"), grey.WithAlpha(0.16f), grey);
   }
-  Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::Accent);
+  Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
   clockIcon_ = watch.node();
-  ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong, ColorRole::Accent);
+  ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong);
   clock.node().name = "Clock";
   clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
   Factory::Size(clock, -1, 28, 0);
@@ -152,7 +152,7 @@ void QuizQuestionView::DrawTop() {
   Factory::Size(track, -1, 6, 1);
   const int done = attempt_->Now() == Step::Asking ? number - 1 : number;
   const float share = std::clamp(static_cast<float>(done) / static_cast<float>(std::max(all, 1)), 0.0f, 1.0f);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, 3);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::TextSecondary, 3);
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
 }
 
@@ -339,7 +339,7 @@ void QuizQuestionView::ShowCounts() {
     ShowDots(people);
     int place = 0;
     for (const Ref<Image>& dot : dots_)
-      dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::Accent : ColorRole::BorderStrong));
+      dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::TextPrimary : ColorRole::BorderStrong));
   }
   const QuizDef& quiz = *attempt_->def;
   const bool alone = quiz.IsGraded() && QuizDesk::Answers(counts) < 2;  // there is nobody to compare with
@@ -442,14 +442,6 @@ void QuizQuestionView::FitHeight() {
   if (over > 0) Factory::Size(*picture_, -1, std::max(PictureHeight() - over, LeastPicture), 1);
 }
 
-// "Next" stays where it is from one question to the next: a shorter one leaves room above it.
-void QuizQuestionView::KeepHeight() {
-  constexpr float Usual = 390, Margin = 40;  // room for three answers and what is said to them
-  Box &card = *modal_->card, &body = *modal_->body;
-  const float most = modal_->canvas->node().Get<Box>()->height() - Margin - (card.height() - body.height());
-  body.node().Need<LayoutSize>().SetMinHeight(std::min(std::max(body.height(), Usual), most));
-}
-
 // On phones, a full card shows fewer answers at a time: shrunk as a whole, its letters would be too small to read.
 void QuizQuestionView::FitAnswers() {
   constexpr float Margin = 40, Least = 150;
@@ -471,7 +463,6 @@ void QuizQuestionView::FitAnswers() {
 
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
-  KeepHeight();
   FitAnswers();
   if (answers_) scrolled_ = answers_->Get<Box>()->anchoredPosition();
   RestButtons();
@@ -490,7 +481,7 @@ void QuizQuestionView::Tick() {
   clockIcon_->SetActive(left.has_value());
   if (!left) return;
   clock_->SetText(QuizClock::Say(seconds));
-  const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::Accent;
+  const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
   CreatorUI::Tone(*clock_, tone);
   clockIcon_->Get<Image>()->SetColor(CreatorUI::C(tone));
 }

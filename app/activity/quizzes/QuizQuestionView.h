@@ -41,7 +41,6 @@ class QuizQuestionView final : public Object {
   void AddButtons(Node& frame);
   void RedoWrong();
   void FitHeight();
-  void KeepHeight();
   void FitAnswers();
   bool Marking() const;
   void LoadNextPicture() const;

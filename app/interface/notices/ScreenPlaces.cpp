@@ -260,7 +260,7 @@ void ScreenPlaces::AskForPlaces() {
   const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + AboveStick, AboveRun);
   if (phone_)
     Ask(ScreenPlace::Bag, {.rank = ScreenRank::Keys,
-                           .spots = {{.corner = {1, 0}, .inwards = {177, bag}, .aside = 400, .up = 200}},
+                           .spots = {{.corner = {1, 0}, .inwards = {177, bag}, .aside = 400, .up = 240}},
                            .isRound = true});
   ScreenPieces::Add(BoxOf(ScreenPlace::Scores), {.rank = ScreenRank::Standing});  // news stand below them
 }

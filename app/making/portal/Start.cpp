@@ -5,18 +5,24 @@
 #include "app/making/portal/QueltOpenInAllSpaces.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/making/portal/WaitingRequests.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::UI;
 
 namespace {
 
-// The list of one's own spaces has such a button, too, and it is the next step there: one of them is enough.
+// The list of one's own spaces has such a button, too, and it is the next step there: one of them is enough. Its place
+// in the bar stays free, or all other buttons would move.
 struct OneToCreate final : Component {
-  Ref<Node> button, beside, below;  // the others stand beside the list's heading, or below its words while it is empty
+  Ref<Group> button;
+  Ref<Node> beside, below;  // the others stand beside the list's heading, or below its words while it is empty
   void OnLateFrame() override {
     const bool other = (beside && beside->shown()) || (below && below->shown());
-    if (button && button->active() == other) button->SetActive(!other);
+    if (!button || button->interactable() == !other) return;
+    button->SetAlpha(other ? 0 : 1);
+    button->SetBlocksHits(!other);
+    button->SetInteractable(!other);
   }
 };
 
@@ -30,7 +36,7 @@ void AddCreateButton(Node& menus, Node& topBar) {
   button.SetIndex(0);
   topBar.Add<OneToCreate>([&](OneToCreate& one) {
     Node& beside = menus.Below<TPAllInterfacesManager>()->tpLister->createSceneBTN->node();
-    one.button = button;
+    one.button = button.Add<Group>();
     one.beside = beside;
     one.below = beside.parent()->parent()->Child("Empty")->Find(beside.name);
   });

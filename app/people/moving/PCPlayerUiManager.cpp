@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/network/VirtualWorldManager.h"
@@ -55,7 +56,7 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
   Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.3f);
   Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.3f).pointerTarget = false;
   plate.node().Child("Rim")->SetIndex(0);
-  Image& handle = Disc(plate.node(), "Handle", ColorRole::Accent, StickSize * HandleShare, 0.9f);
+  Image& handle = Disc(plate.node(), "Handle", ColorRole::TextPrimary, StickSize * HandleShare, 0.6f);
   handle.pointerTarget = false;
   auto& stick = plate.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
   plate.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
@@ -97,14 +98,16 @@ void PCPlayerUiManager::BuildScreen() {
   place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
-    place(plate.box(), {1, 0}, at, 160, ScreenRank::Keys, 480);  // above what is said, where that reaches them
+    place(plate.box(), {1, 0}, at, 160, ScreenRank::Stick, 480);  // what is said keeps clear of them
     Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
   };
-  runbtn = button("Run", RunGlyph, {438, 315}, &PCPlayerUiManager::onClickRun);
-  jumpBtn = button("Jump", JumpGlyph, {473, 125}, &PCPlayerUiManager::onClickJump);
+  // In an arc around the thumb. On a tablet what is said reaches as far as the stick, so there they stand above it.
+  const bool above = QueltPhoneSize::IsTablet();
+  runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);
+  jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{473, 125}, &PCPlayerUiManager::onClickJump);
   BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
@@ -146,8 +149,8 @@ void PCPlayerUiManager::ShowRunning() {
   if (!runbtn || !player || std::exchange(showsRunning_, player->isRunning) == player->isRunning) return;
   auto& plate = *runbtn->Child("Image")->Get<QueltThemedImage>();
   plate.opacity = showsRunning_ ? 0.9f : PlateOpacity;
-  plate.SetRole(showsRunning_ ? ColorRole::AccentSoft : ColorRole::Background);
-  const ColorRole icon = showsRunning_ ? ColorRole::Accent : ColorRole::TextPrimary;
+  plate.SetRole(showsRunning_ ? ColorRole::TextPrimary : ColorRole::Background);
+  const ColorRole icon = showsRunning_ ? ColorRole::TextOnAccent : ColorRole::TextPrimary;
   runbtn->Child("Icon")->Get<Label>()->SetColor(QueltThemes::Current()->Resolve(icon));
 }
 

@@ -4,6 +4,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -60,7 +61,9 @@ void ScriptActionButton::Build() {
   phoneButton_ =
       copy.Add<Button>([this](Button& button) { button.clicked.Listen(this, [this] { phoneTapped_ = true; }); });
   Box &place = *copy.Get<Box>(), &below = *jump->Get<Box>();
-  place.SetAnchoredPosition(below.anchoredPosition() + Vector2{0, 1.25f * below.height()});
+  const Vector2 at = below.anchoredPosition() + Vector2{0, 1.25f * below.height()};
+  Quelt::UI::ScreenPieces::Add(
+      place, {.rank = Quelt::UI::ScreenRank::Keys, .spots = {{.corner = {1, 0}, .inwards = {-at.x, at.y}, .up = 480}}});
   if (Node* icon = copy.Find("Icon")) DestroyNow(*icon);
   Quelt::UI::QueltIconSprites::Make(copy, "Icon", "touch_app", 48, {1, 1, 1});
   Quelt::UI::QueltTooltipTarget::Explain(phoneButton_.Get(), "cobble.actionButton");

@@ -282,6 +282,23 @@ TEST_F(QuizRoomTest, ALargePictureGivesWayToTheNextQuestion) {
   EXPECT_TRUE(Until([] { return !QueltPictureViewer::IsOpen(); }));
 }
 
+TEST_F(QuizRoomTest, TheButtonThatLeadsOnStaysWhereItIs) {
+  PlainWorld::LetHost(backend.service, "tester");
+  Open();
+  const QuizRunState run = Launch({.live = true});
+  ASSERT_TRUE(Playing(run));
+  const auto height = [&](const char* button) {
+    stage.Run(0.5);
+    return stage.Find(button).Get<Box>()->Corners()[0].y;
+  };
+  const float before = height("HostReveal");
+  for (const std::string phase : {QuizRunState::Reveal, QuizRunState::Board}) {
+    QueltQuizzes::Advance(run.run);
+    ASSERT_TRUE(Until([&] { return Now(run).phase == phase; }));
+    EXPECT_NEAR(height("HostNext"), before, 1) << phase;
+  }
+}
+
 TEST_F(QuizRoomTest, TakesTwoPressesOfOneStepForOne) {
   Open();
   std::vector<std::string> done;
