@@ -68,7 +68,7 @@ QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& mute
     made.muted_ = muted;
     made.ring_ = Ring(live);
     made.liveDot_ = Dot(live, ColorRole::Success);
-    made.dot_ = Dot(muted, ColorRole::Danger);
+    made.dot_ = Dot(muted, ColorRole::TextMuted);  // red is for what needs somebody
   });
 }
 

@@ -99,8 +99,8 @@ void QueltPeopleHub::Build(Tab tab) {
   tabs_ = CreatorUI::Choice(*modal_->card, "Tabs", keys, at_, {this, [this](int index) { Show(index); }}, icons);
   tabs_[0]->node().parent()->SetIndex(modal_->head->node().index() + 1);
   for (UI::QueltButton* button : tabs_) {
-    Box& pill = CreatorUI::Pill(*button, "", CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent), 0.2f),
-                                CreatorUI::C(ColorRole::Accent));
+    Box& pill = CreatorUI::Pill(*button, "", CreatorUI::Alpha(CreatorUI::C(ColorRole::TextSecondary), 0.2f),
+                                CreatorUI::C(ColorRole::TextSecondary));
     counts_.emplace_back(*pill.node().Child("Text")->Get<Label>());
   }
   if (inRoom_ && QueltInvites::CanInviteHere()) {
@@ -149,7 +149,7 @@ void QueltPeopleHub::Counts() {
     Label& label = *counts_[i];
     label.node().parent()->SetActive(count > 0);
     label.SetText(count > 99 ? "99+" : std::to_string(count));
-    const Color tone = CreatorUI::C(alarms ? ColorRole::Danger : ColorRole::Accent);
+    const Color tone = CreatorUI::C(alarms ? ColorRole::Danger : ColorRole::TextSecondary);
     label.SetColor(alarms ? Color{1, 1, 1, 1} : tone);
     label.node().parent()->Get<Image>()->SetColor(alarms ? tone : CreatorUI::Alpha(tone, 0.2f));
   }

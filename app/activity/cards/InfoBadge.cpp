@@ -30,7 +30,7 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   disc.SetSprite(CreatorShapes::Disc()).SetColor(UI::QueltPaper::At(node, ColorRole::SurfaceRaised));
   UI::QueltUIFactory::Stretch(disc.box());
   badge.disc_ = disc;
-  Image& icon = CreatorUI::Icon(node, "info", IconSize, ColorRole::Accent);
+  Image& icon = CreatorUI::Icon(node, "info", IconSize, ColorRole::TextSecondary);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon.pointerTarget = false;
   return badge;

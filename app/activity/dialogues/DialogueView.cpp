@@ -239,7 +239,7 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
   row.note->node().SetActive(false);
   for (::Label* label : {row.words.Get(), row.note.Get()}) label->pointerTarget = false;
   if (run.InGroup()) {
-    Image& tick = CreatorUI::Icon(plate, "check_circle", 22, ColorRole::Accent);
+    Image& tick = CreatorUI::Icon(plate, "check_circle", 22, ColorRole::TextPrimary);
     Factory::Size(tick, 22, 22);
     tick.pointerTarget = false;
     tick.node().SetActive(false);
@@ -263,7 +263,7 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
 void DialogueView::ShowGroup(const DialogueRun& run) {
   const DialogueGroupCard& group = run.Group();
   title_->SetText(Text::Upper(group.head));
-  Tint(*title_, group.live ? CreatorUI::C(ColorRole::Accent) : QueltTheme::Hex("#C4B5FD"));
+  Tint(*title_, group.live ? CreatorUI::C(ColorRole::TextSecondary) : QueltTheme::Hex("#C4B5FD"));
   if (!group.deadline) corner_->SetText(group.corner);
   Tint(*corner_, QueltTheme::Hex("#FBBF24"));
   for (const Row& row : rows_) {
@@ -272,7 +272,7 @@ void DialogueView::ShowGroup(const DialogueRun& run) {
     const bool noted = note != group.notes.end() && !note->second.empty();
     row.note->node().SetActive(noted);
     if (noted) row.note->SetText(note->second);
-    Tint(*row.note, CreatorUI::C(marked ? ColorRole::Accent : ColorRole::TextSecondary));
+    Tint(*row.note, CreatorUI::C(marked ? ColorRole::TextPrimary : ColorRole::TextSecondary));
     Tint(*row.words, CreatorUI::C(group.live ? ColorRole::TextPrimary : ColorRole::TextSecondary));
     if (row.tick) row.tick->SetActive(marked);
     auto& button = static_cast<ReplyButton&>(*row.button);

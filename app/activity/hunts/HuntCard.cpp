@@ -57,16 +57,16 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   card.SetShort(icon, figure, hunt.Title());
 
   Box& head = CreatorUI::Row(card.body(), "Head", 8, 26);
-  CreatorUI::Icon(head, icon, 20, ColorRole::Accent);
+  CreatorUI::Icon(head, icon, 20, ColorRole::TextSecondary);
   Label& title = CreatorUI::Words(head, hunt.Title(), TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(title);
-  CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::Accent).SetWrap(false);
+  CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
 
   constexpr float Thick = 8;
   Image& bar = Factory::Panel(card.body(), "Bar", ColorRole::SurfaceSunken, Thick / 2);
   Factory::Size(bar, -1, Thick, 1);
-  Image& fill = Factory::Panel(bar, "Fill", ColorRole::Accent, Thick / 2);
+  Image& fill = Factory::Panel(bar, "Fill", ColorRole::TextSecondary, Thick / 2);
   const float share = static_cast<float>(found) / static_cast<float>(std::max(total, 1));
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   fill.node().SetActive(found > 0);

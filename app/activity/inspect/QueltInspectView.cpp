@@ -266,7 +266,7 @@ void QueltInspectView::Build() {
   };
   Image& title = plate("Title", 1, -28, {18, 22, 10, 10}, 10);
   title.pointerTarget = false;
-  CreatorUI::Icon(title, "zoom_in", 26, ColorRole::Accent).pointerTarget = false;
+  CreatorUI::Icon(title, "zoom_in", 26, ColorRole::TextSecondary).pointerTarget = false;
   ::Label& words = CreatorUI::Words(title, thing_->Title(), TextRole::BodyStrong);
   words.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = false;
   Factory::Size(words, std::min(words.Preferred(2000).x + 4, 620.0f), 30);

@@ -206,7 +206,7 @@ void ObjectivesHud::Redraw(List& list) {
   constexpr float Thick = 6;
   Image& bar = Factory::Panel(card, "Bar", ColorRole::SurfaceSunken, Thick / 2);
   Factory::Size(bar, -1, Thick, 1);
-  Image& fill = Factory::Panel(bar, "Fill", ColorRole::Accent, Thick / 2);
+  Image& fill = Factory::Panel(bar, "Fill", ColorRole::TextSecondary, Thick / 2);
   const float share = static_cast<float>(view.DoneCount()) / static_cast<float>(std::max(view.TaskCount(), 1));
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   fill.node().SetActive(share > 0);
@@ -260,7 +260,7 @@ void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
 }
 
 void ObjectivesHud::AddHead(Node& card, const List& list) {
-  const Color accent = CreatorUI::C(ColorRole::Accent);
+  const Color quiet = CreatorUI::C(ColorRole::TextSecondary);
   const bool done = list.Progress().finished > 0;
   ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
@@ -269,7 +269,7 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
       .SetWrap(true)
       .SetMaxLines(2);
-  CreatorUI::Pill(head, FigureOf(list), accent.WithAlpha(0.16f), accent, TextRole::BodyStrong);
+  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
@@ -281,8 +281,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
                     CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
   }
-  Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading,
-                                  fresh_ ? ColorRole::Accent : ColorRole::TextPrimary);
+  Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
   if (const std::string detail = task.detail.Get(); !detail.empty()) {
@@ -302,7 +301,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
     row.node().SetActive(false);
     return Ref<Node>(row.node());
   };
-  awayRow_ = fact("Away", "near_me", ColorRole::Accent);
+  awayRow_ = fact("Away", "near_me", ColorRole::TextSecondary);
   leftRow_ = fact("Left", "timer", ColorRole::TextSecondary);
   away_ = awayRow_->Below<Label>();
   left_ = leftRow_->Below<Label>();

@@ -18,7 +18,7 @@ float QuizLook::RowHeight() { return DeviceManager::IsDesktop() ? 56 : 64; }
 
 Color QuizLook::Tone(State state) {
   switch (state) {
-    case Selected: return CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
+    case Selected: return CreatorUI::C(ColorRole::TextPrimary, {1, 1, 1, 1});
     case Right:
     case Missed: return CreatorUI::C(ColorRole::Success, {0, 1, 0, 1});
     case Wrong: return CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1});
@@ -97,7 +97,7 @@ void QuizLookMark::Apply(QuizLook::State state) {
   if (!badge) badge = node().Child("Caption/Badge");
   if (!badge) return;
   const bool bold = marked && state != QuizLook::Missed;
-  const ColorRole roles[] = {ColorRole::SurfaceSunken, ColorRole::Accent, ColorRole::Success, ColorRole::Danger,
+  const ColorRole roles[] = {ColorRole::SurfaceSunken, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
                              ColorRole::SurfaceSunken};
   if (auto* fill = badge->Get<UI::QueltThemedImage>()) fill->SetRole(roles[state]);
   if (auto* text = badge->Below<Label>())

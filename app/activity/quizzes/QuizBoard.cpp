@@ -42,7 +42,7 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
   Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : CreatorUI::C(ColorRole::SurfaceRaised), 34);
   ::Label& place = CreatorUI::Words(disc.node(), std::to_string(rank), TextRole::BodyStrong,
                                     medal  ? ColorRole::TextOnAccent
-                                    : mine ? ColorRole::Accent
+                                    : mine ? ColorRole::TextPrimary
                                            : ColorRole::TextSecondary);
   place.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
 
@@ -56,11 +56,11 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
   Factory::Size(who, -1, 26, 1).SetMinWidth(10);
   Image& track = Factory::Panel(middle, "Track", ColorRole::Surface, BarHeight / 2);
   Factory::Size(track, -1, BarHeight, 1);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, BarHeight / 2);
+  Image& fill = Factory::Panel(track, "Fill", ColorRole::TextSecondary, BarHeight / 2);
   const float share = most > 0 ? std::clamp(score.points / most, 0.0f, 1.0f) : 0;
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
 
-  ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(score.points), TextRole::Subheading, ColorRole::Accent);
+  ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(score.points), TextRole::Subheading);
   Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 70, -1, 0);
 }
 

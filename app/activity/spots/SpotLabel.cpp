@@ -8,6 +8,7 @@
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -36,7 +37,7 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   plate.pointerTarget = false;
-  label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::Accent);
+  label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::TextSecondary);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   words.SetSize(Letters);
   label.thing_ = thing;
@@ -60,7 +61,8 @@ bool SpotLabel::IsBehindAnother(const Camera& eye) {
 }
 
 void SpotLabel::OnLateFrame() {
-  constexpr float Widest = 0.35f;  // of the picture: right before the eyes
+  constexpr float Widest = 0.35f;    // of the picture: right before the eyes
+  constexpr float SignAlone = 0.6f;  // of its size
   const Camera* eye = QueltViewer::Camera();
   auto& clear = *node().Get<UI::ClearOfCards>();
   node().SetPosition(at_);
@@ -70,15 +72,23 @@ void SpotLabel::OnLateFrame() {
   const bool covered = eye && (IsBehindAnother(*eye) || (seen_ && seen_->width > Widest) || !clear.HasRoom());
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
+  // What is done needs no words any more: they would call louder than what is left to do.
+  const bool rests = complete_.value_or(false) && Clock::RealTime() >= restsAt_;
+  if (words_->node().active() != rests) return;
+  words_->node().SetActive(!rests);
+  plate_->node().SetLocalScale(One * (rests ? SignAlone : 1));
 }
 
 void SpotLabel::Say(const std::string& text, bool complete) {
   if (words_->text() != text) words_->SetText(text);
+  constexpr double Praise = 4;               // seconds
+  const bool isNew = complete_.has_value();  // it was done before one's eyes
   if (std::exchange(complete_, complete) == complete) return;
+  restsAt_ = Clock::RealTime() + (isNew ? Praise : 0);
   plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::SurfaceRaised);
   CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
   UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");
-  icon_->SetColor(UI::QueltPaper::At(node(), complete ? ColorRole::TextOnAccent : ColorRole::Accent));
+  icon_->SetColor(UI::QueltPaper::At(node(), complete ? ColorRole::TextOnAccent : ColorRole::TextSecondary));
 }
 
 }  // namespace Quelt::Creator

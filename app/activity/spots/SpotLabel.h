@@ -27,6 +27,7 @@ class SpotLabel final : public Component {
   Vector3 at_;
   std::optional<Rect> seen_;  // where its plate is in the picture
   float away_ = 0;            // metres from the eye
+  double restsAt_ = 0;        // when only its sign is left
 };
 
 }  // namespace Quelt::Creator

@@ -65,7 +65,7 @@ void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, con
   if (!*card) {
     card = Ref<UI::ScreenCard>(&UI::ScreenPlaces::Add(UI::ScreenPlace::Left, name, 10));
     Box& row = CreatorUI::Row((*card)->body(), "Row", 8);
-    CreatorUI::Icon(row, icon, 18, ColorRole::Accent);
+    CreatorUI::Icon(row, icon, 18, ColorRole::TextSecondary);
     CreatorUI::Words(row, "", TextRole::BodySmall).SetTags(false).SetWrap(false);
   }
   Label* label = (*card)->body().Find("Row")->AllBelow<Label>().back();

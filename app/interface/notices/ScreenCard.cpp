@@ -91,7 +91,7 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     Factory::Size(*row.Child("Icon"), 18, 18);
     Label& count = Factory::Text(row, "Figure", role, "", "", Align::MiddleLeft);
     count.SetWrap(false).SetTags(false);
-    count.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+    count.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
     Factory::Text(row, "Words", role, "", "", Align::MiddleLeft)
         .SetWrap(false)
         .SetTags(false)

@@ -38,7 +38,8 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   if (!usable) {
     // A grey plate would stand out more than the buttons beside it that can be used. Coloured ones do turn grey.
     const bool coloured = variant == V::Primary || variant == V::Danger || variant == V::Success;
-    if (selected && !coloured && variant != V::Link) return {p.accentSoft, p.accent, Clear};  // still the choice
+    if (selected && !coloured && variant != V::Link)
+      return {ChosenGround(theme), p.textPrimary, Clear};  // still the choice
     return {coloured ? p.disabled : Clear, p.textMuted, variant == V::Secondary ? p.border : Clear};
   }
   auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
@@ -49,11 +50,11 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
     case V::Link: return {Clear, hovered ? p.accentHover : p.accent, Clear};
     case V::Ghost:
     case V::Icon:
-      if (selected) return {p.accentSoft, p.accent, Clear};
+      if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
-      if (selected) return {p.accentSoft, p.accent, p.accent};
+      if (selected) return {ChosenGround(theme), p.textPrimary, p.textPrimary};
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.borderStrong}
                      : QueltButtonPalette{p.surface, p.textPrimary, p.border};
   }
@@ -130,9 +131,9 @@ QueltButton& AddsOne(QueltButton& button) {
   return button;
 }
 
+// It is lit, not coloured: colour is for the next step.
 Color ChosenGround(const QueltTheme& theme) {
-  const Color& tint = theme.palette.accentSoft;
-  return Lerp(theme.palette.surfaceRaised, tint.WithAlpha(1), tint.a);
+  return Lerp(theme.palette.surfaceRaised, theme.palette.textPrimary, 0.12f);
 }
 
 void QueltButton::OnEnable() {

@@ -254,7 +254,7 @@ void LabCard::Fill() {
 
 void LabCard::AddHead(Node& content) {
   Box& head = CreatorUI::Row(content, "Head", 10);
-  if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::Accent);
+  if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, -1, -1, 1);
   CreatorUI::Words(words, shown_.name, TextRole::Heading).SetTags(false).SetWrap(true);  // a solution has a long name

@@ -95,7 +95,8 @@ bool QueltFocusHighlight::Flat(const Renderer& renderer) {
 
 void QueltFocusHighlight::OnLateFrame() {
   if (!target_) return Destroy(node());
-  Color colour = Colour();
+  const QueltTheme* theme = QueltThemes::Current();
+  Color colour = leads || !theme ? Colour() : theme->palette.textPrimary;
   colour.a *= Clamp01(static_cast<float>(Clock::RealTime() - shownAt_) / FadeSeconds);
   auto shown = [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); };
   auto parts = QueltParts::Renderers(target_.Get());

@@ -15,6 +15,7 @@ class QueltFocusHighlight final : public Component {
   static constexpr int BelowPrompts = 2998;  // in the order of drawing
 
   static QueltFocusHighlight& Show(Node& target);
+  bool leads = true;  // it is meant now: in the colour of the next step. What is only near gets a white line.
   Node* Target() const { return target_.Get(); }
   static Color Colour();
 

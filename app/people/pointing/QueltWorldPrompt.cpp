@@ -23,7 +23,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 constexpr Vector2 Card{360, 96};
-constexpr float PillHeight = 84;
+constexpr float PillHeight = 84, BriefHeight = 60;
 constexpr Padding Around{18, 26, 12, 12}, AroundOnPhones{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
@@ -99,12 +99,21 @@ void QueltWorldPrompt::Set(std::string_view key, std::string_view icon, QueltLoc
 void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.Get(), key); }
 
 void QueltWorldPrompt::SetBrief(bool brief) {
-  Node& pill = *node().Child("Pill");
+  Node &pill = *node().Child("Pill"), &badge = *pill.Child("Badge");
   if (pill.Child("Words")->active() != brief) return;
   pill.Child("Words")->SetActive(!brief);
-  pill.Get<RowLayout>()->SetPadding(brief ? AroundIcon : AroundWords());
-  const float width = brief ? PillHeight : -1;
-  pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width);
+  const bool small = brief && !DeviceManager::IsMobile();  // fingers need all of it
+  pill.Get<RowLayout>()->SetPadding(small ? Padding{2, 2, 2, 2} : brief ? AroundIcon : AroundWords());
+  const float height = small ? BriefHeight : PillHeight, width = brief ? height : -1;
+  pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width).SetMinHeight(height).SetPreferredHeight(height);
+  const auto paint = [](Node& part, ColorRole role, float opacity) {
+    auto& look = *part.Get<QueltThemedImage>();
+    look.opacity = opacity;
+    look.SetRole(role);
+  };
+  paint(pill, brief ? ColorRole::Surface : ColorRole::SurfaceRaised, brief ? 0.8f : 1);
+  paint(badge, ColorRole::Accent, brief ? 0 : 1);
+  paint(icon_->node(), brief ? ColorRole::TextMuted : ColorRole::TextOnAccent, 1);
 }
 
 void QueltWorldPrompt::SetShown(bool shown) {

@@ -24,7 +24,7 @@ class QueltWorldPrompt final : public Component,
 
   void Set(std::string_view key, std::string_view icon, Quelt::UI::QueltLoc::Arguments arguments = {});
   void SetHint(std::string_view key);
-  void SetBrief(bool brief);  // its icon alone
+  void SetBrief(bool brief);  // its icon alone, which calls nobody
   void SetShown(bool shown);  // it fades
   void Follow(Node& to, float over) {
     anchor_ = to;

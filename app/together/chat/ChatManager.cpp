@@ -260,7 +260,7 @@ void ChatManager::ShowFrom(size_t first) {
 
 Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view text, bool mine, float widest) {
   Factory::Column(row, 2, {}, mine ? Align::UpperRight : Align::UpperLeft).SetExpand(false, false);
-  Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::AccentSoft : ColorRole::SurfaceRaised, 10);
+  Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::Border : ColorRole::SurfaceRaised, 10);
   Factory::Column(plate, 0, {10, 10, 6, 7});
   Label& words = Factory::Text(plate, "Words", TextRole::Body);
   words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
@@ -283,7 +283,6 @@ void ChatManager::AddRow(const ChatPhotonManager::Message& message) {
   Label& words = FillRow(row, message.mine ? "" : message.sender, message.text, message.mine, widest);
   if (!message.mine) AddFace(row, message);
   if (IsLink(message.text)) {
-    words.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
     words.SetText("<u>" + words.text() + "</u>");
     words.pointerTarget = true;
     words.node().Add<Button>([&](Button& link) {

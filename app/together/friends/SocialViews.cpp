@@ -88,7 +88,7 @@ Box& SocialViews::StatusPill(Node& parent, const std::string& status) {
 
 UI::ColorRole SocialViews::PresenceTone(PresenceState state) {
   return state == PresenceState::Online ? ColorRole::Success
-         : state == PresenceState::Here ? ColorRole::Accent
+         : state == PresenceState::Here ? ColorRole::TextPrimary
                                         : ColorRole::TextMuted;
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 // How many of the room chose this one, as a tint behind it and a figure at its end.
 void ShowShare(QueltButton& button, float share, bool mine, const std::string& language) {
-  const Color accent = CreatorUI::C(ColorRole::Accent);
+  const Color accent = CreatorUI::C(ColorRole::TextSecondary);
   Box& tint = Factory::Rect(button, "Share");
   CreatorUI::Loose(tint);
   tint.SetAnchors({0, 0}, {std::clamp(share, 0.0f, 1.0f), 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
@@ -26,7 +26,7 @@ void ShowShare(QueltButton& button, float share, bool mine, const std::string& l
   tint.node().SetIndex(0);
   const std::string words = QueltLoc::GetIn(language, "quiz.play.share", {Numbers::RoundToInt(share * 100)});
   ::Label& label =
-      CreatorUI::Words(button, words, TextRole::BodyStrong, mine ? ColorRole::Accent : ColorRole::TextSecondary);
+      CreatorUI::Words(button, words, TextRole::BodyStrong, mine ? ColorRole::TextPrimary : ColorRole::TextSecondary);
   label.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle).SetSize(UI::QueltPhoneSize::Letters(18));
   Factory::Size(label, 64, -1, 0);
   const int last = static_cast<int>(button.node().children().size()) - 1;
