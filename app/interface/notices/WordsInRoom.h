@@ -7,8 +7,8 @@
 
 namespace Quelt::UI {
 
-// Where on the screen one can read something that stands in the room: a board, a sheet, a sign. Names, the map of
-// phones and notices that come and go keep off it. What can be read is `Readable`.
+// Where on the screen one can read something that stands in the room: a board, a sheet, a sign. Names, the task,
+// the map of phones and notices that come and go keep off it. What can be read is `Readable`.
 class WordsInRoom {
  public:
   static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
