@@ -239,12 +239,28 @@ class Finder {
   static bool First(const Parts& parts, const Shown& one, Side side) {
     return std::ranges::none_of(parts, [&](const auto& other) {
       const Rect &a = one.area, &b = other.second.area;
-      if (&other.second == &one || Above(a, b) || Above(b, a)) return false;
+      if (&other.second == &one || Ignored(*other.first) || Above(a, b) || Above(b, a)) return false;
       return side == Left ? b.x < a.x - Met : b.right() > a.right() + Met;
     });
   }
 
-  void Compare(const Node& node, const Parts& parts, const Node* panel) {
+  // Rows of tabs may lie on one plate that stands beside them in the tree: it is what people see.
+  static Parts OnGrounds(Parts parts) {
+    const Parts grounds = parts;
+    for (auto& [part, shown] : parts) {
+      if (Ignored(*part)) continue;
+      for (const auto& [ground, plate] : grounds) {
+        const Rect &a = shown.area, &b = plate.area;
+        if (!Ignored(*ground) || !ground->Get<Image>() || a.y < b.y - Met || a.top() > b.top() + Met) continue;
+        if (a.x < b.x - Met || a.right() > b.right() + Met) continue;
+        for (Side side : {Left, Right}) shown.sides[side] = plate.sides[side];
+      }
+    }
+    return parts;
+  }
+
+  void Compare(const Node& node, const Parts& bare, const Node* panel) {
+    const Parts parts = OnGrounds(bare);
     for (Side side : {Left, Right}) {
       std::set<int> told;
       for (size_t i = 0; i < parts.size(); ++i) {
@@ -275,10 +291,11 @@ class Finder {
     return panel && std::abs(EdgeOf(PixelArea(*panel, panel->Get<Box>()->rect()), side) - edge.at) <= Met;
   }
 
-  // Such as the signs of a rail, and the lines between them.
+  // Such as lines of centred words, or the signs of a rail and the lines between them.
   static bool InOneMiddle(const Shown& a, const Shown& b) {
+    const bool words = a.sides[Left].who->Get<Label>() && b.sides[Left].who->Get<Label>();
     return std::abs(a.area.center().x - b.area.center().x) <= Met &&
-           (IsSign(*a.sides[Left].who) || IsSign(*b.sides[Left].who));
+           (words || (IsSign(*a.sides[Left].who) || IsSign(*b.sides[Left].who)));
   }
 
   // Of things that one presses, some may show the ground that all of them have. Below a plate, that ground counts.

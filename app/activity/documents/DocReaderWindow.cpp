@@ -86,8 +86,7 @@ void DocReader::BuildPage() {
 void DocReader::BuildFooter() {
   Node& footer = modal_->footer->node();
   const auto turn = [&](const char* name, const char* icon, const char* tip, int step) {
-    return Ref(CreatorUI::IconButton(footer, name, icon, tip, {this, [this, step] { Turn(page_ + step); }},
-                                     ControlSize::Medium, ButtonVariant::Secondary));
+    return Ref(CreatorUI::IconButton(footer, name, icon, tip, {this, [this, step] { Turn(page_ + step); }}));
   };
   before_ = turn("Prev", "arrow_back", "docs.reader.prev.tip", -1);
   ::Label& page = CreatorUI::Words(footer, "", TextRole::BodyStrong);

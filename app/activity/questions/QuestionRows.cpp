@@ -72,6 +72,18 @@ TextField& AddText(Node& parent, const Row& row, const std::string& placeholder,
   return field;
 }
 
+// What learners read about an answer begins where the answer does, behind its letter and its signs.
+void StartBelow(TextField& field, TextField& above) {
+  const Node& over = CreatorUI::FieldBoxOf(above);
+  const float gap = over.parent()->Get<RowLayout>()->spacing();
+  float start = 0;
+  for (const Node* before : over.parent()->children()) {
+    if (before == &over) break;
+    if (before->active()) start += Layout::Preferred(*before->Get<Box>(), 0) + gap;
+  }
+  CreatorUI::FieldBoxOf(field).Get<ColumnLayout>()->SetPadding({start, 0, 0, 0});
+}
+
 void AddPicture(Node& parent, const Row& row, const std::string& picture) {
   auto write = [&context = row.context, key = row.key, id = row.id](const std::string& link) {
     EditOne(context, key, id, true,
@@ -179,6 +191,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
       TextField& feedback = AddText(card, at, "quiz.word.feedback.placeholder", word.feedback.In(context.language),
                                     &QuizWord::feedback, 0, 32);
       TranslationHint::Add(feedback, word.feedback, context.language);
+      StartBelow(feedback, field);
       if (asksForFeedback) OpenWith(*asksForFeedback, feedback);
     }
   }

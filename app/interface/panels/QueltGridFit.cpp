@@ -19,7 +19,9 @@ void QueltGridFit::OnLateFrame() {
   if (grid && least > 0) {
     const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
     const float columns = std::max(std::floor((width + 0.01f) / (least + grid->spacing().x)), 1.0f);
-    grid->SetCell({std::max(std::floor(width / columns - grid->spacing().x), least), grid->cell().y});
+    constexpr float Fine = 16;  // parts of a unit: the last column ends where the grid does, and none is too many
+    const float cell = std::floor((width / columns - grid->spacing().x) * Fine) / Fine;
+    grid->SetCell({std::max(cell, least), grid->cell().y});
   }
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;

@@ -101,7 +101,7 @@ bool WordsInLine::IsOneOfSeveral() const {
 }
 
 void WordsInLine::Settle() {
-  constexpr float Least = 12, Air = 4;
+  constexpr float Least = 12, LeastRoom = 8, Air = 2;
   QueltButton& button = *node().Get<QueltButton>();
   auto* inside = node().Get<RowLayout>();
   const auto* fitter = node().Get<ContentFitter>();
@@ -115,7 +115,7 @@ void WordsInLine::Settle() {
   const bool left = Reaches(Left);
   if (left == Reaches(Right)) return;  // it has the row to itself, or stands in its middle
   const float room = RoomAt(left ? Left : Right);
-  if (room < Least) return;
+  if (room < LeastRoom) return;
   const float out = std::min(padding.left, room - Air);
   (left ? padding.left : padding.right) = 0;
   inside->SetPadding(padding);

@@ -7,6 +7,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/interface/screen/VisualArea.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
@@ -143,6 +144,25 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
     stage.Run(0.5);
     EXPECT_EQ(modal->body->node().Above<ScrollView>()->viewport()->height() >= 449, whole) << screen.x;
   }
+}
+
+TEST_F(DialogsTest, AllInAWindowEndsAtOneEdge) {
+  using Quelt::Creator::CreatorUI;
+  const auto fill = [](Node& list) -> Node& {
+    for (int i = 0; i < 20; ++i) QueltUIFactory::Size(QueltUIFactory::Panel(list, "Row", ColorRole::Accent, 8), -1, 60);
+    return *list.Child("Row");
+  };
+  const Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", 600, 500);
+  const CreatorUI::List list = CreatorUI::Scroll(*window->body, "List");
+  QueltUIFactory::Size(list.view, -1, 300, 1);
+  const Node &inner = fill(list.content), &outer = fill(*window->body);
+  const QueltButton& done = CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
+  window->Show(true);
+  stage.Run(0.6);
+  const auto end = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()).right(); };
+  EXPECT_NEAR(end(outer), end(done.node()), 1);
+  EXPECT_NEAR(end(inner), end(done.node()), 1) << "a list beside the bar of another one";
+  EXPECT_NEAR(end(window->close->iconImage->node()), end(done.node()), 5) << "the cross has air around it";
 }
 
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {

@@ -279,7 +279,7 @@ void QuizOutline::FillItem(Box& box, const Look& look) {
   const ColorRole tone = look.selected ? ColorRole::TextPrimary : ColorRole::TextSecondary;
   if (look.row.number) {
     Label& number = Line(box, std::to_string(look.row.number), TextRole::BodySmall, ColorRole::TextMuted);
-    number.SetAlign(AlignX::Right, AlignY::Middle);
+    number.SetAlign(AlignX::Left, AlignY::Middle);  // below the section's title
     Factory::Size(number, 20, -1, 0);
   }
   Image& icon = CreatorUI::Icon(box, look.icon, 18, look.selected ? ColorRole::Accent : ColorRole::TextSecondary);
