@@ -221,12 +221,18 @@ void QuizPlayer::OnFrame() {
 // is shorter leaves room above it.
 void QuizPlayer::KeepFoot(bool drawn) {
   constexpr float Usual = 390, Live = 525, Margin = 40;  // room for three answers, and live for what is said to them
-  if (drawn || height_ == 0) Layout::Update();
   const Box &card = *modal_->card, &body = *modal_->body;
-  const float around = card.height() - body.height(), least = attempt_->Live() ? Live : Usual,
-              most = modal_->canvas->node().Get<Box>()->height() - Margin;
-  height_ = std::min(std::max({height_, card.height(), least + around}), most);
-  body.node().Need<LayoutSize>().SetMinHeight(height_ - around);
+  LayoutSize& size = body.node().Need<LayoutSize>();
+  const bool measures = drawn || height_ == 0;
+  if (measures) {
+    size.SetMinHeight(0);
+    Layout::Update();
+  }
+  const float around = card.height() - body.height();
+  if (height_ == 0) height_ = around + (attempt_->Live() ? Live : Usual);
+  if (measures) height_ = std::max(height_, card.height());
+  height_ = std::min(height_, modal_->canvas->node().Get<Box>()->height() - Margin);
+  size.SetMinHeight(height_ - around);
 }
 
 // ---- keys

@@ -282,20 +282,20 @@ TEST_F(QuizRoomTest, ALargePictureGivesWayToTheNextQuestion) {
   EXPECT_TRUE(Until([] { return !QueltPictureViewer::IsOpen(); }));
 }
 
-TEST_F(QuizRoomTest, TheButtonThatLeadsOnStaysWhereItIs) {
-  PlainWorld::LetHost(backend.service, "tester");
+// At its foot is the button that leads on.
+TEST_F(QuizRoomTest, TheCardOfALiveQuizEndsWhereItDid) {
   Open();
   const QuizRunState run = Launch({.live = true});
   ASSERT_TRUE(Playing(run));
-  const auto height = [&](const char* button) {
+  const auto foot = [&] {
     stage.Run(0.5);
-    return stage.Find(button).Get<Box>()->Corners()[0].y;
+    return stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners()[0].y;
   };
-  const float before = height("HostReveal");
+  const float before = foot();
   for (const std::string phase : {QuizRunState::Reveal, QuizRunState::Board}) {
-    QueltQuizzes::Advance(run.run);
+    QueltQuizzes::Advance(run.run, phase);
     ASSERT_TRUE(Until([&] { return Now(run).phase == phase; }));
-    EXPECT_NEAR(height("HostNext"), before, 1) << phase;
+    EXPECT_NEAR(foot(), before, 1) << phase;
   }
 }
 
