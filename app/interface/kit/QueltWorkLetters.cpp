@@ -13,7 +13,8 @@ PerRun<Own<QueltTheme>> forWork;
 
 QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   QueltTheme* current = QueltThemes::Current();
-  if (!current || !QueltPhoneSize::IsPhone() || !node.Above<QueltWorkLetters>()) return current;
+  const auto* here = current && QueltPhoneSize::IsPhone() ? node.Above<QueltWorkLetters>() : nullptr;
+  if (!here) return current;
   Own<QueltTheme>& theme = *forWork;
   if (!theme) theme = Make<QueltTheme>();
   theme->palette = current->palette;
@@ -21,8 +22,8 @@ QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   theme->motion = current->motion;
   theme->typography = current->typography;
   QueltTheme::Typography& letters = theme->typography;
-  letters.caption = letters.overline = letters.bodySmall = 17;
-  letters.body = 17.5f;
+  letters.caption = letters.overline = letters.bodySmall = 17 * here->larger;
+  letters.body = 17.5f * here->larger;
   letters.subheading = 20;
   letters.heading = 23;
   letters.title = 26;

@@ -8,6 +8,7 @@ namespace Quelt::UI {
 // letters that can be read are fewer units high there, and leave more room for what one works on.
 class QueltWorkLetters final : public Component {
  public:
+  float larger = 1;                              // for a board that one sees from further away
   static QueltTheme* ThemeAt(const Node& node);  // the current one, with these letters if it lies on such a card
   // How much of their size letters have on a plate that is enlarged: here all, as they are small already.
   static float ShareAt(const Node& node);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -18,7 +19,8 @@ using namespace Quelt::Creator;
 
 namespace {
 
-constexpr double Calm = 0.3;  // seconds: a second click still meets what the first one did
+constexpr float CardsOnPhones = 0.9f;  // zoom: letters are larger for it
+constexpr double Calm = 0.3;           // seconds: a second click still meets what the first one did
 
 bool IsPressed() {
   const Mouse* mouse = Mouse::Current();
@@ -69,6 +71,8 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   ground.box().Fill(-beyond, 0, -beyond, 0);
   board.changed.Listen(&ground, &DotGrid::Follow);
   board.content = node.AddChild("Content").Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetSizeDelta({0, 0});
+  board.content->node().Add<Quelt::UI::QueltWorkLetters>(
+      [](Quelt::UI::QueltWorkLetters& letters) { letters.larger = 1 / CardsOnPhones; });
 
   Box& buttons = CreatorUI::Card(node, "Zoom", ColorRole::Surface, 10, 8, 5);
   buttons.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
@@ -151,8 +155,9 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  constexpr float OnPhones = 0.9f, OnTablets = 0.75f;  // fingers need it nearly in full size
-  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? OnPhones : OnTablets);
+  constexpr float OnTablets = 0.75f;  // fingers need it nearly in full size
+  const float onPhones = cards ? CardsOnPhones : 1;
+  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : OnTablets);
   const float whole = all.width <= 0 ? 1
                                      : std::min({(size.x - 2 * Around) / all.width,
                                                  (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});

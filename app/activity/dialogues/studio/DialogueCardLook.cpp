@@ -5,13 +5,15 @@
 #include "app/activity/dialogues/studio/DialogueKinds.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
 namespace {
 
-constexpr size_t MostLines = 3, LettersInLine = 30;
+constexpr size_t MostLines = 3;
+size_t LettersInLine() { return UI::QueltPhoneSize::IsPhone() ? 23 : 30; }
 
 std::string Who(const DialogueDef& dialogue, const DialogueNode& node) {
   const DialogueSpeaker* speaker = dialogue.Speaker(node.speaker);
@@ -65,13 +67,15 @@ DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const Dialog
   return look;
 }
 
+float DialogueCardLook::LineHeight() { return UI::QueltPhoneSize::IsPhone() ? 25 : 21; }
+
 float DialogueCardLook::Height() const {
   float height = Pad + HeadHeight + Pad;
   if (!rows.empty()) return height + Gap - 6 + static_cast<float>(rows.size()) * RowStep;
   size_t count = lines.size();
   if (type == DialogueNode::Line)
-    count = std::clamp<size_t>((Text::Length(lines[0]) - 1) / LettersInLine + 1, 1, MostLines);
-  return count > 0 ? height + Gap + static_cast<float>(count) * LineHeight : height;
+    count = std::clamp<size_t>((Text::Length(lines[0]) - 1) / LettersInLine() + 1, 1, MostLines);
+  return count > 0 ? height + Gap + static_cast<float>(count) * LineHeight() : height;
 }
 
 std::optional<Vector2> DialogueCardLook::Exit(std::string_view port) const {

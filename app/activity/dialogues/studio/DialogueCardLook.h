@@ -20,8 +20,9 @@ struct DialogueCardLook {
   bool plainExit = false, selected = false;
   bool operator==(const DialogueCardLook&) const = default;
 
-  static constexpr float Pad = 12, HeadHeight = 24, Gap = 8, RowHeight = 32, RowStep = 38, LineHeight = 21;
+  static constexpr float Pad = 12, HeadHeight = 24, Gap = 8, RowHeight = 32, RowStep = 38;
   static constexpr float EntryY = 23;  // of its entry and its only exit, below the upper edge
+  static float LineHeight();
   static DialogueCardLook Of(const DialogueStudio& studio, const DialogueNode& node);
   float Width() const { return type == DialogueNode::End ? 216 : 250; }
   float Height() const;

@@ -111,7 +111,7 @@ void DialogueMapCard::Fill() {
   Label& head = OneLine(CreatorUI::Words(*content_, look.head, TextRole::BodySmall, ColorRole::TextSecondary));
   head.node().name = "Head";
   if (look.type == DialogueNode::End) DialogueKinds::Tint(head, DialogueKinds::Tone(look.tone));
-  At(head.box(), {DialogueCardLook::Pad + 32, DialogueCardLook::Pad}, {wide - 44, DialogueCardLook::HeadHeight});
+  At(head.box(), {DialogueCardLook::Pad + 32, DialogueCardLook::Pad}, {wide - 34, DialogueCardLook::HeadHeight});
 
   float down = DialogueCardLook::Pad + DialogueCardLook::HeadHeight + DialogueCardLook::Gap;
   for (const DialogueCardLook::Row& row : look.rows) {
@@ -140,8 +140,8 @@ void DialogueMapCard::Fill() {
   }
   for (const std::string& line : look.lines) {
     At(OneLine(CreatorUI::Words(*content_, line, TextRole::BodySmall)).box(), {DialogueCardLook::Pad, down},
-       {wide, DialogueCardLook::LineHeight});
-    down += DialogueCardLook::LineHeight;
+       {wide, DialogueCardLook::LineHeight()});
+    down += DialogueCardLook::LineHeight();
   }
 }
 

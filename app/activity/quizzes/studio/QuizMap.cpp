@@ -231,7 +231,7 @@ QuizMap::Look QuizMap::LookOf(const QuizItem& item, int number) const {
   }
   const IQuestionType* type = QuestionTypes::Get(item.type);
   look.icon = type ? type->Icon() : "help";
-  look.head = QueltLoc::Get("quiz.map.question", {number}) + "  ·  " + QueltLoc::Get("quiz.type." + item.type);
+  look.head = QueltLoc::Get("quiz.map.question", {number}) + " · " + QueltLoc::Get("quiz.type." + item.type);
   look.words = QuizFlow::Words(item, studio_->language());
   if (quiz.IsGraded() && type && type->Graded()) {
     const std::string points = UI::QueltNumbers::Say(static_cast<double>(item.points), "0.#");
