@@ -59,8 +59,10 @@ bool IsHeading(const Way& way) { return way[way.size() - 2]->name == "Head"; }
 std::set<std::string> LongWords(const std::string& text) {
   std::set<std::string> words;
   std::string word;
+  bool mark = false;  // "<b>"
   for (const char letter : Text::Lower(text) + " ") {
-    if (std::isalnum(static_cast<unsigned char>(letter)) || letter < 0) {
+    mark = letter == '<' || (mark && letter != '>');
+    if (!mark && (std::isalnum(static_cast<unsigned char>(letter)) || letter < 0)) {
       word += letter;
     } else if (std::string whole = std::exchange(word, {}); whole.size() >= Shortest) {
       words.insert(std::move(whole));
