@@ -70,7 +70,7 @@ PICTURE("lesson") {
   mila.Run(3);
   Show(mila, "08-hugo");
   lesson.GoTo(5);
-  Stand(mila, 1.5, 0, -0.8, 90);
+  Stand(mila, 1.5, 0, 0.3, 90);
   lesson.WaitUntil(21);
   Show(mila, "09-lie");
   Stand(mila, -4.5, 0, -0.85, 90);
@@ -98,7 +98,7 @@ PICTURE("lesson") {
   Show(mila, "13-sides-chosen");
   lesson.GoTo(10);
   lesson.WaitUntil(14);
-  Stand(mila, -3.6, 0, 2.4, 0);
+  Stand(mila, -2.4, 0, 2.4, 0);
   Show(mila, "14-visitors");
   PlanetsLesson::TalkTo("Emil");
   mila.Until([&] { return mila.stage.Has("Reply_q1.four"); }, 20);

@@ -40,11 +40,12 @@ std::optional<SpeechTail::Place> SpeechTail::Find() const {
   const Vector3 seen = eye->ToScreen(head_->position());
   const Vector2 at = Vector2{seen.x - corners[0].x, seen.y - corners[0].y} * (size.x / pixels);
   const Vector2 screen = Screen::Size();
-  if (seen.z <= 0 || seen.x < 0 || seen.x > screen.x || seen.y > screen.y) {
-    const Vector3 way = head_->position() - eye->node().position();
-    const bool isAtRight = Dot(way, eye->node().rotation() * Right) > 0;
+  const auto beside = [&](bool isAtRight) {
     return Place{{isAtRight ? size.x : 0, size.y / 2}, isAtRight ? -90.0f : 90.0f};
-  }
+  };
+  if (seen.z <= 0 || seen.x < 0 || seen.x > screen.x || seen.y > screen.y)
+    return beside(Dot(head_->position() - eye->node().position(), eye->node().rotation() * Right) > 0);
+  if (at.y <= size.y && (at.x < 0 || at.x > size.x)) return beside(at.x > 0);
   if (at.y <= size.y) return std::nullopt;  // it covers them
   const float foot = std::clamp(at.x, Corner, std::max(size.x - Corner, Corner));
   const float aside = std::atan2(foot - at.x, at.y - size.y) * ToDegrees;

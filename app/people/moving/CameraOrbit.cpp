@@ -360,7 +360,7 @@ void CameraOrbit::TurnToFace(Vector2 before) {
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder.
 float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
-  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.5f;  // metres
+  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.42f;  // metres
   const Vector3 ahead = Cross(right, Up), there = face - eye;
   const float away = Dot(there, ahead), across = Dot(there, right) / std::max(away, Behind);
   if (away < current_ + Behind || away > current_ + Far) return aside;
