@@ -72,9 +72,10 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   fill.node().SetActive(found > 0);
 
   const std::string& scope = hunt.block().scope;
+  if (scope == HuntBlock::Each) return;  // what others find is nothing to who hunts alone
   const std::string_view team = scope == HuntBlock::Team ? QueltPlayers::TeamOf() : "";
   std::string words = team.empty() ? QueltLoc::Get("items.hunt.scope." + scope) : QueltPlayers::TeamName(team);
-  const RoomPlayer* last = scope == HuntBlock::Each ? nullptr : QueltCreatorNet::Find(hunt.Progress().last);
+  const RoomPlayer* last = QueltCreatorNet::Find(hunt.Progress().last);
   if (last) words += " · " + QueltLoc::Get("items.hunt.lastBy", {QueltCreatorNet::NameOf(last)});
   CreatorUI::Words(card.body(), words, TextRole::Caption, ColorRole::TextSecondary)
       .SetWrap(false)

@@ -166,6 +166,7 @@ void ObjectivesHud::OnFrame() {
     ObjectivesWindows::Follow();
   }
   Tick(*list);
+  FoldDetail();
   if (DeviceManager::IsMobile()) Unfold(*list, current);
 }
 
@@ -203,14 +204,25 @@ void ObjectivesHud::Redraw(List& list) {
     AddRows(card, list);
   }
 
+  AddBar(card, view, current && list.block().IsOneAtATime());
+  AddFoot(card, list);
+}
+
+// As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.
+void ObjectivesHud::AddBar(Node& card, const ObjectiveView& view, bool onTheWay) {
   constexpr float Thick = 6;
   Image& bar = Factory::Panel(card, "Bar", ColorRole::SurfaceSunken, Thick / 2);
   Factory::Size(bar, -1, Thick, 1);
-  Image& fill = Factory::Panel(bar, "Fill", ColorRole::TextSecondary, Thick / 2);
-  const float share = static_cast<float>(view.DoneCount()) / static_cast<float>(std::max(view.TaskCount(), 1));
-  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  fill.node().SetActive(share > 0);
-  AddFoot(card, list);
+  const auto part = [&](const char* name, int tasks, float alpha) {
+    if (tasks <= 0) return;
+    Image& fill = Factory::Panel(bar, name, ColorRole::TextSecondary, Thick / 2);
+    const float share = static_cast<float>(tasks) / static_cast<float>(std::max(view.TaskCount(), 1));
+    fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+    if (alpha < 1) fill.node().Need<Group>().SetAlpha(alpha);
+  };
+  const int shown = view.ShownNumber();
+  if (onTheWay) part("Now", shown, 0.35f);
+  part("Fill", onTheWay ? shown - 1 : shown, 1);
 }
 
 void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
@@ -284,11 +296,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
-  if (const std::string detail = task.detail.Get(); !detail.empty()) {
-    Sentences(CreatorUI::Words(column, detail, TextRole::BodySmall, ColorRole::TextSecondary))
-        .SetMaxLines(9)
-        .SetOverflow(Overflow::Ellipsis);
-  }
+  AddDetail(column, list, task);
   AddHint(column, list, task);
   AddOpen(column, task);
 
@@ -312,6 +320,41 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
                     {&list, [&list, id = task.id] { list.Skip(id); }}, ControlSize::Small, "objectives.hud.skip.tip")
       .node()
       .name = "Skip";
+}
+
+// Long words stay until they have been read twice. Then one line of them is left, which opens again.
+void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task) {
+  constexpr size_t TwoLines = 80;  // letters
+  constexpr double Shortest = 20;  // seconds
+  const std::string words = task.detail.Get();
+  const bool folds = DeviceManager::IsDesktop() && (Text::Length(words) > TwoLines || words.find('\n') != words.npos);
+  if (const std::string id = list.Id() + "/" + task.id; std::exchange(detailOf_, id) != id) {
+    detailOpen_ = true;
+    detailReadBy_ = folds ? Clock::RealTime() + std::max(Shortest, 2 * UI::ReadingTime(words)) : 0;
+  }
+  if (words.empty()) return;
+  Node& place = folds ? CreatorUI::Row(card, "Detail", 4, -1, Align::UpperLeft).node() : card;
+  Label& label = Sentences(CreatorUI::Words(place, words, TextRole::BodySmall, ColorRole::TextSecondary));
+  label.SetMaxLines(folds && !detailOpen_ ? 1 : 9).SetOverflow(Overflow::Ellipsis);
+  if (!folds) return;
+  Factory::FillWidth(label);
+  const auto turn = [this] {
+    detailOpen_ = !detailOpen_;
+    detailReadBy_ = 0;  // from now on as the player wants it
+    stale_ = true;
+  };
+  CreatorUI::IconButton(place, "Unfold", detailOpen_ ? "expand_less" : "expand_more",
+                        detailOpen_ ? "objectives.hud.less.tip" : "objectives.hud.all.tip", {this, turn},
+                        ControlSize::Small);
+}
+
+void ObjectivesHud::FoldDetail() {
+  if (detailReadBy_ <= 0) return;
+  if (!card_ || !card_->IsSeen() || awaits_) detailReadBy_ += RefreshEvery;
+  if (Clock::RealTime() < detailReadBy_) return;
+  detailReadBy_ = 0;
+  detailOpen_ = false;
+  stale_ = true;
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {

@@ -35,7 +35,10 @@ class ObjectivesHud final : public Component {
   void ShowShort(const List& list, const std::string& time = {});  // the time that is left; empty: no limit
   void AddHead(Node& card, const List& list);
   void AddTask(Node& card, List& list, const TaskDef& task);
+  void AddDetail(Node& card, const List& list, const TaskDef& task);
+  void FoldDetail();
   void AddRows(Node& card, const List& list);
+  static void AddBar(Node& card, const ObjectiveView& view, bool onTheWay);
   static void AddOpen(Node& card, const TaskDef& task);  // what it takes, by a button
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
@@ -57,6 +60,9 @@ class ObjectivesHud final : public Component {
   bool stale_ = true, fresh_ = false, awaits_ = false;
   bool unfolds_ = false, hinted_ = false;
   double next_ = 0, readBy_ = 0;  // the last: when a card that has opened by itself folds again
+  std::string detailOf_;          // "17/task_1"
+  double detailReadBy_ = 0;       // when its long words fold; 0: only by a press
+  bool detailOpen_ = true;
 };
 
 }  // namespace Quelt::Creator

@@ -97,8 +97,9 @@ void ObjectivesWindows::FillList(QueltObjectives& list) {
   const ObjectiveView& view = list.View();
   CreatorUI::Clear(*modal.body);
   modal.title->SetText(list.Title());
-  modal.Kicker(QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Separator) +
-               QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}));
+  const std::string done = QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
+                    whose = QueltLoc::Get("objectives.list.kicker." + list.block().scope);
+  modal.Kicker(list.block().IsShared() ? whose + std::string(Separator) + done : done);
   for (const TaskDef* task : view.tasks) {
     AddRow(*modal.body, list, *task, false);
     for (const TaskDef& step : task->steps) AddRow(*modal.body, list, step, true);
@@ -168,11 +169,23 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   const ObjectiveView& view = list.View();
   const auto missed = static_cast<int>(progress.missed.size());
   const QueltLoc::Arguments withMissed{static_cast<int>(progress.done.size()), missed};
-  EndMoment::Figure(
+  CreatorUI::Words(
       *modal.body,
       QueltLoc::Get("objectives.finished.total", {ObjectivesHud::Duration(progress.finished - progress.started)}),
-      QueltLoc::Get(missed ? "objectives.finished.counts" : "objectives.list.done",
-                    missed ? withMissed : QueltLoc::Arguments{view.DoneCount(), view.TaskCount()}));
+      TextRole::Heading);
+  if (!didAll) {  // else the title says it
+    CreatorUI::Words(*modal.body,
+                     missed ? QueltLoc::Get("objectives.finished.counts", withMissed)
+                            : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
+                     TextRole::BodyStrong, ColorRole::TextSecondary);
+  }
+  const auto timeOf = [&](const TaskDef& task) {
+    std::string taken = TimeTaken(progress, task.id);
+    return taken == ObjectivesHud::Duration(0) ? std::string() : taken;
+  };
+  // Where one task took all the time, the total says it.
+  const bool compares =
+      std::ranges::count_if(view.leaves, [&](const TaskDef* task) { return !timeOf(*task).empty(); }) > 1;
   for (const TaskDef* task : list.View().leaves) {
     const State state = list.View().StateOf(*task);
     const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);
@@ -182,8 +195,7 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
     Label& title = CreatorUI::Words(row, task->Title(), TextRole::BodySmall);
     title.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(title);
-    const std::string taken = TimeTaken(progress, task->id);
-    const std::string result = state == State::Done      ? taken == ObjectivesHud::Duration(0) ? "" : taken
+    const std::string result = state == State::Done      ? compares ? timeOf(*task) : ""
                                : state == State::Missed  ? QueltLoc::Get("objectives.list.missed")
                                : state == State::Skipped ? QueltLoc::Get("objectives.list.skipped")
                                                          : QueltLoc::Get("objectives.list.notDone");

@@ -5,11 +5,15 @@
 
 namespace Quelt::UI {
 
-double ReadingTime(const Node& card) {
+double ReadingTime(std::string_view words) {
   constexpr double LettersInSecond = 20;
-  size_t letters = 0;
-  for (const Label* words : card.AllBelow<Label>()) letters += Text::Length(words->text());
-  return static_cast<double>(letters) / LettersInSecond;
+  return static_cast<double>(Text::Length(words)) / LettersInSecond;
+}
+
+double ReadingTime(const Node& card) {
+  double seconds = 0;
+  for (const Label* words : card.AllBelow<Label>()) seconds += ReadingTime(words->text());
+  return seconds;
 }
 
 }  // namespace Quelt::UI

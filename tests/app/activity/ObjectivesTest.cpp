@@ -440,6 +440,18 @@ TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
   EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
 }
 
+TEST_F(ObjectivesTest, LongWordsOfATaskAreOneLineOnceTheyAreReadAndOpenByAPress) {
+  Open(R"({"tasks":[{"id":"a","detail":{"en":"Hugo says three things.\nOne can’t be true.\nStand on that one."}}]})");
+  const auto height = [&] { return stage.Find("Task/Detail").Get<Box>()->height(); };
+  After(10);
+  const float whole = height();
+  After(30);
+  EXPECT_LT(height(), whole);
+  stage.Click("Detail/Unfold");
+  After(40);
+  EXPECT_EQ(height(), whole) << "now it stays";
+}
+
 // It has no room for the whole card.
 TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) {
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
