@@ -15,7 +15,9 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
+#include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/StageVoice.h"
@@ -202,25 +204,39 @@ bool CutsceneView::SkipHeld() const {
 // Makers who try out their film need not see all of it each time.
 bool CutsceneView::MaySkip() const { return block().skippable || (EditMode::IsOn() && !withOthers_); }
 
+// The screen is the film's. How to skip it is said at its beginning, and to who touches anything.
+bool CutsceneView::IsRestless() {
+  constexpr double Shown = 4;  // seconds
+  const Mouse* mouse = Mouse::Real();
+  const bool touches = Keyboard::AnyWentDown() || !Fingers::All().empty() || (mouse && mouse->WentDown());
+  if (touches || skipSaidUntil_ <= 0) skipSaidUntil_ = Clock::RealTime() + Shown;
+  return Clock::RealTime() < skipSaidUntil_;
+}
+
 void CutsceneView::OfferSkip() {
   PresentStage& stage = PresentStage::Get();
   const bool forAll = everyone_ && QueltCreatorNet::Online() && QueltPlayers::HostsHere();
   if (!MaySkip() && !forAll) {
     skipsForAll_.reset();
+    offersSkip_ = false;
     return stage.SkipHint("");
   }
   const bool headset = DeviceManager::IsHeadset(), phone = DeviceManager::IsMobile();
-  if (skipsForAll_ != forAll) {
+  const bool offers = headset || held_ > 0 || IsRestless(), anew = skipsForAll_ != forAll;
+  if (anew) {
     skipsForAll_ = forAll;
     const char* device = headset ? ".headset" : "";
     skipWords_ = UI::QueltLoc::Get(std::string("present.skip") + (forAll && withOthers_ ? ".everyone" : "") + device);
-    if (phone) stage.SkipButton(skipWords_, {this, [this] { CutscenePlayer::AskSkip(*this); }});
   }
-  if (phone) return;
+  if (phone) {
+    if (std::exchange(offersSkip_, offers) == offers && !anew) return;
+    return stage.SkipButton(skipWords_,
+                            offers ? Action<>(this, [this] { CutscenePlayer::AskSkip(*this); }) : Action<>());
+  }
   const bool holds = SkipHeld();
   if (!headset) holds ? QueltKeyClaims::UsedSpace() : QueltKeyClaims::ListenSpace();
   held_ = holds ? held_ + Clock::RealDelta() : std::max(held_ - LettingGo * Clock::RealDelta(), 0.0f);
-  stage.SkipHint(skipWords_, Clamp01(held_ / HoldToSkip));
+  stage.SkipHint(offers || holds ? skipWords_ : std::string(), Clamp01(held_ / HoldToSkip));
   if (held_ < HoldToSkip) return;
   held_ = 0;
   CutscenePlayer::AskSkip(*this);

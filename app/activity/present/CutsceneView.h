@@ -44,6 +44,7 @@ class CutsceneView final : public Object {
   void FaceCamera(QueltCharacter* speaker);
   void ShowCard(float time);
   void OfferSkip();
+  bool IsRestless();
   bool SkipHeld() const;
 
   const std::string id_;
@@ -66,6 +67,8 @@ class CutsceneView final : public Object {
   float held_ = 0;  // seconds
   std::optional<bool> skipsForAll_;
   std::string skipWords_;
+  bool offersSkip_ = false;   // on a phone
+  double skipSaidUntil_ = 0;  // real time
 };
 
 }  // namespace Quelt::Creator

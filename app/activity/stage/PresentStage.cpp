@@ -10,6 +10,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "base/Log.h"
@@ -25,8 +26,9 @@ namespace {
 
 constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
-constexpr float SubtitleAbove = 150;  // the lower edge
-constexpr float BarShare = 0.11f;     // of the height: each black bar of a film
+constexpr float SubtitleAbove = 150;                        // the lower edge
+constexpr float BarShare = 0.11f;                           // of the height: each black bar of a film
+constexpr float OnScreen = 30, InBar = 26, InHeadset = 34;  // letters of what is said
 
 Only<PresentStage> stage;
 
@@ -85,7 +87,7 @@ void PresentStage::BuildSubtitle() {
   Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});
-  subtitleWords_ = StageWords::Add(plate, "Words", "", {.size = headset ? 34.0f : 30});
+  subtitleWords_ = StageWords::Add(plate, "Words", "", {.size = headset ? InHeadset : OnScreen});
   subtitleGroup_ = plate.node().Add<Group>();
   subtitleGroup_->SetAlpha(0);
   subtitleGroup_->SetBlocksHits(false);
@@ -211,11 +213,23 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
   subtitleWho_->SetText(who).SetColor(colour);
   subtitleWords_->SetText(words);
   const float room = canvas_->node().Get<Box>()->width() - Side;
-  Factory::Size(*subtitleWords_, std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)}));
-  Layout::Rebuild(subtitle_->node());
+  const auto fit = [&](float letters) {
+    subtitleWords_->SetSize(UI::QueltPhoneSize::Letters(letters));
+    Factory::Size(*subtitleWords_, std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)}));
+    Layout::Rebuild(subtitle_->node());
+  };
+  fit(DeviceManager::IsHeadset() ? InHeadset : OnScreen);
+  if (barsWanted_ && !FitsInBar()) fit(InBar);  // two lines of them do
+  if (barsWanted_ && !FitsInBar()) fit(OnScreen);
   if (told_) Destroy(told_->node());
   told_ = nullptr;
   MoveSubtitle(0);
+}
+
+// Below the picture of a film, which it then doesn't cover.
+bool PresentStage::FitsInBar() const {
+  constexpr float Around = 30;  // what its plate has above and below the words
+  return barsWanted_ && subtitle_->height() - Around <= BarShare * canvas_->node().Get<Box>()->height();
 }
 
 bool PresentStage::HasSubtitle() const { return Clock::RealTime() < subtitleUntil_; }
@@ -234,7 +248,10 @@ bool PresentStage::SubtitleFits() {
     if (below < 2 * Gap) return false;
     above = std::min(above, below / 2);
   }
+  const bool inBar = !card && FitsInBar();
+  if (inBar) above = (BarShare * canvas_->node().Get<Box>()->height() - subtitle_->height()) / 2;
   subtitle_->SetAnchoredPosition({0, above});
+  subtitle_->node().Get<Image>()->SetColor(Black.WithAlpha(inBar ? 0 : 0.62f));
   return true;
 }
 

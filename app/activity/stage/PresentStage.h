@@ -74,6 +74,7 @@ class PresentStage final : public Component {
   void MoveCard(float step);
   void MoveSubtitle(float step);
   bool SubtitleFits();
+  bool FitsInBar() const;
   void ShowFade(float amount);
   void Follow(float step);
   static bool WindowUp();

@@ -336,6 +336,24 @@ TEST_F(Films, AreSkippedByHoldingSpaceUnlessAWindowHasTheKeys) {
   EXPECT_EQ(ended, 0) << "what its characters do goes on";
 }
 
+TEST_F(Films, SayHowToSkipThemAtFirstAndToWhoPressesAKey) {
+  Enter();
+  CutsceneBlock film = Film();
+  film.length = 30;
+  Open(film);
+  CutscenePlayer::Play("25");
+  ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
+  const auto says = [&] {
+    stage.Run(0.1);
+    return stage.Find("QueltPresentUI/Skip").shown();
+  };
+  EXPECT_TRUE(says());
+  stage.Run(5);
+  EXPECT_FALSE(says()) << "the screen is the film's";
+  stage.Press(Key::A);
+  EXPECT_TRUE(says());
+}
+
 // The other device was there first and runs the film. It dies in its middle.
 TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   OwnSpace space{TP()};
