@@ -12,7 +12,7 @@ namespace {
 // Says its line again in another language.
 class SpokenLine final : public Component {
  public:
-  std::string labelKey, words;
+  std::string key, words;
 
   void Say() {
     if (words.empty()) return;
@@ -21,7 +21,7 @@ class SpokenLine final : public Component {
     node()
         .Get<Label>()
         ->SetTags(links != nullptr)
-        .SetText(DetailLines::Labelled(labelKey, links ? Text::Replace(words, "<", "<\u200b") : words));
+        .SetText(DetailLines::Spoken(key, links ? Text::Replace(words, "<", "<\u200b") : words));
     if (links) links->UpdateLinks();
   }
   void OnEnable() override {
@@ -44,17 +44,17 @@ void DetailLines::Said(Label* label, std::string_view words) {
   Show(*label, !words.empty());
 }
 
-void DetailLines::Line(Label* label, std::string_view labelKey, const std::string& words) {
+void DetailLines::Line(Label* label, std::string_view key, const std::string& words) {
   if (!label) return;
   SpokenLine& line = label->node().Need<SpokenLine>();
-  line.labelKey = labelKey;
+  line.key = key;
   line.words = words;
   line.Say();
   Show(*label, !words.empty());
 }
 
-std::string DetailLines::Labelled(std::string_view labelKey, std::string_view value) {
-  return QueltLoc::Get("common.labelValue", {QueltLoc::Get(labelKey), std::string(value)});
+std::string DetailLines::Spoken(std::string_view key, const std::string& words) {
+  return key.empty() ? words : QueltLoc::Get(key, {words});
 }
 
 std::string DetailLines::Plain(std::string_view text) {

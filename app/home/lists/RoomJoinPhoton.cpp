@@ -71,9 +71,9 @@ void RoomJoinPhoton::Describe(TPSceneDefiner& row) {
   QueltChatWords::Typed(list.title.Get(), scene.Titre.value_or(""));
   DetailLines::Said(list.sceneOwnerField.Get(), "");
   DetailLines::Said(list.sceneCreationDate.Get(), "");
-  DetailLines::Line(list.sceneDescriptionField.Get(), "browse.description",
+  DetailLines::Line(list.sceneDescriptionField.Get(), "",
                     DetailLines::About(scene.Description.value_or(""), scene.Titre.value_or("")));
-  DetailLines::Line(list.sceneTag.Get(), "browse.tags", TagsOf(scene.Tags));
+  DetailLines::Line(list.sceneTag.Get(), "", TagsOf(scene.Tags));
 
   if (row.startBtn) {
     if (auto* label = row.startBtn->node().Below<Label>()) label->SetText(QueltLoc::Get("browse.start"));

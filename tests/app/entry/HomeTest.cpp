@@ -84,10 +84,10 @@ TEST(HomeParts, AddressesInDescriptionsAreLinksAndNothingElseIsMarkup) {
   screen.Add<Canvas>();
   Label& label = Quelt::UI::QueltUIFactory::Text(screen, "About", Quelt::UI::TextRole::Body);
   label.node().Add<LabelLinkHandler>();
-  DetailLines::Line(&label, "browse.description", "<size=900>See https://quelt.example/first <link=\"17\">now</link>");
+  DetailLines::Line(&label, "", "<size=900>See https://quelt.example/first <link=\"17\">now</link>");
   EXPECT_EQ(label.layout().markup().links, std::vector<std::string>{"https://quelt.example/first"});
   EXPECT_NE(label.layout().markup().text.find("size=900>See"), std::string::npos);
-  DetailLines::Line(&label, "browse.description", "");
+  DetailLines::Line(&label, "", "");
   EXPECT_FALSE(label.node().active());
   EXPECT_EQ(DetailLines::Plain("<p class='a'>If 5 < 7 and 8 > 3</p>"), "If 5 < 7 and 8 > 3");
 }
@@ -360,9 +360,9 @@ TEST_F(HomeTest, DetailsAndBadgesFollowTheLanguage) {
   web_.AddScene("Morning", "").Secured = true;
   TPSLoader& list = Open();
   stage_.Click("Lab");
-  EXPECT_EQ(list.sceneOwnerField->text(), "Creator: Nora");
+  EXPECT_EQ(list.sceneOwnerField->text(), "Created by Nora");
   Quelt::UI::QueltLoc::SetLanguage("fr");
-  EXPECT_EQ(list.sceneOwnerField->text(), "Créé par : Nora");
+  EXPECT_EQ(list.sceneOwnerField->text(), "Créé par Nora");
   list.OpenTp("1");
   ASSERT_TRUE(Until([&] { return list.InScenes() && stage_.Has("VisibilityBadge"); }));
   Quelt::UI::QueltLoc::SetLanguage("en");

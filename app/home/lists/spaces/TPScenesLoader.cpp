@@ -93,8 +93,8 @@ void TPScenesLoader::Describe() {
   QueltChatWords::Typed(list.title.Get(), space.Titre);
   Line(list.sceneCreationDate.Get(), "browse.created", FormatDate(space.Date));
   Line(list.sceneOwnerField.Get(), "browse.creator", space.Owner);
-  Line(list.sceneDescriptionField.Get(), "browse.description", About(RemoveHtmlTags(space.Description), space.Titre));
-  Line(list.sceneTag.Get(), "browse.tags", DetailLines::Tags(space.Tags));
+  Line(list.sceneDescriptionField.Get(), "", About(RemoveHtmlTags(space.Description), space.Titre));
+  Line(list.sceneTag.Get(), "", DetailLines::Tags(space.Tags));
   list.showEnterBtn(true);
   list.Choose(&node());
   list.showWaysIn(false);
