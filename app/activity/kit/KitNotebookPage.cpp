@@ -167,7 +167,11 @@ void KitNotebookPage::BuildChips() {
 // ---- the list
 
 void KitNotebookPage::BuildRows() {
-  entries_ = Entries(QueltKit::Book(), chosen->filter, chosen->search);
+  constexpr size_t Few = 12;  // one sees them all
+  const Notebook& notes = QueltKit::Book();
+  CreatorUI::FieldBoxOf(*search_).SetActive(!chosen->search.empty() ||
+                                            notes.clues.size() + notes.pinned.size() + notes.photos.size() >= Few);
+  entries_ = Entries(notes, chosen->filter, chosen->search);
   if (!std::ranges::count(entries_, chosen->selected, &Entry::key))
     chosen->selected = entries_.empty() ? "" : entries_.front().key;
   const auto at = std::ranges::find(entries_, chosen->selected, &Entry::key) - entries_.begin();

@@ -335,8 +335,9 @@ void QuizQuestionView::ShowCounts() {
   if (answered_) {
     const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
     const int given = std::min(QuizDesk::Answers(counts), people);
-    answered_->SetText(QueltLoc::Get("quiz.play.answeredOf", {given, people}));
-    ShowDots(people);
+    // Once the answer is shown, nobody waits for others. The line keeps its place, so that no button moves.
+    answered_->SetText(context_->reveal ? "" : QueltLoc::Get("quiz.play.answeredOf", {given, people}));
+    ShowDots(context_->reveal ? 0 : people);
     int place = 0;
     for (const Ref<Image>& dot : dots_)
       dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::TextPrimary : ColorRole::BorderStrong));

@@ -49,7 +49,10 @@ void Draw(Node& parent, const Banner& banner) {
                          : banner.look == Look::Partly ? ColorRole::Warning
                          : banner.look == Look::None   ? ColorRole::TextSecondary  // to have said nothing is no fault
                                                        : ColorRole::Danger;
-  Box& card = Tinted(parent, "Result", CreatorUI::C(role), 0.14f, 0.55f);
+  // The answers are marked already: only what explains it needs a frame.
+  const bool explains = !(banner.line + banner.small + banner.rightWords).empty();
+  Box& card =
+      explains ? Tinted(parent, "Result", CreatorUI::C(role), 0.14f, 0.55f) : CreatorUI::Column(parent, "Result", 0);
   Head(card,
        banner.look == Look::Right    ? "check_circle_fill"
        : banner.look == Look::Partly ? "contrast"

@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
 
@@ -116,8 +115,7 @@ void ScoreHud::Badges(Node& parent, const std::vector<BadgeDef>& all, const std:
                    TextRole::Overline, ColorRole::TextSecondary);
   Box& grid = CreatorUI::Grid(parent, "Badges", {size, size}, 10);
   for (const BadgeDef& badge : all) BadgeIcon(grid, badge, size, has(badge));
-  if (!DeviceManager::IsMobile()) return;
-  std::vector<std::string> names;  // no pointer rests on them there
+  std::vector<std::string> names;
   for (const BadgeDef& badge : all | std::views::filter(has)) names.push_back(badge.Name());
   if (names.empty()) return;
   CreatorUI::Words(parent, Text::Join(names, "  ·  "), TextRole::Caption, ColorRole::TextSecondary)

@@ -319,9 +319,28 @@ void LabCard::AddHazards(Node& content) {
 }
 
 void LabCard::AddRows(Node& content) {
-  if (shown_.rows.empty()) return;
+  // What its maker has set is told below what one can change.
+  std::vector<std::string> facts;
+  const auto isFact = [&](const LabCardPage::Row& row) {
+    const ParamDef* param = lab_->Def()->Param(row.param);
+    return !shown_.editing && !row.mayChange && param && !param->live;
+  };
+  for (const LabCardPage::Row& row : shown_.rows) {
+    if (isFact(row)) facts.push_back(LabCardPage::FactOf(*lab_, *lab_->Def()->Param(row.param), row.value));
+  }
+  if (facts.size() < shown_.rows.size()) AddControls(content, isFact);
+  if (facts.empty()) return;
+  CreatorUI::Words(content, Text::Join(facts, "  ·  "), TextRole::BodySmall, ColorRole::TextSecondary)
+      .SetTags(false)
+      .SetWrap(true)
+      .node()
+      .name = "Facts";
+}
+
+void LabCard::AddControls(Node& content, const std::function<bool(const LabCardPage::Row&)>& isFact) {
   Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceSunken, 14, 14, 10);
   for (const LabCardPage::Row& row : shown_.rows) {
+    if (isFact(row)) continue;
     const bool turns = row.param == "angle";
     const LabRows::Set turn{this, &LabCard::Turn};
     LabRows::Build(card, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param), row.value,

@@ -46,6 +46,7 @@ class LabCard final : public Component {
   bool ResetsInHead() const;
   Creator::QueltButton& AddReset(Node& parent, Creator::ButtonVariant variant);
   void AddRows(Node& content);
+  void AddControls(Node& content, const std::function<bool(const LabCardPage::Row&)>& isFact);
   void Act(const std::string& action);
   void Set(const std::string& param, const Json& value);
   void Turn(const Json& value);

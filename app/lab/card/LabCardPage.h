@@ -29,6 +29,7 @@ struct LabCardPage {
   static std::string HolderOf(const LabObject& lab);  // who uses it; "?" for somebody who isn't known here
   static std::vector<ILabReadout::Reading> ReadingsOf(const LabObject& lab);
   static std::string ContentsOf(const LabObject& lab);
+  static std::string FactOf(const LabObject& lab, const ParamDef& param, const Json& value);  // "Never runs empty"
 };
 
 }  // namespace Quelt::Interactables

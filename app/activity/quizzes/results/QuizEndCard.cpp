@@ -52,8 +52,8 @@ void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result
 std::string Sentence(const QuizAttempt& attempt, const QuizResult& result) {
   constexpr int Half = 50;
   const QuizResult::Mark mark = result.Verdict();
-  const bool allRight = result.right == result.asked && result.asked;
-  const bool begun = (attempt.Stopped && !allRight) || mark == QuizResult::Mark::NotPassed ||
+  const bool noFault = result.right == result.asked && result.asked, allRight = noFault && !attempt.Stopped;
+  const bool begun = (attempt.Stopped && !noFault) || mark == QuizResult::Mark::NotPassed ||
                      mark == QuizResult::Mark::Waiting || (mark == QuizResult::Mark::None && result.percent < Half);
   return QueltLoc::Get(begun ? "quiz.end.begun" : allRight ? "quiz.end.allRight" : "quiz.end.well");
 }
