@@ -133,7 +133,7 @@ QueltButton& AddsOne(QueltButton& button) {
 
 // It is lit, not coloured: colour is for the next step.
 Color ChosenGround(const QueltTheme& theme) {
-  return Lerp(theme.palette.surfaceRaised, theme.palette.textPrimary, 0.12f);
+  return Lerp(theme.palette.surfaceRaised, theme.palette.textPrimary, 0.09f);
 }
 
 void QueltButton::OnEnable() {
