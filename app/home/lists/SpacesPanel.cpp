@@ -13,6 +13,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -111,6 +112,7 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   ScrollView& about = Factory::ScrollView(sheet.column, "About");
   Factory::Size(about.node(), -1, 100, -1, 1);
   about.SetVerticalBar(about.verticalBar(), ScrollView::Bars::WhenNeededBeside, 4);
+  about.node().Add<BarInMargin>();
   list.about = about;
   Node& words = about.content()->node();
   Factory::Column(words, 16);
