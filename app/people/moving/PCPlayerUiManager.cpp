@@ -96,16 +96,17 @@ void PCPlayerUiManager::BuildScreen() {
   };
   place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick);
   place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
+  // In an arc around the thumb. On a tablet what is said reaches as far as the stick: there they stand above it, and
+  // words keep clear of them. On a narrow phone words have no other place.
+  const bool above = QueltPhoneSize::IsTablet();
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
-    place(plate.box(), {1, 0}, at, 160, ScreenRank::Stick, 480);  // what is said keeps clear of them
+    place(plate.box(), {1, 0}, at, 160, above ? ScreenRank::Stick : ScreenRank::Keys, 480);
     Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
   };
-  // In an arc around the thumb. On a tablet what is said reaches as far as the stick, so there they stand above it.
-  const bool above = QueltPhoneSize::IsTablet();
   runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);
   jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{473, 125}, &PCPlayerUiManager::onClickJump);
   BuildLeavePanel(screen);
