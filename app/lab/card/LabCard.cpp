@@ -326,9 +326,11 @@ void LabCard::AddRows(Node& content) {
     return !shown_.editing && !row.mayChange && param && !param->live;
   };
   for (const LabCardPage::Row& row : shown_.rows) {
-    if (isFact(row)) facts.push_back(LabCardPage::FactOf(*lab_, *lab_->Def()->Param(row.param), row.value));
+    if (!isFact(row)) continue;
+    const std::string fact = LabCardPage::FactOf(*lab_, *lab_->Def()->Param(row.param), row.value);
+    if (!fact.empty()) facts.push_back(fact);
   }
-  if (facts.size() < shown_.rows.size()) AddControls(content, isFact);
+  if (!std::ranges::all_of(shown_.rows, isFact)) AddControls(content, isFact);
   if (facts.empty()) return;
   CreatorUI::Words(content, Text::Join(facts, "  ·  "), TextRole::BodySmall, ColorRole::TextSecondary)
       .SetTags(false)

@@ -48,20 +48,13 @@ bool Seen(const LabObject& lab, const ParamDef& param, bool editing) {
   return param.type != ParamType::Substances && lab.AccessOf(param.key) != Access::Hidden;
 }
 
-// What its maker has set tells learners something only where it says what it can do, or what the name doesn't say.
-bool Helps(const LabObject& lab, const ParamDef& param, const std::string& name) {
-  if (param.live) return true;
-  const Json& value = lab.Value(param.key);
-  if (param.type == ParamType::Bool) return value == true;
-  return param.type != ParamType::Substance || LabRows::ValueWords(lab, param, value) != name;
-}
-
 }  // namespace
 
 std::string LabCardPage::FactOf(const LabObject& lab, const ParamDef& param, const Json& value) {
-  const std::string name = QueltLoc::Get(param.LabelKey(lab.kind));
-  if (param.type == ParamType::Bool && value == true) return name;
-  return QueltLoc::Get("common.labelValue", {name, LabRows::ValueWords(lab, param, value)});
+  const std::string name = QueltLoc::Get(param.LabelKey(lab.kind)), words = LabRows::ValueWords(lab, param, value);
+  if (param.type == ParamType::Bool) return value == true ? name : "";
+  if (param.type == ParamType::Substance && words == lab.Shown()) return {};
+  return QueltLoc::Get("common.labelValue", {name, words});
 }
 
 std::string LabCardPage::HolderOf(const LabObject& lab) {
@@ -104,7 +97,7 @@ LabCardPage LabCardPage::Of(const LabObject& lab) {
   for (const ParamDef& param : kind->parameters) {
     if (!Seen(lab, param, page.editing)) continue;
     const bool mayChange = page.editing || (page.mayUse && lab.MayChange(param.key));
-    if (mayChange || Helps(lab, param, page.name)) page.rows.push_back({param.key, lab.Value(param.key), mayChange});
+    page.rows.push_back({param.key, lab.Value(param.key), mayChange});
   }
   if (lab.node().Below<LabTurn>() && (page.editing || (page.mayUse && lab.MovementAllowsTurn())))
     page.rows.push_back({"angle", FromFloat(lab.Number("angle", 0)), true});
