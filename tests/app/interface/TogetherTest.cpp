@@ -203,7 +203,7 @@ class ScreenTogether : public testing::Test {
     AddCard(ScreenPlace::Bottom, "Keys", 10, say("E  give it to Ada    Q  bag", "E  le donner à Ada    Q  sac"));
     AddCard(ScreenPlace::Narration, "Subtitle", 0,
             say("Somewhere behind the hedge, somebody is laughing.", "Quelque part derrière la haie, quelqu’un rit."));
-    AddCard(ScreenPlace::Bag, "Bag", 0, "3");
+    Factory::Size(AddCard(ScreenPlace::Bag, "Bag", 0, "3"), 92, 92);
     pieces_.back().isRound = true;
     AddCard(ScreenPlace::News, "News", 0, say("BADGE EARNED", "BADGE OBTENU"), say("Good listener", "Bonne oreille"));
 
