@@ -47,7 +47,7 @@ Label& PlainText(Box& box) {
   QueltTheme* theme = QueltWorkLetters::ThemeAt(box.node());
   Label& label = box.node().Add<Label>([](Label& made) { made.pointerTarget = false; });
   if (theme && theme->typography.regular) label.SetFont(*theme->typography.regular);
-  label.SetSize((theme ? theme->typography.bodySmall : 14) * QueltPhoneSize::ShareOfLetters(box.node()));
+  label.SetSize((theme ? theme->typography.bodySmall : 14) * QueltWorkLetters::ShareAt(box.node()));
   label.SetAlign(AlignX::Left, AlignY::Middle);
   label.SetWrap(false)
       .SetOverflow(Overflow::Ellipsis)
