@@ -200,7 +200,6 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
   const bool phone = QueltPhoneSize::IsPhone();  // there, a long name takes two lines
   name.SetWrap(phone).SetMaxLines(phone ? 2 : 0).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, phone ? 0 : -1, phone ? RowHeight : 26, 1).SetMinWidth(0);
-  name.SetAlign(AlignX::Left, AlignY::Middle);
   if (person.local)
     SmallestLetters(CreatorUI::Words(row, QueltLoc::Get("admin.you"), TextRole::Caption, ColorRole::TextMuted));
   const auto button = [&](std::string id, std::string_view icon, std::string_view tip, bool lit, bool usable,

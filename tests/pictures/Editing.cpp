@@ -91,8 +91,7 @@ PICTURE("editing-room") {
       mila.Run(1);
       Quelt::Creator::QueltInspectorTabs::Open(page);
       mila.Run(1);
-      Frames::Picture().SavePng(Picture::Path("editing" + std::string(screen.name) + "-" +
-                                              std::string(name).substr(0, 4) + "-" + page + ".png"));
+      Picture::Shoot("editing" + std::string(screen.name) + "-" + std::string(name).substr(0, 4) + "-" + page + ".png");
       if (screen.phone) break;
     }
     Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Normal);

@@ -110,10 +110,8 @@ std::string Picture::Path(const std::string& file) {
 }
 
 void Picture::Shoot(const std::string& file) {
-  if (wanted.onlyWords)
-    Path(file);
-  else
-    Frames::Picture().SavePng(Path(file));
+  const std::string path = Path(file);  // it notes the faults of words, too
+  if (!wanted.onlyWords) Frames::Picture().SavePng(path);
 }
 
 void Picture::SetSize(Vector2 size) {

@@ -18,7 +18,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
-#include "engine/scene/Screen.h"
+#include "tests/pictures/Veil.h"
 
 namespace Edges {
 
@@ -84,12 +84,10 @@ class Finder {
 
   // Whether people see nothing but this canvas, or what lies behind it is veiled.
   bool Covers() const {
-    constexpr float Veil = 0.25f, Most = 0.6f;
     return std::ranges::any_of(visuals_, [](const auto& one) {
       const auto* image = dynamic_cast<const Image*>(one.second);
-      if (!image || image->color().a * Group::Of(*one.first).alpha < Veil) return false;
-      const Rect area = PixelArea(*one.first, image->box().rect());
-      return area.width * area.height > Most * Screen::Size().x * Screen::Size().y;
+      return image &&
+             IsVeil(PixelArea(*one.first, image->box().rect()), image->color().a * Group::Of(*one.first).alpha);
     });
   }
 

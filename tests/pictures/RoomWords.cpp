@@ -26,6 +26,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/Veil.h"
 
 using namespace Quelt::Creator;
 using Quelt::UI::ScreenCard, Quelt::UI::ScreenPlaces;
@@ -72,16 +73,15 @@ class Look {
 
  private:
   void AddPlates(Canvas& canvas) {
-    constexpr float Least = 1500, Most = 0.6f;  // pixels, and a share of the screen
+    constexpr float Least = 1500;  // pixels
     for (const Canvas::Part& part : canvas.Parts()) {
       if (part.canvas) AddPlates(*part.canvas);
       const auto* image = part.visual && part.visual->enabled() ? dynamic_cast<const Image*>(part.visual) : nullptr;
       if (!image) continue;
       const float strength = Group::Of(image->node()).alpha * image->color().a * image->tint().a;
       const Rect area = SeenArea(image->node(), image->box().rect());
-      const float size = area.width * area.height;
-      isVeiled_ = isVeiled_ || (strength > 0.25f && size > Most * Screen::Size().x * Screen::Size().y);
-      if (strength < 0.3f || size < Least) continue;
+      isVeiled_ = isVeiled_ || IsVeil(area, strength);
+      if (strength < 0.3f || area.width * area.height < Least) continue;
       const Node& node = image->node();
       const auto* card = node.Above<ScreenCard>();
       bool folds = card && card == ScreenPlaces::Task();

@@ -1,6 +1,6 @@
 #pragma once
 #include <string>
 
-// Whether the words on blocks, which are no labels, are too small on this phone or tablet: a line that says so, or
-// none.
-std::string SmallBlocks();
+// Whether the words on blocks, which are no labels, are smaller than this share of the screen's height: a line that
+// says so, or none.
+std::string SmallBlocks(float least);

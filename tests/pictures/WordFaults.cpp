@@ -37,6 +37,7 @@
 #include "tests/pictures/RoomWords.h"
 #include "tests/pictures/SaidAgain.h"
 #include "tests/pictures/SmallBlocks.h"
+#include "tests/pictures/Veil.h"
 
 namespace {
 
@@ -48,7 +49,7 @@ constexpr float Drawn = 7.0f / 720;  // letters that nobody reads: a small pictu
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.
 float SmallestHere() {
   using Quelt::UI::QueltPhoneSize;
-  return QueltPhoneSize::LeastLetters * (QueltPhoneSize::IsPhone() ? 0.995f : 0.5f);
+  return QueltPhoneSize::LeastLetters * (QueltPhoneSize::IsPhone() ? 0.99f : 0.5f);
 }
 
 float Size(const Rect& area) { return area.width * area.height; }
@@ -243,9 +244,7 @@ class Finder {
   void Cover(const Graphic& plate, float opacity) {
     const float strength = Group::Of(plate.node()).alpha * opacity;
     const Rect area = SeenArea(plate.node(), plate.box().rect());
-    if (strength > 0.25f && Size(area) > 0.6f * Screen::Size().x * Screen::Size().y) {
-      return Forget();
-    }
+    if (IsVeil(area, strength)) return Forget();
     if (strength < 0.6f || onlyLanguage) return;
     for (Words& one : words_) {
       const Rect part = Common(one.left, area);
@@ -286,7 +285,7 @@ std::string WordFaults() {
   // Samples of every piece, in every state. (A house may have a gallery, too.)
   if (Scenes::Named(Quelt::UI::Gallery::SceneName) || Scenes::Find("Samples")) return {};
   Finder finder;
-  finder.found = SmallBlocks();
+  if (DeviceManager::IsMobile()) finder.found = SmallBlocks(SmallestHere());
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);

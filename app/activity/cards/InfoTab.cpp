@@ -129,7 +129,7 @@ void InfoTab::AddPictures(Node& page, const InfoBlock& block) {
 
 void InfoTab::AddSound(Node& page, const InfoBlock& block) {
   const std::string link = block.sound.value_or("");
-  Box& row = CreatorUI::LabelledRow(page, "info.sound", 120, "info.sound.tip");
+  Box& row = CreatorUI::LabelledRow(page, "info.sound", InspectorTab::LabelWidth, "info.sound.tip");
   auto pick = [this] {
     CreatorMediaPicker::Pick("AUDIO",
                              {feature(), [this, card = feature()](const std::string& chosen, const std::string&) {
@@ -167,7 +167,7 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
          [this](float size) {
            if (feature()) feature()->WantHintSize(static_cast<float>(Numbers::RoundToInt(size * 20)) / 20);
          }},
-        120, "info.hint.size.tip");
+        InspectorTab::LabelWidth, "info.hint.size.tip");
   }
   FormRows::WordButtons(page, "info.open", {"prompt", "press"}, block.open, Sets(&InfoBlock::open));
 }

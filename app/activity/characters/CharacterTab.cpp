@@ -117,12 +117,12 @@ void CharacterTab::AddDialogue(Node& page) {
   if (!mine) {  // what it says is somebody else's too
     const std::string& dialogue = feature()->Def() ? feature()->Def()->behaviour.dialogue : std::string();
     if (dialogue.empty()) return;
-    Box& row = CreatorUI::LabelledRow(page, "characters.talking.dialogue", 120);
+    Box& row = CreatorUI::LabelledRow(page, "characters.talking.dialogue", InspectorTab::LabelWidth);
     CreatorUI::Words(row, DialogueLibrary::Library().NameOf(dialogue.substr(0, dialogue.find('@'))),
                      TextRole::BodySmall);
     return;
   }
-  DialogueRow::Build(page, 120, *mine, feature()->Def()->behaviour.dialogue,
+  DialogueRow::Build(page, InspectorTab::LabelWidth, *mine, feature()->Def()->behaviour.dialogue,
                      Action<const std::string&>([id = mine->id](const std::string& picked) {
                        const auto latest = QueltCharacters::Library().FindMine(id);
                        if (!latest) return;
@@ -135,7 +135,8 @@ void CharacterTab::AddDialogue(Node& page) {
 void CharacterTab::AddVersion(Node& page) {
   const CharacterPlacement& placed = feature()->block();
   const std::string kept = placed.FollowsLatest() ? std::to_string(feature()->Def()->version) : placed.version;
-  Box& row = CreatorUI::LabelledRow(page, "characters.tab.versions", 120, "characters.tab.versions.tip");
+  Box& row =
+      CreatorUI::LabelledRow(page, "characters.tab.versions", InspectorTab::LabelWidth, "characters.tab.versions.tip");
   Factory::FillWidth(
       CreatorUI::Dropdown(row, {QueltLoc::Get("characters.tab.latest"), QueltLoc::Get("characters.tab.keep", {kept})},
                           placed.FollowsLatest() ? 0 : 1,
@@ -177,7 +178,7 @@ void CharacterTab::AddPlace(Node& page) {
     names.push_back(UI::QueltDefaultNames::Show(point->Name()));
     ids.push_back(point->Id());
   }
-  Box& row = CreatorUI::LabelledRow(page, "characters.tab.start", 120, "characters.tab.start.tip");
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.start", InspectorTab::LabelWidth, "characters.tab.start.tip");
   Factory::FillWidth(CreatorUI::Dropdown(row, names, chosen,
                                          {this,
                                           [this, ids](int picked) {
@@ -185,7 +186,7 @@ void CharacterTab::AddPlace(Node& page) {
                                               StartAt(feature()->element(), ids[static_cast<size_t>(picked)]).Forget();
                                           }})
                          .node());
-  Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", 120);
+  Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", InspectorTab::LabelWidth);
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
   Factory::Size(*facing_, -1, 22, 1);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "characters.tab.turn.tip",
@@ -196,7 +197,7 @@ void CharacterTab::AddPlace(Node& page) {
 }
 
 void CharacterTab::AddPose(Node& page) {
-  Box& row = CreatorUI::LabelledRow(page, "characters.tab.pose", 120, "characters.tab.pose.tip");
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.pose", InspectorTab::LabelWidth, "characters.tab.pose.tip");
   MotionPicker::Field(row, {.category = "sitting",
                             .chosen = feature()->block().pose,
                             .pick = {this,
@@ -266,7 +267,7 @@ void CharacterTab::AddWander(Node& page) {
 }
 
 void CharacterTab::AddTry(Node& page) {
-  Box& row = CreatorUI::LabelledRow(page, "characters.tab.try", 120, "characters.tab.try.tip");
+  Box& row = CreatorUI::LabelledRow(page, "characters.tab.try", InspectorTab::LabelWidth, "characters.tab.try.tip");
   std::vector<std::string> names, ids;
   int chosen = 0;
   for (const QueltPoint* point : Points()) {

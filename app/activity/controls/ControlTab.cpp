@@ -28,7 +28,7 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float Labels = 120, StateLabels = 90;
+constexpr float StateLabels = 90;
 constexpr int LabelLength = 30, MessageLength = 120, NameLength = 24;
 constexpr size_t MostStates = 8;
 constexpr const char* NoGlow = "none";
@@ -153,12 +153,12 @@ void ControlTab::AddUse(Node& page) {
   for (int seconds : {1, 2, 3, 5})
     holds.emplace_back(std::to_string(seconds), QueltLoc::Get("objects.use.hold.seconds", {seconds}));
   const auto number = [](const std::string& value) { return Numbers::ParseFloat(value).value_or(0); };
-  AddList(page, "objects.use.hold", Labels, holds, Written(block.use.hold),
+  AddList(page, "objects.use.hold", InspectorTab::LabelWidth, holds, Written(block.use.hold),
           [number](ControlBlock& now, const std::string& value) { now.use.hold = number(value); });
 
   const std::string item = block.use.item.value_or("");
   CreatorLists::Dropdown(
-      CreatorUI::LabelledRow(page, "objects.use.item", Labels, "objects.use.item.tip"),
+      CreatorUI::LabelledRow(page, "objects.use.item", InspectorTab::LabelWidth, "objects.use.item.tip"),
       QueltItems::Offer("objects.use.item.none", item), item,
       {this, [this](const std::string& value) {
          Edit([&](ControlBlock& now) { now.use.item = value.empty() ? std::nullopt : std::optional(value); }, true);
@@ -173,13 +173,13 @@ void ControlTab::AddUse(Node& page) {
   Values who{{ControlBlock::Everyone, QueltLoc::Get("objects.who.everyone")},
              {ControlBlock::Hosts, QueltLoc::Get("objects.who.hosts", {QueltPlayers::HostWord()})}};
   for (const RoleDef& role : QueltPlayers::Setup().roles) who.emplace_back("role:" + role.id, role.Name());
-  AddList(page, "objects.who", Labels, who, block.who,
+  AddList(page, "objects.who", InspectorTab::LabelWidth, who, block.who,
           [](ControlBlock& now, const std::string& value) { now.who = value; });
   Values reaches;
   for (float metres : {1.5f, 2.0f, 3.0f, 5.0f})
     reaches.emplace_back(Written(metres),
                          QueltLoc::Get("objects.reach.metres", {UI::QueltNumbers::Say(metres, "0.#")}));
-  AddList(page, "objects.reach", Labels, reaches, Written(block.reach),
+  AddList(page, "objects.reach", InspectorTab::LabelWidth, reaches, Written(block.reach),
           [number](ControlBlock& now, const std::string& value) { now.reach = number(value); });
 
   const auto feedback = [&](const char* key, const char* hint, bool ControlFeedback::* field) {
@@ -189,7 +189,8 @@ void ControlTab::AddUse(Node& page) {
   };
   feedback("objects.feedback.flash", "objects.feedback.flash.hint", &ControlFeedback::flash);
   feedback("objects.feedback.press", "objects.feedback.press.hint", &ControlFeedback::press);
-  Box& row = CreatorUI::LabelledRow(page, "objects.feedback.sound", Labels, "objects.feedback.sound.tip");
+  Box& row =
+      CreatorUI::LabelledRow(page, "objects.feedback.sound", InspectorTab::LabelWidth, "objects.feedback.sound.tip");
   const std::string sound = block.feedback.sound.value_or("");
   const size_t name = sound.find_last_of('/') + 1;
   QueltButton& pick = CreatorUI::Button(
@@ -252,7 +253,7 @@ void ControlTab::AddStates(Node& page) {
       ControlSize::Small, "objects.states.add.tip"));
   Factory::FillWidth(add);
   add.SetInteractable(block.states.size() < MostStates);
-  AddList(page, "objects.advance", Labels,
+  AddList(page, "objects.advance", InspectorTab::LabelWidth,
           {{ControlBlock::Next, QueltLoc::Get("objects.advance.next")},
            {ControlBlock::Pick, QueltLoc::Get("objects.advance.pick")}},
           block.advance, [](ControlBlock& now, const std::string& value) { now.advance = value; });
@@ -375,7 +376,7 @@ void ControlTab::AddKeypad(Node& page) {
   codeField_ = field;
   CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check", {this, &ControlTab::SetCode},
                     ControlSize::Small, "objects.keypad.setCode.tip");
-  AddList(page, "objects.keypad.opens", Labels,
+  AddList(page, "objects.keypad.opens", InspectorTab::LabelWidth,
           {{KeypadRules::Room, QueltLoc::Get("objects.keypad.opens.room")},
            {KeypadRules::Person, QueltLoc::Get("objects.keypad.opens.person")}},
           rules.opens, [](ControlBlock& now, const std::string& value) { now.keypad.opens = value; });
@@ -420,13 +421,13 @@ void ControlTab::AddDial(Node& page) {
   AddNumber(travel, "objects.dial.step", rules.step,
             [](ControlBlock& now, float value) { now.dial.step = std::max(value, 0.01f); });
   CreatorUI::Field(
-      CreatorUI::LabelledRow(page, "objects.dial.unit", Labels, "objects.dial.unit.tip"),
+      CreatorUI::LabelledRow(page, "objects.dial.unit", InspectorTab::LabelWidth, "objects.dial.unit.tip"),
       "objects.dial.unit.placeholder", rules.unit.value_or(""),
       {this, [this](const std::string& typed) {
          const std::string unit = Text::Trim(typed);
          Edit([&](ControlBlock& now) { now.dial.unit = unit.empty() ? std::nullopt : std::optional(unit); });
        }});
-  AddList(page, "objects.dial.style", Labels,
+  AddList(page, "objects.dial.style", InspectorTab::LabelWidth,
           {{DialRules::Round, QueltLoc::Get("objects.dial.style.round")},
            {DialRules::Slider, QueltLoc::Get("objects.dial.style.slider")}},
           rules.style, [](ControlBlock& now, const std::string& value) { now.dial.style = value; });

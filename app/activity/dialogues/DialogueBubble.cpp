@@ -135,12 +135,10 @@ void DialogueBubble::LayOut(const std::string& page) {
   count_->node().SetActive(several);
   count_->SetText(std::to_string(page_ + 1) + " / " + std::to_string(words_->pages.size()));
   count_->box().SetSize({60, nameHeight}).SetAnchoredPosition({width + Pad - 60, -BubblePadding / 2});
+  const Vector2 first{named + Pad + 12, -BubblePadding / 2 - 0.8f * nameHeight};
   for (size_t i = 0; i < bars_.size(); ++i) {
     bars_[i]->SetColor(words_->colour);
-    bars_[i]
-        ->box()
-        .SetSize({BarWidth, 8})
-        .SetAnchoredPosition({named + Pad + 12 + 6 * static_cast<float>(i), -BubblePadding / 2 - 0.8f * nameHeight});
+    bars_[i]->box().SetSize({BarWidth, 8}).SetAnchoredPosition({first.x + 6 * static_cast<float>(i), first.y});
   }
 }
 

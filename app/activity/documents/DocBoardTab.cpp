@@ -18,7 +18,6 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float Labels = 120;
 constexpr std::array Faces{ScreenBlock::Front, ScreenBlock::Back, ScreenBlock::Left, ScreenBlock::Right,
                            ScreenBlock::Top};
 
@@ -97,11 +96,9 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   const DocBoardBlock& block = board.block();
   AddDocument(page);
   constexpr int LastPage = 9999;
-  FormRows(page, Labels).Count("docs.board.page", block.page, 1, LastPage, {this, [this](int number) {
-                                                                              Edit([&](DocBoardBlock& changed) {
-                                                                                changed.page = number;
-                                                                              });
-                                                                            }});
+  FormRows(page, InspectorTab::LabelWidth)
+      .Count("docs.board.page", block.page, 1, LastPage,
+             {this, [this](int number) { Edit([&](DocBoardBlock& changed) { changed.page = number; }); }});
   FormRows::WordButtons(page, "docs.board.pagesFor", {DocBoardBlock::OnlyMe, DocBoardBlock::Everyone}, block.pagesFor,
                         Sets(&DocBoardBlock::pagesFor));
   FormRows::WordButtons(page, "docs.board.turners", {DocBoardBlock::TurnAll, DocBoardBlock::TurnEditors}, block.turners,
@@ -117,7 +114,7 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
   std::vector<std::string> sides;
   for (const char* face : Faces) sides.push_back(QueltLoc::Get(std::string("screens.face.") + face));
   CreatorUI::Dropdown(
-      CreatorUI::LabelledRow(page, "docs.board.face", Labels), sides,
+      CreatorUI::LabelledRow(page, "docs.board.face", InspectorTab::LabelWidth), sides,
       CreatorLists::PlaceIn(Faces, block.face.value_or("")),
       {this, [this](int at) { Edit([&](DocBoardBlock& changed) { changed.face = Faces[static_cast<size_t>(at)]; }); }});
 

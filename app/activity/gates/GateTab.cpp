@@ -26,7 +26,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float Labels = 120, LongestWait = 3600, UsualWait = 5;  // units, seconds
+constexpr float LongestWait = 3600, UsualWait = 5;  // seconds
 
 void MakeDoor(RuntimeMadeObject& object, const ObjectRole::Done& done) {
   GateBlock block;
@@ -117,7 +117,7 @@ Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot 
 template <class F>
 void GateTab::AddChoice(Node& page, const char* key, const std::vector<std::string>& values, const std::string& now,
                         F set, bool rebuild, const char* texts) {
-  FormRows(page, Labels)
+  FormRows(page, InspectorTab::LabelWidth)
       .Word(key, values, now,
             {this, [this, set, rebuild](
                        const std::string& value) { Edit([&](GateBlock& block) { set(block, value); }, rebuild); }},
@@ -213,7 +213,7 @@ void GateTab::AddMore(Node& page) {
   const GateBlock block = feature()->block();
   Box& fold = CreatorUI::Foldout(page, "gates", "gates.more", 8);
   if (block.kind != GateBlock::Wall) {
-    Box& row = CreatorUI::LabelledRow(fold, "gates.sound", Labels, "gates.sound.tip");
+    Box& row = CreatorUI::LabelledRow(fold, "gates.sound", InspectorTab::LabelWidth, "gates.sound.tip");
     Label& name =
         CreatorUI::Words(row, block.sound ? block.soundName.value_or(*block.sound) : QueltLoc::Get("gates.sound.none"));
     name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -248,7 +248,7 @@ void GateTab::AddMore(Node& page) {
       },
       true);
   if (block.closeAfter <= 0) return;
-  FormRows(fold, Labels)
+  FormRows(fold, InspectorTab::LabelWidth)
       .Number("gates.closeAfter.after", block.closeAfter, 1, LongestWait,
               {this,
                [this](float seconds) {
@@ -263,20 +263,21 @@ void GateTab::AddTurnstile(Node& page) {
                        {this, [this](bool on) { Edit([&](GateBlock& now) { now.turnstile.oneAtATime = on; }); }});
   AddChoice(page, "gates.turnstile.direction", {TurnstileRules::OneWay, TurnstileRules::BothWays}, rules.direction,
             [](GateBlock& now, const std::string& value) { now.turnstile.direction = value; });
-  CreatorUI::Field(CreatorUI::LabelledRow(page, "gates.turnstile.limit", Labels, "gates.turnstile.limit.tip"),
-                   "gates.turnstile.limit.none", rules.closeAfterCount > 0 ? std::to_string(rules.closeAfterCount) : "",
-                   {this,
-                    [this](const std::string& typed) {
-                      const int most = std::clamp(Numbers::RoundToInt(UI::QueltNumbers::Parse(typed)), 0, 100000);
-                      Edit([&](GateBlock& now) { now.turnstile.closeAfterCount = most; }, true);
-                    }},
-                   -1, true, 36);
+  CreatorUI::Field(
+      CreatorUI::LabelledRow(page, "gates.turnstile.limit", InspectorTab::LabelWidth, "gates.turnstile.limit.tip"),
+      "gates.turnstile.limit.none", rules.closeAfterCount > 0 ? std::to_string(rules.closeAfterCount) : "",
+      {this,
+       [this](const std::string& typed) {
+         const int most = std::clamp(Numbers::RoundToInt(UI::QueltNumbers::Parse(typed)), 0, 100000);
+         Edit([&](GateBlock& now) { now.turnstile.closeAfterCount = most; }, true);
+       }},
+      -1, true, 36);
 }
 
 void GateTab::AddKey(Node& page) {
   const GateBlock& block = feature()->block();
   const std::string now = block.key.value_or("");
-  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "gates.key", Labels, "gates.key.tip"),
+  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "gates.key", InspectorTab::LabelWidth, "gates.key.tip"),
                          QueltItems::Offer("gates.key.none", now), now, {this, [this](const std::string& key) {
                                                                            Edit(
                                                                                [&](GateBlock& changed) {

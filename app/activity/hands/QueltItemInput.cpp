@@ -240,11 +240,12 @@ void QueltItemInput::Touch() {
 
 // ---- keys and clicks
 
+bool QueltItemInput::HasActed() const { return actedAt_ == Clock::Frame() - 1; }
+
 // A press on something that could be taken shall not seem to be lost. On a phone, nothing lies under a pointer until
 // one taps: what is offered so far may lie beside it.
 void QueltItemInput::HearPress() {
-  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
-  if (hasActed || QueltWorldClicks::Blocked() || !Free()) return;
+  if (HasActed() || QueltWorldClicks::Blocked() || !Free()) return;
   const Node* pressed = LooseThingPressed();
   const std::optional<Vector3> feet = MyFeet();
   if (!pressed || !feet) return;
@@ -307,8 +308,7 @@ bool QueltItemInput::LookWhereTapped() {
   const InteractableFocus& focus = InteractableFocus::Now;
   const Camera* eye = QueltViewer::Camera();
   Node* held = ItemLooks::HeldBy(QueltItemRoom::MyActor());
-  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
-  if (!held || !eye || hasActed || focus.clickFrame != Clock::Frame() - 1 || !DeviceManager::IsMobile() || !Free())
+  if (!held || !eye || HasActed() || focus.clickFrame != Clock::Frame() - 1 || !DeviceManager::IsMobile() || !Free())
     return false;
   const Bounds area = Takeable{.node = *held}.Area();
   const Vector3 middle = eye->ToScreen(area.center()),
@@ -322,8 +322,7 @@ bool QueltItemInput::LookWhereTapped() {
 // A press on the place where it belongs shall not seem to be lost, either.
 void QueltItemInput::HearPressOnPlace() {
   const ItemUnit* held = QueltBag::Hand();
-  const bool hasActed = actedAt_ == Clock::Frame() - 1;  // the same tap
-  if (!held || hasActed || putInto_ || QueltWorldClicks::Blocked() || !Free()) return;
+  if (!held || HasActed() || putInto_ || QueltWorldClicks::Blocked() || !Free()) return;
   const Node* pressed = LooseThingPressed();
   const auto isMeant = [&](const QueltDropSpot* spot) {
     return spot->Shown() && !spot->Person() && !spot->IsClosed() && pressed->IsBelow(spot->node()) &&

@@ -34,6 +34,7 @@ class QueltItemInput final : public Component {
   Takeable Best() const;
   void Touch();
   void Keys();
+  bool HasActed() const;  // by the tap that is heard now
   bool LookWhereTapped();
   bool PutWhereTapped();
   void HearPress();

@@ -19,8 +19,6 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float TabLabels = 120;
-
 std::vector<std::string> Texts(std::initializer_list<std::string_view> keys) {
   std::vector<std::string> texts;
   for (const std::string_view key : keys) texts.push_back(QueltLoc::Get(key));
@@ -128,7 +126,7 @@ void ItemTab::AddType(Node& page) {
       .SetInteractable(def != nullptr);
 
   if (TypesHere().size() < 2) return;
-  Box& change = CreatorUI::LabelledRow(page, "items.tab.change", TabLabels, "items.tab.change.tip");
+  Box& change = CreatorUI::LabelledRow(page, "items.tab.change", InspectorTab::LabelWidth, "items.tab.change.tip");
   Factory::FillWidth(
       CreatorLists::Dropdown(change, &TypesHere, feature()->block().type, {this, [this](const std::string& id) {
                                                                              Change([&](ItemBlock& block) {
@@ -149,7 +147,7 @@ void ItemTab::AddSupply(Node& page) {
        [this](int chosen) { Change([&](ItemBlock& changed) { changed.mode = modes[static_cast<size_t>(chosen)]; }); }},
       {}, {"items.mode.shared.tip", "items.mode.personal.tip"});
   CreatorUI::Hint(page, block.IsPersonal() ? "items.mode.personal.hint" : "items.mode.shared.hint");
-  const FormRows rows(page, TabLabels);
+  const FormRows rows(page, InspectorTab::LabelWidth);
   const auto dropdown = [&](std::string_view key, std::initializer_list<std::string_view> texts, int chosen, auto set) {
     rows.Pick(key, Texts(texts), chosen,
               {this, [this, set](int index) { Change([&](ItemBlock& changed) { set(changed, index); }); }});
@@ -180,7 +178,7 @@ void ItemTab::AddTaking(Node& page) {
                                                   ItemBlock::PickupTouch,  ItemBlock::PickupBoth};
   const ItemBlock& block = feature()->block();
   const auto def = feature()->Def();
-  const FormRows rows(page, TabLabels);
+  const FormRows rows(page, InspectorTab::LabelWidth);
   rows.Pick(
       "items.take", Texts({"items.take.always", "items.take.asked"}), block.take == ItemBlock::TakeWhenAsked,
       {this, [this](int chosen) {
@@ -209,7 +207,7 @@ void ItemTab::AddValues(Node& page) {
     Label& label = CreatorUI::Words(row, name.empty() ? key : name, TextRole::BodySmall,
                                     own ? ColorRole::TextPrimary : ColorRole::TextSecondary);
     label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(label, TabLabels, 30);
+    Factory::Size(label, InspectorTab::LabelWidth, 30);
     const auto set = [this, key](std::optional<Json> value) {
       Change([&](ItemBlock& changed) {
         Json kept = Json::object();

@@ -78,7 +78,7 @@ std::string PathTab::Meta(const StopDef& stop) {
 void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::optional<std::string>& chosen,
                         const Action<std::optional<std::string>>& pick) {
   if (!*motionField) return;
-  Box& row = CreatorUI::LabelledRow(page, labelKey, 120, std::string(labelKey) + ".tip");
+  Box& row = CreatorUI::LabelledRow(page, labelKey, InspectorTab::LabelWidth, std::string(labelKey) + ".tip");
   (*motionField)(row, chosen.value_or(""),
                  [pick](const std::string& motion) { pick(motion.empty() ? std::nullopt : std::optional(motion)); });
 }
@@ -133,7 +133,8 @@ void PathTab::ShowPath(Node& page) {
   const PathBlock& block = feature()->block();
   AddNameHead(page, feature()->element(), "paths.kind.path", CreatorUI::C(ColorRole::Warning, Marked),
               "paths.path.namePlaceholder", feature()->Name());
-  CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", 120, "paths.group.tip"), "paths.group.none", block.group,
+  CreatorUI::Field(CreatorUI::LabelledRow(page, "paths.group", InspectorTab::LabelWidth, "paths.group.tip"),
+                   "paths.group.none", block.group,
                    {this, [this](const std::string& typed) {
                       Change([&](PathBlock& changed) { changed.group = Text::Trim(typed); });
                     }});
@@ -258,7 +259,7 @@ void PathTab::ShowStop(Node& page) {
   CreatorUI::Pill(head, QueltLoc::Get("paths.stop.of", {stop_ + 1, static_cast<int>(feature()->block().stops.size())}),
                   colour.WithAlpha(0.16f), colour);
   AddPlace(page, stop);
-  Box& wait = CreatorUI::LabelledRow(page, "paths.stop.wait", 120, "paths.stop.wait.tip");
+  Box& wait = CreatorUI::LabelledRow(page, "paths.stop.wait", InspectorTab::LabelWidth, "paths.stop.wait.tip");
   CreatorUI::Field(wait, "", UI::QueltNumbers::Say(stop.wait, "0.#"),
                    {this,
                     [this](const std::string& typed) {
@@ -289,7 +290,7 @@ void PathTab::AddPlace(Node& page, const StopDef& stop) {
   words.push_back(QueltLoc::Get("paths.stop.ownSpot"));
   const auto linked = std::ranges::find(ids, stop.point.value_or(""));
   const bool isGone = stop.Linked() && linked == ids.end();  // then each place can be chosen, its own spot, too
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "paths.stop.place", 120), words,
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "paths.stop.place", InspectorTab::LabelWidth), words,
                       isGone ? -1 : static_cast<int>(linked - ids.begin()),
                       {this, [this, ids](int chosen) {
                          ChangeStop(
@@ -345,7 +346,7 @@ void PathTab::AddFacing(Node& page, const StopDef& stop) {
                          }});
   } else if (kind == StopDef::FaceAngle) {
     const Json& angle = PartOf(*stop.face, StopDef::FaceAngle);
-    Box& row = CreatorUI::LabelledRow(page, "paths.stop.face.angleValue", 120);
+    Box& row = CreatorUI::LabelledRow(page, "paths.stop.face.angleValue", InspectorTab::LabelWidth);
     CreatorUI::Field(row, "", Numbers::Format(angle.is_number() ? angle.get<float>() : 0, "0"),
                      {this,
                       [look](const std::string& typed) {
@@ -361,7 +362,7 @@ void PathTab::AddFacing(Node& page, const StopDef& stop) {
 void PathTab::AddPace(Node& page, const StopDef& stop) {
   pace_ = CreatorUI::SliderRow(
       page, "paths.stop.pace", LeastPace, MostPace, Pace(stop), [](float pace) { return Say(ToStep(pace)); },
-      {this, [this](float pace) { wantedPace_ = ToStep(pace); }}, 120);
+      {this, [this](float pace) { wantedPace_ = ToStep(pace); }}, InspectorTab::LabelWidth);
   CreatorUI::Hint(page, "paths.stop.pace.hint");
 }
 

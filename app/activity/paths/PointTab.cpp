@@ -69,7 +69,7 @@ void PointTab::AddPlace(Node& page) {
                                          ControlSize::Large));
     CreatorUI::Hint(page, "paths.point.placeHere.hint");
   }
-  Box& facing = CreatorUI::LabelledRow(page, "paths.facing", 120);
+  Box& facing = CreatorUI::LabelledRow(page, "paths.facing", InspectorTab::LabelWidth);
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
   Factory::Size(*facing_, -1, 22, 1);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "paths.point.turn.tip",
@@ -85,9 +85,10 @@ void PointTab::AddPlace(Node& page) {
 
 void PointTab::AddGroup(Node& page) {
   TextField& field = CreatorUI::Field(
-      CreatorUI::LabelledRow(page, "paths.group", 120, "paths.group.tip"), "paths.group.none", feature()->block().group,
-      {this,
-       [this](const std::string& typed) { Change([&](PointBlock& changed) { changed.group = Text::Trim(typed); }); }});
+      CreatorUI::LabelledRow(page, "paths.group", InspectorTab::LabelWidth, "paths.group.tip"), "paths.group.none",
+      feature()->block().group, {this, [this](const std::string& typed) {
+                                   Change([&](PointBlock& changed) { changed.group = Text::Trim(typed); });
+                                 }});
   const std::vector<std::string> groups = QueltPoints::Groups();
   if (groups.empty()) return;
   Box& row = CreatorUI::Grid(page, "Groups", {108, 30}, 6);

@@ -27,7 +27,6 @@ using UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float Labels = 120;
 constexpr std::array Distances{2.0f, 4.0f, 6.0f, 10.0f};     // metres
 constexpr std::array Every{0.0f, 3.0f, 5.0f, 10.0f, 20.0f};  // seconds
 constexpr std::array Tops{3, 5, 10};
@@ -79,7 +78,7 @@ bool ScreenTab::Applies(const RuntimeMadeObject& object) const {
 template <class Values, class Say, class Of>
 void ScreenTab::AddList(Node& page, const std::string& key, const Values& values, Say say, Of of) {
   const auto& now = std::invoke(of, feature()->block());
-  CreatorLists::Values(CreatorUI::LabelledRow(page, key, Labels, key + ".tip"), values, now, say,
+  CreatorLists::Values(CreatorUI::LabelledRow(page, key, InspectorTab::LabelWidth, key + ".tip"), values, now, say,
                        {this, [this, of](const auto& chosen) {
                           this->Edit([&](ScreenBlock& block) { std::invoke(of, block) = chosen; });
                         }});
@@ -304,12 +303,14 @@ void ScreenTab::AddRanking(Node& page) {
     names.push_back(QueltLoc::Get(source.nameKey));
   }
   const std::string id = content.source.value_or("");
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.source", Labels, "screens.list.source.tip"), names,
-                      CreatorLists::PlaceIn(ids, id),
-                      {this, [this, ids, choose](int at) {
-                         const ScreenLists::Source* source = ScreenLists::Get(ids[static_cast<size_t>(at)]);
-                         if (source) Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
-                       }});
+  CreatorUI::Dropdown(
+      CreatorUI::LabelledRow(page, "screens.list.source", InspectorTab::LabelWidth, "screens.list.source.tip"), names,
+      CreatorLists::PlaceIn(ids, id), {this, [this, ids, choose](int at) {
+                                         const ScreenLists::Source* source =
+                                             ScreenLists::Get(ids[static_cast<size_t>(at)]);
+                                         if (source)
+                                           Edit([&](ScreenBlock& block) { choose(block.content, *source); }, true);
+                                       }});
 
   const ScreenLists::Source* source = ScreenLists::Get(id);
   const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
@@ -318,11 +319,12 @@ void ScreenTab::AddRanking(Node& page) {
   } else {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));
-    CreatorUI::Dropdown(CreatorUI::LabelledRow(page, "screens.list.which", Labels, "screens.list.which.tip"), words,
-                        CreatorLists::PlaceIn(targets, content.target.value_or(""), -1),
-                        {this, [this, targets](int at) {
-                           Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
-                         }});
+    CreatorUI::Dropdown(
+        CreatorUI::LabelledRow(page, "screens.list.which", InspectorTab::LabelWidth, "screens.list.which.tip"), words,
+        CreatorLists::PlaceIn(targets, content.target.value_or(""), -1),
+        {this, [this, targets](int at) {
+           Edit([&](ScreenBlock& block) { block.content.target = targets[static_cast<size_t>(at)]; });
+         }});
   }
   AddList(
       page, "screens.list.top", Tops, [](int top) { return QueltLoc::Get("screens.list.rows", {top}); },
@@ -352,7 +354,7 @@ void ScreenTab::AddPlace(Node& page) {
                                         [this, set](float now) {
                                           if (feature()) set(feature()->ChangeSoon(), now);
                                         }},
-                                       Labels, std::string(key) + ".tip");
+                                       InspectorTab::LabelWidth, std::string(key) + ".tip");
     bars.emplace_back(bar, home);
   };
   const ScreenBlock& block = feature()->block();

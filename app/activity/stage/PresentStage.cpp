@@ -219,8 +219,10 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
     Layout::Rebuild(subtitle_->node());
   };
   fit(DeviceManager::IsHeadset() ? InHeadset : OnScreen);
-  if (barsWanted_ && !FitsInBar()) fit(InBar);  // two lines of them do
-  if (barsWanted_ && !FitsInBar()) fit(OnScreen);
+  if (barsWanted_ && !FitsInBar()) {
+    fit(InBar);  // two lines of them do
+    if (!FitsInBar()) fit(OnScreen);
+  }
   if (told_) Destroy(told_->node());
   told_ = nullptr;
   MoveSubtitle(0);

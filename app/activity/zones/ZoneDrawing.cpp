@@ -33,7 +33,7 @@ ZoneDrawing::Look ZoneDrawing::Wanted() const {
   look.editing = CreatorMarkers::Shown();
   if (look.editing) {
     look.selected = QueltEditPresenter::IsSelected(zone_.node());
-    look.named = !look.selected || QueltInspectorTabs::Selected() != &zone_.element();  // its panel says its name
+    look.named = QueltInspectorTabs::Selected() != &zone_.element();  // or its panel says its name
   } else {
     const std::string& shown = zone_.block().shown;
     if (shown == ZoneBlock::Hidden || !ZoneState::IsOn(&zone_)) return look;

@@ -18,8 +18,8 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Least = 0.2f, Most = 200, Labels = 120;  // metres, units
-constexpr size_t FewCorners = 13;                        // an outline with more is a circle
+constexpr float Least = 0.2f, Most = 200;  // metres
+constexpr size_t FewCorners = 13;          // an outline with more is a circle
 constexpr std::array Shown{ZoneBlock::Hidden, ZoneBlock::OnFloor, ZoneBlock::Outlined};
 
 const std::vector<std::vector<std::string>>& Notices() {
@@ -131,7 +131,7 @@ void ZoneTab::AddNotices(Node& page) {
                       std::ranges::all_of(set, [&](const std::string& kind) { return block.Notices(kind); });
     if (same) chosen = static_cast<int>(words.size()) - 1;
   }
-  const FormRows rows(page, Labels);
+  const FormRows rows(page, InspectorTab::LabelWidth);
   rows.Pick(
       "zones.notices", words, chosen,
       {this, [this](int at) { Edit([&](ZoneBlock& now) { now.notices = Notices()[static_cast<size_t>(at)]; }); }});

@@ -30,7 +30,7 @@ HoldBanner& HoldBanner::Build(Node& workspace) {
   card.Add<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 20});
   ScreenPieces::Add(*card.Get<Box>());
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
-  Factory::Row(card, 14, {18, 10, 0, 0});
+  Factory::Row(card, 14);
   Factory::Size(card, -1, 64);
   card.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   banner.card_ = card;
@@ -63,5 +63,5 @@ void HoldBanner::OnFrame() {
   const bool asks = !hold->actionKey.empty();
   button_->node().SetActive(asks);
   card_->Get<RowLayout>()->SetPadding({18, asks ? 10.0f : 22.0f, 0, 0});  // a button stands nearer to the edge
-  if (!hold->actionKey.empty()) button_->label->SetText(QueltLoc::Get(hold->actionKey));
+  if (asks) button_->label->SetText(QueltLoc::Get(hold->actionKey));
 }

@@ -18,10 +18,8 @@ class SpokenLine final : public Component {
     if (words.empty()) return;
     auto* links = node().Get<LabelLinkHandler>();
     // Links are markup. What people wrote is none: nothing begins with a sign that has a gap behind it.
-    node()
-        .Get<Label>()
-        ->SetTags(links != nullptr)
-        .SetText(DetailLines::Spoken(key, links ? Text::Replace(words, "<", "<\u200b") : words));
+    const std::string written = links ? Text::Replace(words, "<", "<\u200b") : words;
+    node().Get<Label>()->SetTags(links != nullptr).SetText(key.empty() ? written : QueltLoc::Get(key, {written}));
     if (links) links->UpdateLinks();
   }
   void OnEnable() override {
@@ -51,10 +49,6 @@ void DetailLines::Line(Label* label, std::string_view key, const std::string& wo
   line.words = words;
   line.Say();
   Show(*label, !words.empty());
-}
-
-std::string DetailLines::Spoken(std::string_view key, const std::string& words) {
-  return key.empty() ? words : QueltLoc::Get(key, {words});
 }
 
 std::string DetailLines::Plain(std::string_view text) {

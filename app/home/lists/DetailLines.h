@@ -9,7 +9,6 @@ void Said(Label* label, std::string_view words);
 // "Created by Nora", or only the words if there is no key; gone without words. Web addresses in it open, where the
 // label has a LabelLinkHandler.
 void Line(Label* label, std::string_view key, const std::string& words);
-std::string Spoken(std::string_view key, const std::string& words);
 std::string Plain(std::string_view text);                          // without markup, and trimmed
 std::string About(std::string_view text, std::string_view title);  // nothing if that is only its name again
 std::string Tags(std::string_view stored);                         // "welcome,studio" as "welcome, studio"

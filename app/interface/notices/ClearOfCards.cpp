@@ -1,10 +1,8 @@
 #include "app/interface/notices/ClearOfCards.h"
 
 #include <algorithm>
-#include <span>
 
 #include "app/interface/notices/WordsInRoom.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
@@ -12,12 +10,6 @@
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
-
-namespace {
-
-constexpr double LookEvery = 0.15;  // seconds
-
-}  // namespace
 
 bool ClearOfCards::ShowsRoom(const Rect& share, ScreenPlace but) {
   return ScreenPlaces::IsFree(ScreenPlaces::AreaOfShare(share), but);
@@ -45,7 +37,8 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
 
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   constexpr float Glide = 14;
-  if (plate.width() <= 0) return;  // not laid out yet
+  constexpr double LookEvery = 0.15;  // seconds
+  if (plate.width() <= 0) return;     // not laid out yet
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
@@ -69,25 +62,23 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   const Vector2 screen = Screen::Size();
   const float middle = seen.x + seen.width / 2, wide = screen.x / screen.y;
   if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return std::nullopt;
-  const auto onWords = [screen](const Rect& there) {
-    return WordsInRoom::LieUnder(
-        {there.x * screen.x, there.y * screen.y, there.width * screen.x, there.height * screen.y});
+  const auto inPixels = [screen](const Rect& share) {
+    return Rect{share.x * screen.x, share.y * screen.y, share.width * screen.x, share.height * screen.y};
   };
   static std::vector<Rect> taken;  // its room serves the next look
   taken.clear();
-  ScreenPieces::Each(ScreenRank::Last, [screen](const Rect& area) {
-    taken.push_back({area.x / screen.x, area.y / screen.y, area.width / screen.x, area.height / screen.y});
-  });
+  ScreenPieces::Each(ScreenRank::Last, [](const Rect& area) { taken.push_back(area); });
   const auto nearest = [&](int from, int to, std::span<const Rect> notOn, bool offWords) {
     std::optional<Vector2> best;
     float least = 1e6f;
     const auto isFree = [&](Vector2 by) {
       const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
       const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
+      const Rect pixels = inPixels(around);
       return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
-             std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(around, one); }) &&
+             std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(pixels, one); }) &&
              std::ranges::none_of(notOn, [&](const Rect& one) { return Overlap(there, one); }) &&
-             !(offWords && onWords(there));
+             !(offWords && WordsInRoom::LieUnder(inPixels(there)));
     };
     if (from <= 0 && isFree({})) return std::optional(Vector2());
     for (int down = from; down <= to; ++down) {

@@ -40,12 +40,14 @@ Vector2 WayInto(const Rect& free, const Rect& part) {
           std::min(std::max(free.y - part.y, 0.0f), free.top() - part.top())};
 }
 
-// Whether the edge of the view runs through one of them, once all have moved.
+// Whether the edge of the view runs through a card, once it has moved.
+bool IsCut(const Rect& card, Vector2 way, const Rect& seen) {
+  const Rect part = Common({card.x + way.x, card.y + way.y, card.width, card.height}, seen);
+  return part.width > 0 && part.height > 0 && (part.width < card.width - 1 || part.height < card.height - 1);
+}
+
 bool AnyCut(const std::vector<Rect>& cards, Vector2 way, const Rect& seen) {
-  return std::ranges::any_of(cards, [&](const Rect& card) {
-    const Rect part = Common({card.x + way.x, card.y + way.y, card.width, card.height}, seen);
-    return part.width > 0 && part.height > 0 && (part.width < card.width - 1 || part.height < card.height - 1);
-  });
+  return std::ranges::any_of(cards, [&](const Rect& card) { return IsCut(card, way, seen); });
 }
 
 }  // namespace
@@ -170,9 +172,7 @@ void ZoomBoard::Fit(float least) {
     content->SetAnchoredPosition(all.width <= 0 ? Vector2{} : corner - Vector2{all.x, all.top()} * zoom);
   };
   look(std::max(whole, least));
-  const Rect seen = Seen(), part = Common(all, seen);
-  const bool isLarger = part.width < all.width - 1 || part.height < all.height - 1;
-  if (isLarger && cards) {  // then it is as large as it can be with no card cut at the edge
+  if (cards && IsCut(all, {}, Seen())) {  // then it is as large as it can be with no card cut at the edge
     constexpr float Step = 0.02f;
     const std::vector<Rect> every = cards().all;
     float zoom = 1;
@@ -222,7 +222,7 @@ void ZoomBoard::FindChosen() {
   // Where there is room, the edge cuts none of the others either.
   const Vector2 way = WayInto(free, wanted);
   for (const Rect& card : now.all) {
-    if (AnyCut({card}, way, seen)) take(card);
+    if (IsCut(card, way, seen)) take(card);
   }
   wantedPlace_ = InSight(content->anchoredPosition() + WayInto(free, wanted) * zoom_);
 }

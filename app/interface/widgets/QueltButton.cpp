@@ -113,7 +113,6 @@ void QueltButton::Restyle() {
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   if (selected_) colours.edge.a *= ChosenEdge;
   if (isRow) QueltLitGround::Set(node(), selected_);
-  if (selected_ && isRow) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;

@@ -320,17 +320,17 @@ void LabCard::AddHazards(Node& content) {
 
 void LabCard::AddRows(Node& content) {
   // What its maker has set is told below what one can change.
+  std::vector<const LabCardPage::Row*> controls;
   std::vector<std::string> facts;
-  const auto isFact = [&](const LabCardPage::Row& row) {
-    const ParamDef* param = lab_->Def()->Param(row.param);
-    return !shown_.editing && !row.mayChange && param && !param->live;
-  };
   for (const LabCardPage::Row& row : shown_.rows) {
-    if (!isFact(row)) continue;
-    const std::string fact = LabCardPage::FactOf(*lab_, *lab_->Def()->Param(row.param), row.value);
-    if (!fact.empty()) facts.push_back(fact);
+    const ParamDef* param = lab_->Def()->Param(row.param);
+    if (shown_.editing || row.mayChange || !param || param->live) {
+      controls.push_back(&row);
+    } else if (std::string fact = LabCardPage::FactOf(*lab_, *param, row.value); !fact.empty()) {
+      facts.push_back(std::move(fact));
+    }
   }
-  if (!std::ranges::all_of(shown_.rows, isFact)) AddControls(content, isFact);
+  if (!controls.empty()) AddControls(content, controls);
   if (facts.empty()) return;
   CreatorUI::Words(content, Text::Join(facts, "  ·  "), TextRole::BodySmall, ColorRole::TextSecondary)
       .SetTags(false)
@@ -339,10 +339,10 @@ void LabCard::AddRows(Node& content) {
       .name = "Facts";
 }
 
-void LabCard::AddControls(Node& content, const std::function<bool(const LabCardPage::Row&)>& isFact) {
+void LabCard::AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows) {
   Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceSunken, 14, 14, 10);
-  for (const LabCardPage::Row& row : shown_.rows) {
-    if (isFact(row)) continue;
+  for (const LabCardPage::Row* shown : rows) {
+    const LabCardPage::Row& row = *shown;
     const bool turns = row.param == "angle";
     const LabRows::Set turn{this, &LabCard::Turn};
     LabRows::Build(card, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param), row.value,

@@ -46,7 +46,7 @@ class LabCard final : public Component {
   bool ResetsInHead() const;
   Creator::QueltButton& AddReset(Node& parent, Creator::ButtonVariant variant);
   void AddRows(Node& content);
-  void AddControls(Node& content, const std::function<bool(const LabCardPage::Row&)>& isFact);
+  void AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows);
   void Act(const std::string& action);
   void Set(const std::string& param, const Json& value);
   void Turn(const Json& value);

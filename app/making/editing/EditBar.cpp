@@ -59,35 +59,30 @@ Label& BadgeOf(Node& chip, float size) {
 void FitLetters(const Node& bar, float chip) {
   constexpr float Smallest = 11, Around = 4, Narrowest = 60;
   const float largest = QueltPhoneSize::IsPhone() ? 21 : 16;
-  const auto each = [&bar](const auto& tell) {
-    for (const Node* node : bar.children()) {
-      const EditChip* one = node->active() ? node->Get<EditChip>() : nullptr;
-      if (one && one->words) tell(*one->words);
-    }
-  };
-  float longest = 0, count = 0;
-  const auto width = [](const Label& words, float size) {
-    return words.Preferred().x / words.format().size * size + Around;
-  };
-  each([&](const Label& words) {
-    longest = std::max(longest, width(words, largest));
-    ++count;
-  });
-  const float least = longest <= chip ? chip : std::min(Narrowest, chip);
-  const auto all = [&](float size) {
+  std::vector<std::pair<Label*, float>> all;  // with their widths, in letters as high as a unit
+  float longest = 0;
+  for (const Node* node : bar.children()) {
+    const EditChip* one = node->active() ? node->Get<EditChip>() : nullptr;
+    if (!one || !one->words) continue;
+    all.emplace_back(one->words.Get(), one->words->Preferred().x / one->words->format().size);
+    longest = std::max(longest, all.back().second);
+  }
+  const float least = longest * largest + Around <= chip ? chip : std::min(Narrowest, chip);
+  const auto width = [&](float words, float size) { return std::max(words * size + Around, least); };
+  const auto spare = [&](float size) {  // for each of them
     float sum = 0;
-    each([&](const Label& words) { sum += std::max(width(words, size), least); });
-    return sum;
+    for (const auto& [label, words] : all) sum += chip - width(words, size);
+    return sum / std::max(static_cast<float>(all.size()), 1.0f);
   };
   float size = largest;
-  while (size > Smallest && all(size) > count * chip + 0.5f) size -= 0.5f;
-  const float spare = std::max(count * chip - all(size), 0.0f) / std::max(count, 1.0f);
-  each([&](Label& words) {
-    const float wide = std::floor(std::max(width(words, size), least) + spare);
-    words.SetSize(size);
-    words.box().SetSize(0, wide - 2);
-    Factory::Size(*words.node().parent(), wide);
-  });
+  while (size > Smallest && spare(size) < 0) size -= 0.5f;
+  const float more = std::max(spare(size), 0.0f);
+  for (const auto& [label, words] : all) {
+    const float wide = std::floor(width(words, size) + more);
+    label->SetSize(size);
+    label->box().SetSize(0, wide - 2);
+    Factory::Size(*label->node().parent(), wide);
+  }
 }
 
 // The rail at the left ends above the bar: with larger letters, it would reach under it.

@@ -116,7 +116,7 @@ void LookTab::AddRows() {
 // A word above it, for those in the room who look for it.
 void LookTab::AddTag() {
   if (!object()->node().Get<ObjectNetworkTagger>()) return;
-  Box& row = CreatorUI::LabelledRow(page(), "object.tag", 120, "object.tag.tip");
+  Box& row = CreatorUI::LabelledRow(page(), "object.tag", InspectorTab::LabelWidth, "object.tag.tip");
   TextField& field = CreatorUI::Field(row, "object.tag.placeholder", "", {}, -1, false, 36);
   field.limit = 40;
   field.ended.Listen(Action<const std::string&>(&field, [this, &field](const std::string& typed) {
@@ -225,7 +225,7 @@ void LookTab::AddSky() {
 }
 
 void LookTab::AddTransport() {
-  Box& row = CreatorUI::LabelledRow(page(), "look.play", 120);
+  Box& row = CreatorUI::LabelledRow(page(), "look.play", InspectorTab::LabelWidth);
   row.node().name = "Transport";
   auto runs = [this] {
     auto* media = object() ? object()->node().Get<QueltElementTraits>() : nullptr;
@@ -368,7 +368,7 @@ void LookTab::AddWords() {
 
 void LookTab::AddDocument() {
   auto board = [this] { return object() ? object()->node().Get<QueltPdfBoard>() : nullptr; };
-  Box& row = CreatorUI::LabelledRow(page(), "pdf.goTo", 120);
+  Box& row = CreatorUI::LabelledRow(page(), "pdf.goTo", InspectorTab::LabelWidth);
   row.node().name = "Pager";
   auto step = [this, board](int by) {
     return Action<>(this, [board, by] {

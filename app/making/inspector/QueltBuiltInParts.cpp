@@ -123,7 +123,7 @@ PartDef PickUp() {
 }
 
 void AddMass(SelectionRows& rows) {
-  Box& row = CreatorUI::LabelledRow(rows.page(), "parts.body.mass", 120, "parts.body.mass.tip");
+  Box& row = CreatorUI::LabelledRow(rows.page(), "parts.body.mass", InspectorTab::LabelWidth, "parts.body.mass.tip");
   row.node().name = "Mass";
   rows.Number(row,
               {[](const SelectionRows::Thing& thing) {

@@ -42,9 +42,8 @@ RuntimeMadeObject* Chosen() {
 
 // On phones the panel of a thing stands where the toolbox does.
 float TakenAtTheRight() {
-  return DeviceManager::IsMobile() && QueltInspectorTabs::Selected()
-             ? ObjectPanel::Width * ObjectPanel::Growth() + Quelt::UI::QueltSharedHud::Corner(0).x
-             : RightEdge::Taken();
+  return DeviceManager::IsMobile() && QueltInspectorTabs::Selected() ? ObjectPanel::TakenOnPhones()
+                                                                     : RightEdge::Taken();
 }
 
 void JoinEditing() {

@@ -18,7 +18,7 @@ class BetweenPanels final : public Component {
  public:
   float width = 0;
   void OnLateFrame() override {
-    constexpr float Air = 12, Chosen = 488, Toolbox = 338;  // with some air
+    constexpr float Air = 12, Chosen = 476 + Air, Toolbox = 326 + Air;
     const ::Canvas* canvas = ::Canvas::Of(node());
     Box& box = *node().Get<Box>();
     const float all = canvas->Root().node().Get<Box>()->width();
@@ -26,7 +26,7 @@ class BetweenPanels final : public Component {
     float left = 0, right = 0;
     if (DeviceManager::IsMobile()) {  // the one panel stands at the right
       left = UI::ScreenPlaces::BesideRail();
-      right = ObjectPanel::Width * ObjectPanel::Growth() + UI::QueltSharedHud::Corner(0).x + Air;
+      right = ObjectPanel::TakenOnPhones() + Air;
     } else if (all < UI::QueltUiScale::Narrow) {
       left = Chosen;
       right = Toolbox;

@@ -7,6 +7,8 @@ namespace Quelt::Creator {
 // derive from `FeatureTab`.
 class InspectorTab : public Object {
  public:
+  static constexpr float LabelWidth = 120;  // of what stands beside its fields: they begin at one edge on all pages
+
   virtual std::string_view Id() const = 0;
   virtual std::string_view TitleKey() const = 0;
   virtual bool Applies(const RuntimeMadeObject& object) const = 0;

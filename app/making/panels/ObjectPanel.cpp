@@ -358,10 +358,11 @@ void ObjectPanel::Fill(Page& page) {
   }
   CreatorUI::QuietHints = false;
   if (page.heading) DestroyNow(*page.heading);
-  auto* heading = page.content->node().Below<NameHead>();
-  page.heading = heading ? &heading->node() : nullptr;
-  if (heading) heading->node().SetParent(card_->node().Child("Head"), Keep::Local);
-  if (heading) heading->node().SetIndex(0);
+  if (auto* heading = page.content->node().Below<NameHead>()) {
+    page.heading = heading->node();
+    page.heading->SetParent(card_->node().Child("Head"), Keep::Local);
+    page.heading->SetIndex(0);
+  }
   ShowTitle();
 }
 

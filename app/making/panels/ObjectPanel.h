@@ -16,6 +16,7 @@ class ObjectPanel final : public Component {
   static constexpr float Width = 380, HeadHeight = 58;
   static constexpr double Every = 0.25;  // seconds
   static float Growth() { return UI::QueltSharedHud::PanelGrowth(Width); }
+  static float TakenOnPhones() { return Width * Growth() + UI::QueltSharedHud::Corner(0).x; }  // of the right
   static inline Only<ObjectPanel> Instance;
   static inline PerRun<AnyOf<>> Waits;  // a thing is on its way: its panel would open over the place to which it goes
   static ObjectPanel& Make();

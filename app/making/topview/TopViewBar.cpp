@@ -114,9 +114,7 @@ void TopViewBar::Fit() {
   const float growth = phone ? Quelt::UI::QueltSharedHud::Growth() : 1, screen = node().Get<Box>()->width();
   const float left = PanelLeft * growth + (QueltInspectorTabs::Selected() && !phone ? ObjectPanel::Width : 0) + Gap;
   // A phone has the panel of what is selected at the right.
-  const float panel = phone && QueltInspectorTabs::Selected()
-                          ? Quelt::UI::QueltSharedHud::Corner(0).x + ObjectPanel::Width * ObjectPanel::Growth()
-                          : 0;
+  const float panel = phone && QueltInspectorTabs::Selected() ? ObjectPanel::TakenOnPhones() : 0;
   const float right = std::max({RightEdge::Taken(), RightEdge::Side, panel}) + Gap;
   const float space = (screen - left - right) / growth;
   card_->SetAnchoredPosition({(left - right) / 2, -RightEdge::Top});

@@ -163,6 +163,7 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
   const double now = Clock::RealTime();
   if (DeviceManager::IsHeadset()) return;
   if (now >= nextLook_) {
+    saying_ = Rect();  // also for who is behind the camera now
     const Box& plate = Plate();
     const Vector2 size = plate.size() * (&plate == root_.Get() ? 1 : plate.node().localScale().x);
     std::optional<Rect> seen = ClearOfCards::AreaOf(plate, eye);
@@ -175,9 +176,8 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
       if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
       if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
       const bool isSaying = step_ > 0 && size.y > 1.5f * step_;
-      saying_ = isSaying && way
-                    ? Rect{seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height}
-                    : Rect();
+      if (isSaying && way)
+        saying_ = {seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height};
     }
     nextLook_ = hasRoom_ && wantedAside_ != Vector2() ? now : now + Every;  // they may walk on
   }

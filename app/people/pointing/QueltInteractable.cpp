@@ -321,10 +321,10 @@ void QueltInteractable::Show(bool show) {
 
 void QueltInteractable::Outline(Node* thing) {
   auto& outline = state_->outline;
-  if (outline) outline->leads = IsGoal(*this);
-  if ((outline ? outline->Target() : nullptr) == thing) return;
-  if (outline) Destroy(outline->node());
-  outline = thing ? Ref<QueltFocusHighlight>(QueltFocusHighlight::Show(*thing)) : nullptr;
+  if ((outline ? outline->Target() : nullptr) != thing) {
+    if (outline) Destroy(outline->node());
+    outline = thing ? Ref<QueltFocusHighlight>(QueltFocusHighlight::Show(*thing)) : nullptr;
+  }
   if (outline) outline->leads = IsGoal(*this);
 }
 

@@ -31,9 +31,7 @@ constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's
 constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 12;             // in halves of its height: two people may be speaking below it
-}  // namespace
 
-namespace {
 const Padding& AroundWords() { return QueltPhoneSize::IsPhone() ? AroundOnPhones : Around; }
 }  // namespace
 

@@ -35,6 +35,11 @@ std::span<const uint32_t> QuadIndices(size_t corners) {
   return std::span<const uint32_t>(indices).first(corners / 4 * 6);
 }
 
+const OverWorld* OverOf(const Canvas& canvas) {
+  const auto* over = canvas.Root().node().Get<OverWorld>();
+  return over && over->enabled() ? over : nullptr;
+}
+
 }  // namespace
 
 void CanvasPicture::Pack() {
@@ -148,8 +153,8 @@ void CanvasPicture::Send(const Matrix4& pixelsToClip) {
 
   const Canvas& root = canvas_->Root();
   const bool inWorld = root.kind() != Canvas::Kind::Overlay;
-  const auto* over = inWorld ? root.node().Get<OverWorld>() : nullptr;
-  const bool nothingHides = over && over->enabled() && over->within == 0;
+  const OverWorld* over = inWorld ? OverOf(root) : nullptr;
+  const bool nothingHides = over && over->within == 0;
   bool ready[3] = {};  // the programs know where this canvas lies
   for (const Batch& batch : batches_) {
     if (batch.nested) {
@@ -213,16 +218,14 @@ static Matrix4 Nearer(const Sight& sight, Vector3 canvas, float metres) {
 }
 
 void CanvasPicture::Draw(const Sight& sight) {
-  const Node& root = canvas_->Root().node();
-  const auto* over = root.Get<OverWorld>();
-  const bool isNearer = over && over->enabled() && over->within > 0;
-  Draw(isNearer ? Nearer(sight, root.position(), over->within) : sight.toClip, PixelsPerUnit(sight));
+  const OverWorld* over = OverOf(*canvas_);
+  const bool isNearer = over && over->within > 0;
+  Draw(isNearer ? Nearer(sight, over->node().position(), over->within) : sight.toClip, PixelsPerUnit(sight));
 }
 
 uint64_t CanvasPicture::Signature(const Sight& sight) {
   Update(PixelsPerUnit(sight));
-  const auto* over = canvas_->Root().node().Get<OverWorld>();
-  return Hash::Mix(Signature(), over && over->enabled());
+  return Hash::Mix(Signature(), OverOf(*canvas_) != nullptr);
 }
 
 uint64_t CanvasPicture::Signature() const {

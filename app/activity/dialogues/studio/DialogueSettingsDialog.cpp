@@ -137,6 +137,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
     name.limit = LongestName;
     TranslationHint::Add(name, speaker.name, studio_->language());
   }
+  constexpr float KindWidth = 170;  // so that the buttons behind it form a column
   if (speaker.kind == DialogueSpeaker::Character) {
     const auto characters = [now = speaker.defaultCharacter] {
       std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.speaker.noDefault")}};
@@ -151,13 +152,13 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                             [change](const std::string& picked) {
                               change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
                             }},
-                           170);
+                           KindWidth);
   } else if (speaker.kind == DialogueSpeaker::Player) {
-    Factory::Size(Factory::Rect(row, "NoKind"), 170, 20, 0);  // its name says it already
+    Factory::Size(Factory::Rect(row, "NoKind"), KindWidth, 20, 0);  // its name says it already
   } else {
     Factory::Size(
-        CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary), 150,
-        20, 0);
+        CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary),
+        KindWidth, 20, 0);
   }
   const bool used = Speaks(studio_->dialogue(), speaker.id);
   CreatorUI::IconButton(row, "Remove", "close", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",

@@ -14,14 +14,13 @@ namespace {
 
 // How many of the room chose this one, as a tint behind it and a figure at its end.
 void ShowShare(QueltButton& button, float share, bool mine, const std::string& language) {
-  const Color accent = CreatorUI::C(ColorRole::TextSecondary);
   Box& tint = Factory::Rect(button, "Share");
   CreatorUI::Loose(tint);
   tint.SetAnchors({0, 0}, {std::clamp(share, 0.0f, 1.0f), 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
   tint.node().Add<Image>([&](Image& made) {
     made.pointerTarget = false;
     made.SetSprite(UI::QueltSprites::Rounded(QuizLook::Radius)).SetMode(Image::Mode::Sliced);
-    made.SetColor(accent.WithAlpha(mine ? 0.3f : 0.15f));
+    made.SetColor(CreatorUI::C(ColorRole::TextSecondary).WithAlpha(mine ? 0.3f : 0.15f));
   });
   tint.node().SetIndex(0);
   const std::string words = QueltLoc::GetIn(language, "quiz.play.share", {Numbers::RoundToInt(share * 100)});

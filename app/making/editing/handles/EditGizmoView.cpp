@@ -229,8 +229,9 @@ void EditGizmoView::TellPlaces(std::vector<Rect>& places) {
   const GizmoHitPolicy::Points points = ReadPoints();
   for (size_t i = 0; i < 3; ++i) {
     const Vector2 way = points.Tips[i] - points.Centre;
+    if (!std::isfinite(way.x)) continue;
     const float half = Half * ScreenPixels / 2 * Reach() * view_->Area().height / 1080;
-    for (int piece = 0; piece <= Pieces && std::isfinite(way.x); ++piece) {
+    for (int piece = 0; piece <= Pieces; ++piece) {
       const Vector2 at = points.Centre + way * Lerp(from_[i], 1.0f, static_cast<float>(piece) / Pieces);
       places.push_back({at.x - half, at.y - half, 2 * half, 2 * half});
     }
