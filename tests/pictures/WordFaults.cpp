@@ -283,7 +283,8 @@ std::string MainButtons(const Canvas& canvas) {
 
 std::string WordFaults() {
   // Samples of every piece, in every state. (A house may have a gallery, too.)
-  if (Scenes::Named(Quelt::UI::Gallery::SceneName) || Scenes::Find("Samples")) return {};
+  const Node* gallery = Scenes::Find("Gallery");
+  if ((gallery && gallery->Get<Quelt::UI::Gallery>()) || Scenes::Find("Samples")) return {};
   Finder finder;
   if (DeviceManager::IsMobile()) finder.found = SmallBlocks(SmallestHere());
   for (Canvas* canvas : Canvas::Sorted()) {
