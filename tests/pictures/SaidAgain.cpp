@@ -32,8 +32,12 @@ std::string_view Kind(const Node& node) { return std::string_view(node.name).sub
 // Whether two labels are the same piece of two rows of a list: a name above all cells would say it once, but rows are
 // read one by one.
 bool SameColumn(const Way& one, const Way& other) {
-  return one.size() == other.size() &&
-         std::ranges::equal(one, other, [](const Node* a, const Node* b) { return a == b || Kind(*a) == Kind(*b); });
+  if (one.size() != other.size()) return false;
+  for (size_t i = 0; i < one.size(); ++i) {
+    const bool areCards = i + 2 < one.size() && one[i]->parent() == other[i]->parent();  // they may go by their title
+    if (one[i] != other[i] && Kind(*one[i]) != Kind(*other[i]) && !areCards) return false;
+  }
+  return true;
 }
 
 // A button says what will happen, in words that its place explains. A chosen tab is a heading.
