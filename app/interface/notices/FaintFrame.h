@@ -5,12 +5,12 @@
 
 namespace Quelt::UI {
 
-// What frames the view of a room, its bars and the map, turns faint while something in the middle has one's eye, or
+// What frames the view of a room, its bars and the map, steps back while something in the middle has one's eye, or
 // once nobody has touched anything for a while. It can be used all the same, and comes back under a finger or the
 // pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
-  static constexpr float Faint = 0.6f;  // one still finds everything
+  static constexpr float Faint = 0.82f;  // quiet, but one still reads everything
   static void Add(Node& part);
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
