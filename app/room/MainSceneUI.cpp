@@ -4,7 +4,6 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"

@@ -1,8 +1,6 @@
 #include "tests/pictures/RoomWords.h"
 
 #include <algorithm>
-#include <array>
-#include <optional>
 #include <vector>
 
 #include "app/activity/characters/QueltSpeechBubble.h"

@@ -17,6 +17,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -70,8 +71,7 @@ std::string QueltCharacter::Name() const {
 }
 
 Node& QueltCharacter::Head() const {
-  const Animator* animator = body_ ? body_->Below<Animator>() : nullptr;
-  Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  Node* head = body_ ? QueltHumanoid::Head(body_->Below<Animator>()) : nullptr;
   return head ? *head : node();
 }
 

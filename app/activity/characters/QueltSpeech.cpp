@@ -6,6 +6,7 @@
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "base/Text.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
@@ -91,8 +92,7 @@ Task<float> QueltSpeech::Begin(Line line) {
   if (!voice && (line.seconds || pages.empty())) seconds = line.seconds.value_or(Reading(""));
   seconds = std::max(seconds - line.from, 0.0f);
 
-  const auto* animator = node().Below<Animator>();
-  Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  Node* head = QueltHumanoid::Head(node().Below<Animator>());
   SoundSource* source = nullptr;
   if (clip) {
     source = &(head ? *head : node()).Need<SoundSource>();

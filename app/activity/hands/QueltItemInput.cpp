@@ -72,6 +72,12 @@ const Node* LooseThingPressed() {
   return isUsed ? nullptr : LooseThingAt(focus.downAt);
 }
 
+// On a phone, by a tap on it.
+bool HeldLooksCloser() {
+  const auto def = QueltBag::Hand()->Def();
+  return DeviceManager::IsMobile() && def && def->lookCloser;
+}
+
 }  // namespace
 
 const ItemUnit* QueltItemInput::LookedAt() { return Instance && Instance->about_ ? &*Instance->about_ : nullptr; }
@@ -129,8 +135,7 @@ void QueltItemInput::OfferHeld(bool& may) {
   if (QueltItemHands::On()) return;
   putInto_ = QueltDropSpot::InReach();
   prompt_->comesLast = !putInto_;
-  const auto def = QueltBag::Hand()->Def();
-  prompt_->SetHint(DeviceManager::IsMobile() && !putInto_ && def && def->lookCloser ? "items.hint.putOrLook" : "");
+  prompt_->SetHint(!putInto_ && HeldLooksCloser() ? "items.hint.putOrLook" : "");
   if (putInto_) {
     prompt_->target = putInto_->node();
     Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->ShownName());
@@ -308,7 +313,7 @@ bool QueltItemInput::LookWhereTapped() {
   const InteractableFocus& focus = InteractableFocus::Now;
   const Camera* eye = QueltViewer::Camera();
   Node* held = ItemLooks::HeldBy(QueltItemRoom::MyActor());
-  if (!held || !eye || HasActed() || focus.clickFrame != Clock::Frame() - 1 || !DeviceManager::IsMobile() || !Free())
+  if (!held || !eye || HasActed() || focus.clickFrame != Clock::Frame() - 1 || !HeldLooksCloser() || !Free())
     return false;
   const Bounds area = Takeable{.node = *held}.Area();
   const Vector3 middle = eye->ToScreen(area.center()),

@@ -97,9 +97,10 @@ void ObjectivesWindows::FillList(QueltObjectives& list) {
   const ObjectiveView& view = list.View();
   CreatorUI::Clear(*modal.body);
   modal.title->SetText(list.Title());
-  const std::string done = QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
-                    whose = QueltLoc::Get("objectives.list.kicker." + list.block().scope);
-  modal.Kicker(list.block().IsShared() ? whose + std::string(Separator) + done : done);
+  std::string kicker = QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()});
+  if (list.block().IsShared())
+    kicker = QueltLoc::Get("objectives.list.kicker." + list.block().scope) + std::string(Separator) + kicker;
+  modal.Kicker(kicker);
   for (const TaskDef* task : view.tasks) {
     AddRow(*modal.body, list, *task, false);
     for (const TaskDef& step : task->steps) AddRow(*modal.body, list, step, true);
@@ -167,15 +168,14 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   modal.Kicker(list.Title());
   EndMoment::On(modal, EndMoment::Title::Speaks).Greet(didAll);
   const ObjectiveView& view = list.View();
-  const auto missed = static_cast<int>(progress.missed.size());
-  const QueltLoc::Arguments withMissed{static_cast<int>(progress.done.size()), missed};
   CreatorUI::Words(
       *modal.body,
       QueltLoc::Get("objectives.finished.total", {ObjectivesHud::Duration(progress.finished - progress.started)}),
       TextRole::Heading);
   if (!didAll) {  // else the title says it
+    const auto done = static_cast<int>(progress.done.size()), missed = static_cast<int>(progress.missed.size());
     CreatorUI::Words(*modal.body,
-                     missed ? QueltLoc::Get("objectives.finished.counts", withMissed)
+                     missed ? QueltLoc::Get("objectives.finished.counts", {done, missed})
                             : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
                      TextRole::BodyStrong, ColorRole::TextSecondary);
   }
@@ -186,8 +186,8 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   // Where one task took all the time, the total says it.
   const bool compares =
       std::ranges::count_if(view.leaves, [&](const TaskDef* task) { return !timeOf(*task).empty(); }) > 1;
-  for (const TaskDef* task : list.View().leaves) {
-    const State state = list.View().StateOf(*task);
+  for (const TaskDef* task : view.leaves) {
+    const State state = view.StateOf(*task);
     const Mark mark = MarkOf(state == State::Open ? State::Skipped : state);
     Box& row = CreatorUI::Row(*modal.body, "Task", 8);
     row.node().Need<LayoutSize>().SetMinHeight(26);

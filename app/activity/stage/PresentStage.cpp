@@ -87,7 +87,7 @@ void PresentStage::BuildSubtitle() {
   Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});
-  subtitleWords_ = StageWords::Add(plate, "Words", "", {.size = headset ? InHeadset : OnScreen});
+  subtitleWords_ = StageWords::Add(plate, "Words", "", {});
   subtitleGroup_ = plate.node().Add<Group>();
   subtitleGroup_->SetAlpha(0);
   subtitleGroup_->SetBlocksHits(false);

@@ -3,7 +3,6 @@
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 

@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace Quelt::UI {

@@ -1,6 +1,5 @@
 #include "app/interface/panels/SaidLine.h"
 
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"

@@ -6,7 +6,6 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"

@@ -102,8 +102,8 @@ void QueltLibrary::OnDestroy() {
 // ---- the window
 
 void QueltLibrary::BuildWindow() {
-  const bool phone = DeviceManager::IsMobile();
-  const Vector2 size = phone ? OnPhone : WindowSize;
+  const bool isMobile = DeviceManager::IsMobile();
+  const Vector2 size = isMobile ? OnPhone : WindowSize;
   modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", size.x, size.y);
   modal_->Closing.Listen(Action<>(&QueltLibrary::Close));
   modal_->FillWindow();
@@ -111,7 +111,7 @@ void QueltLibrary::BuildWindow() {
   Node& body = modal_->body->node();
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
   navigation_ = CreatorUI::Column(body, "Sections", 6);
-  Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 214 : phone ? 180 : 230, -1, 0, 1);
+  Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 214 : isMobile ? 180 : 230, -1, 0, 1);
   page_ = CreatorUI::Column(body, "Page", 16);
   Factory::Size(*page_, 10, -1, 1, 1);
 }

@@ -22,6 +22,7 @@ namespace {
 
 constexpr double Every = 0.25;                              // seconds
 constexpr float Line = 2, Share = 0.94f, Tightest = 0.62f;  // of the width that the bar takes, and how far it shrinks
+constexpr float LeastChip = 60;                             // the width that words need on small screens
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
 bool AnyChosen() { return QueltEditPresenter::Ensure().Session().SelectionCount() > 0; }
@@ -57,7 +58,7 @@ Label& BadgeOf(Node& chip, float size) {
 
 // On small screens, long words have wider chips than short ones where all of them can be larger that way.
 void FitLetters(const Node& bar, float chip) {
-  constexpr float Smallest = 11, Around = 4, Narrowest = 60;
+  constexpr float Smallest = 11, Around = 4;
   const float largest = QueltPhoneSize::IsPhone() ? 21 : 16;
   std::vector<std::pair<Label*, float>> all;  // with their widths, in letters as high as a unit
   float longest = 0;
@@ -67,7 +68,7 @@ void FitLetters(const Node& bar, float chip) {
     all.emplace_back(one->words.Get(), one->words->Preferred().x / one->words->format().size);
     longest = std::max(longest, all.back().second);
   }
-  const float least = longest * largest + Around <= chip ? chip : std::min(Narrowest, chip);
+  const float least = longest * largest + Around <= chip ? chip : LeastChip;
   const auto width = [&](float words, float size) { return std::max(words * size + Around, least); };
   const auto spare = [&](float size) {  // for each of them
     float sum = 0;
@@ -169,13 +170,12 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
   if (DeviceManager::IsMobile()) {
     if (fits(Phone)) return Phone;
     // Otherwise chips are as wide as there is room, if that is enough for their words.
-    constexpr float Least = 60;
     Form tight{14, 90, {0, 76}, 30, 2, 11, true};
     if (QueltPhoneSize::IsPhone()) tight.between = 1, tight.margin = 8;  // letters are larger there
     const float between = WidthOf(tight);
     tight.chip.x = 1;
     tight.chip.x = std::floor((width_ * Share - between) / std::max(WidthOf(tight) - between, 1.0f));
-    return folds_ && tight.chip.x >= Least ? std::optional(tight) : std::nullopt;
+    return folds_ && tight.chip.x >= LeastChip ? std::optional(tight) : std::nullopt;
   }
   for (const Form& form : {Full, Narrow}) {
     if (width_ >= QueltUiScale::Narrow && fits(form)) return form;

@@ -9,6 +9,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/PacedChanges.h"
+#include "app/making/panels/InspectorTab.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -20,8 +21,6 @@ using Factory = UI::QueltUIFactory;
 using UI::QueltNumbers;
 
 namespace {
-
-constexpr float LabelWidth = 120;  // as in all tabs of the object panel
 
 std::string Varies() { return QueltLoc::Get("inspector.varies"); }
 
@@ -151,7 +150,8 @@ Node& SelectionRows::Slide(std::string_view key, float from, float to, CreatorUI
   auto varies = std::make_shared<bool>(false);
   Slider& bar = CreatorUI::SliderRow(
       *page_, key, from, to, value.read(leading()),
-      [varies, say = std::move(say)](float now) { return *varies ? Varies() : say(now); }, {}, LabelWidth, tipKey);
+      [varies, say = std::move(say)](float now) { return *varies ? Varies() : say(now); }, {}, InspectorTab::LabelWidth,
+      tipKey);
   bar.changed.Listen(Action<float>(&bar, [this, &bar, varies, write = value.write](float now) {
     if (filling_) return;
     *varies = false;
@@ -194,7 +194,7 @@ Toggle& SelectionRows::Turn(std::string_view key, Value<bool> value, std::string
 }
 
 Node& SelectionRows::Choose(std::string_view key, const Keys& options, Value<int> value, std::string_view tipKey) {
-  Box& row = CreatorUI::LabelledRow(*page_, key, LabelWidth, tipKey);
+  Box& row = CreatorUI::LabelledRow(*page_, key, InspectorTab::LabelWidth, tipKey);
   std::vector<std::string> words;
   for (std::string_view option : options) words.push_back(QueltLoc::Get(option));
   DropDown& list = CreatorUI::Dropdown(row, words, value.read(leading()), {});
@@ -212,7 +212,7 @@ Node& SelectionRows::Choose(std::string_view key, const Keys& options, Value<int
 }
 
 Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
-  Box& row = CreatorUI::LabelledRow(*page_, key, LabelWidth);
+  Box& row = CreatorUI::LabelledRow(*page_, key, InspectorTab::LabelWidth);
   Image& swatch = Factory::Panel(row, "Swatch", ColorRole::SurfaceSunken, 6);
   swatch.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
   Factory::Size(swatch, -1, 26, 1);

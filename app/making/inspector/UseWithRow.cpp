@@ -4,6 +4,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/inspector/QueltObjectParts.h"
+#include "app/making/panels/InspectorTab.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -22,7 +23,7 @@ int WayOf(const RuntimeMadeObject& object) {
 }  // namespace
 
 void UseWithRow::Add(Node& page, RuntimeMadeObject& object, const std::string& role) {
-  Box& row = CreatorUI::LabelledRow(page, "use.with", 120, "use.with.tip");
+  Box& row = CreatorUI::LabelledRow(page, "use.with", InspectorTab::LabelWidth, "use.with.tip");
   DropDown& list = CreatorUI::Dropdown(
       row, {QueltLoc::Get(WayWords[0]), QueltLoc::Get(WayWords[1]), QueltLoc::Get(WayWords[2])}, WayOf(object), {});
   const Action<> show(&list, [&list, &page, thing = Ref<RuntimeMadeObject>(object), role] {

@@ -26,8 +26,9 @@ class PaperGround final : public TextChanger {
 };
 
 // Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
-// or a panel isn't drawn at all. Behind a wall it stays hidden.
-class WholeOrNot final : public Component {
+// or a panel isn't drawn at all. Behind a wall it stays hidden. Where an arrow or another handle would lie on it, it
+// stands above that.
+class WholeName final : public Component {
  public:
   void OnLateFrame() override {
     constexpr double Every = 0.2;  // seconds
@@ -35,21 +36,28 @@ class WholeOrNot final : public Component {
     if (!eye || Clock::RealTime() < nextLook_) return;
     nextLook_ = Clock::RealTime() + Every;
     ElementText& text = *node().Get<ElementText>();
-    const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
-    const auto corner = [&](float x, float y) { return node().world().Point({x * half.x, y * half.y, 0}); };
-    if (!DeviceManager::IsHeadset()) text.SetVisible(IsClear(*eye, corner(-1, -1), corner(1, 1)));
-    const std::array places{corner(-0.9f, 0), corner(-0.45f, 0), corner(0, 0), corner(0.45f, 0), corner(0.9f, 0)};
-    OverWorld::Set(node(), std::ranges::any_of(places, [&](Vector3 place) { return Sees(*eye, place); }));
+    half_ = text.label->Preferred(text.label->box().width()) / 2;
+    KeepAboveHandles(*eye);
+    if (!DeviceManager::IsHeadset()) text.SetVisible(IsClear(*eye));
+    OverWorld::Set(node(), std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
+                                               [&](float x) { return Sees(*eye, At(x, 0)); }));
   }
 
  private:
-  static bool IsClear(const Camera& eye, Vector3 low, Vector3 high) {
+  Vector3 At(float x, float y) const { return node().world().Point({x * half_.x, y * half_.y, 0}); }
+  // Where it is on the screen, in pixels; none if a part of it is behind the camera.
+  std::optional<Rect> Area(const Camera& eye) const {
+    const Vector3 from = eye.ToScreen(At(-1, -1)), to = eye.ToScreen(At(1, 1));
+    if (from.z <= 0 || to.z <= 0) return std::nullopt;
+    return Rect{from.x, from.y, to.x - from.x, to.y - from.y};
+  }
+  bool IsClear(const Camera& eye) const {
     const Rect screen = eye.Area();
-    const Vector3 from = eye.ToScreen(low), to = eye.ToScreen(high);
-    if (from.z <= 0 || to.z <= 0) return true;
-    return screen.Contains({from.x, from.y}) && screen.Contains({to.x, to.y}) &&
-           UI::ClearOfCards::ShowsRoom({(from.x - screen.x) / screen.width, (from.y - screen.y) / screen.height,
-                                        (to.x - from.x) / screen.width, (to.y - from.y) / screen.height});
+    const std::optional<Rect> name = Area(eye);
+    return !name ||
+           (screen.Contains({name->x, name->y}) && screen.Contains({name->right(), name->top()}) &&
+            UI::ClearOfCards::ShowsRoom({(name->x - screen.x) / screen.width, (name->y - screen.y) / screen.height,
+                                         name->width / screen.width, name->height / screen.height}));
   }
   static bool Sees(const Camera& eye, Vector3 place) {
     constexpr float Before = 0.05f;  // metres
@@ -57,44 +65,32 @@ class WholeOrNot final : public Component {
     Physics::Hit hit;
     return !Physics::Cast({from, way}, hit, way.Length() - Before, {Physics::Filter::Usual, Physics::Filter::Pass});
   }
-  double nextLook_ = 0;
-};
 
-// Where an arrow or another handle would lie on it, a name stands above that.
-class AboveHandles final : public Component {
- public:
-  void OnLateFrame() override {
-    constexpr double Every = 0.2;  // seconds
-    const Camera* eye = Camera::Main();
-    if (!eye || Clock::RealTime() < nextLook_) return;
-    nextLook_ = Clock::RealTime() + Every;
+  void KeepAboveHandles(const Camera& eye) {
     const std::vector<Rect>& handles = UI::WordsInRoom::Handles();
     if (handles.empty() && lift_ == 0) return;
-    const float unit =
-        eye->ToScreen(node().parent()->world().Point(Up)).y - eye->ToScreen(node().parent()->position()).y;
-    lift_ = unit > 0 ? Way(*eye, unit * lift_, handles) / unit : 0;
+    const Node& thing = *node().parent();
+    const float unit = eye.ToScreen(thing.world().Point(Up)).y - eye.ToScreen(thing.position()).y;
+    lift_ = unit > 0 ? WayUp(eye, unit * lift_, handles) / unit : 0;
     node().SetLocalPosition(Up * lift_);
   }
-
- private:
-  // In pixels.
-  float Way(const Camera& eye, float now, const std::vector<Rect>& handles) const {
+  // In pixels, from where it would stand without handles. `now`: how far up it is.
+  float WayUp(const Camera& eye, float now, const std::vector<Rect>& handles) const {
     constexpr float Gap = 0.006f, Farthest = 0.3f;  // of the picture's height
-    const ElementText& text = *node().Get<ElementText>();
-    const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
-    const Vector3 from = eye.ToScreen(node().world().Point({-half.x, -half.y, 0})),
-                  to = eye.ToScreen(node().world().Point({half.x, half.y, 0}));
-    if (from.z <= 0 || to.z <= 0) return 0;
-    const float high = eye.Area().height, low = from.y - now;
-    Rect name{from.x, low, to.x - from.x, to.y - from.y};
+    std::optional<Rect> name = Area(eye);
+    if (!name) return 0;
+    const float high = eye.Area().height, low = name->y - now;
+    name->y = low;
     for (size_t tries = 0; tries < handles.size(); ++tries) {
-      const auto lies = std::ranges::find_if(handles, [&](const Rect& one) { return Overlap(one, name); });
+      const auto lies = std::ranges::find_if(handles, [&](const Rect& one) { return Overlap(one, *name); });
       if (lies == handles.end()) break;
-      name.y = lies->top() + Gap * high;
+      name->y = lies->top() + Gap * high;
     }
-    return name.y - low > Farthest * high ? 0 : name.y - low;
+    return name->y - low > Farthest * high ? 0 : name->y - low;
   }
+
   double nextLook_ = 0;
+  Vector2 half_;    // of its size
   float lift_ = 0;  // metres, but for what the billboard shrinks
 };
 
@@ -158,8 +154,7 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
   name.SetColor(Ink);
   name.label->SetTags(true).SetChanger(Make<PaperGround>());
-  name.node().Add<AboveHandles>();
-  name.node().Add<WholeOrNot>();
+  name.node().Add<WholeName>();
   return name;
 }
 

@@ -34,8 +34,12 @@ bool QueltHumanoid::Build(Node& root) {
   return true;
 }
 
+Node* QueltHumanoid::Head(const Animator* animator) {
+  return animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+}
+
 Node* QueltHumanoid::HeadTop(const Animator* animator) {
-  Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  Node* head = Head(animator);
   Node* top = head ? head->Child("HeadTop_End") : nullptr;
   return top ? top : head;
 }

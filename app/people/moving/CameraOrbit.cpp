@@ -349,8 +349,9 @@ void CameraOrbit::TurnToFace(Vector2 before) {
   constexpr float Walked = 0.3f, Above = 6, Aside = 16, Higher = 12, Calm = 3;  // metres; degrees; a second
   std::optional<Turning>& to = *turning;
   if (!to) return;
-  const bool isLeftAlone = Vector2{xDeg, yDeg} != before || Clock::Time() > to->until ||
-                           Distance(to->from, PlayerNetworkSetup::Instance->node().position()) > Walked;
+  const auto* own = PlayerNetworkSetup::Instance.Get();
+  const bool isLeftAlone = !own || Vector2{xDeg, yDeg} != before || Clock::Time() > to->until ||
+                           Distance(to->from, own->node().position()) > Walked;
   const Vector2 angles = AnglesTo(to->face), way{WrapDegrees(angles.x - xDeg), angles.y + Above - yDeg};
   to->turns |= std::abs(way.x) > Aside || std::abs(way.y) > Higher;
   if (isLeftAlone || !to->turns) return to.reset();

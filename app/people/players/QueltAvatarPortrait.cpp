@@ -43,7 +43,7 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // the same for the middle, and to the camera
   const Node* model = player ? player->model() : nullptr;
   const auto* animator = player ? player->node().Below<Animator>() : nullptr;
-  const Node* head = animator && animator->IsHuman() ? animator->Bone(HumanBone::Head) : nullptr;
+  const Node* head = QueltHumanoid::Head(animator);
   if (!model || !head) return nullptr;
   const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
   if (std::ranges::none_of(renderers, [](const Renderer* one) { return one->ActiveAndEnabled(); })) return nullptr;

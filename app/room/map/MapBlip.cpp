@@ -19,6 +19,7 @@ void MapBlip::OnDestroy() {
 }
 
 void MapBlip::AddPerson(Node& node, std::function<void(Node& mark, float size)> addFace) {
+  constexpr float Face = 0.12f;  // of the map's height
   MapBlip& blip = AddBlip(node);
   blip.sizeOnMap = Face;
   blip.addFace = std::move(addFace);

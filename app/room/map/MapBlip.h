@@ -7,7 +7,6 @@
 // Whoever has one is marked on the map of the room.
 class MapBlip final : public Component {
  public:
-  static constexpr float Face = 0.12f;
   Color color{1, 1, 1};
   float sizeOnMap = 0.065f;                             // as a share of the map's height, the same at every zoom
   std::function<void(Node& mark, float size)> addFace;  // none: it is a dot

@@ -5,7 +5,6 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/Picker.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
@@ -19,7 +18,6 @@ namespace {
 constexpr Color Plain{0.333f, 0.412f, 0.490f, 1}, Chosen{0.133f, 0.827f, 0.933f, 1}, Yes{0.204f, 0.827f, 0.600f, 1},
     No{0.984f, 0.749f, 0.141f, 1};
 constexpr double MostInFrame = 0.003;  // seconds, for new cards
-constexpr float Readable = 0.75f;      // zoom
 
 Color ColourOf(std::string_view port) {
   return port.empty() ? Plain : port == DialogueNode::Yes ? Yes : port == DialogueNode::No ? No : Chosen;
@@ -240,7 +238,7 @@ std::string DialogueMap::StepAt(Vector2 place) {
 
 void DialogueMap::Fit() {
   Layout::Update();
-  board_->Fit(Readable);
+  board_->Fit(ZoomBoard::Readable);
   ShowChosen();
 }
 

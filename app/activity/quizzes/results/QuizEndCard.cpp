@@ -98,8 +98,8 @@ void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   ::Label& figure = EndMoment::Figure(card, QuizVerdict::Score(result));
   if (comes) EndMoment::CountUp(figure);
   if (result.total > 0 && result.asked > 0) {
-    Wrapped(CreatorUI::Label(card, "quiz.end.percent", TextRole::Body, ColorRole::TextSecondary,
-                             {result.percent, result.right, result.asked}));
+    Wrapped(CreatorUI::Words(card, QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked}),
+                             TextRole::Body, ColorRole::TextSecondary));
   }
   DrawStatus(card.node(), attempt, result);
   if (held > 0 && !attempt.Stopped) {

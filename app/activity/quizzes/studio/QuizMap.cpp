@@ -153,8 +153,7 @@ void QuizMap::Show(bool on) {
 
 void QuizMap::Fit() {
   Layout::Update();
-  constexpr float Readable = 0.75f;
-  board_->Fit(Readable);
+  board_->Fit(ZoomBoard::Readable);
 }
 
 void QuizMap::Work() {

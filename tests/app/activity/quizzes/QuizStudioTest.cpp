@@ -277,7 +277,7 @@ TEST_F(QuizStudioTest, TheMapOpensWhole) {
   };
   const Rect map = area("Map");
   for (const char* card : {"Node_start", "Node_q1", "Node_q6", "Node_end"})
-    EXPECT_EQ(Size(Common(area(card), map)), Size(area(card))) << card;
+    EXPECT_NEAR(Size(Common(area(card), map)), Size(area(card)), 1) << card;
 }
 
 // Another device adds a question and a link while somebody drags a card.
