@@ -311,11 +311,13 @@ TEST_F(ControlsTest, AClickUsesItUnlessThatShowsItFromClose) {
     stage.ClickAt({seen.x, seen.y});
     stage.Run(1);
   };
+  int uses = 0;
+  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([&](auto&, const ItemUnit*) { ++uses; }));
   click();
-  EXPECT_TRUE(Until([] { return It().TimesUsed() == 1; }));
+  EXPECT_TRUE(Until([&] { return uses == 1; }));
   QueltRecords::Write(It().element(), "inspect", Json::object());
   click();
-  EXPECT_EQ(It().TimesUsed(), 1);
+  EXPECT_EQ(uses, 1);
 }
 
 TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {
