@@ -250,9 +250,8 @@ QueltTooltipTarget* QueltTooltipWatch::Under() {
       at.x > static_cast<float>(QueltScreen::Width()) || at.y > static_cast<float>(QueltScreen::Height())) {
     return nullptr;
   }
-  hits_.clear();
-  Hits::All(at, hits_);
-  for (Node* node = hits_.empty() ? nullptr : hits_.front().node.Get(); node; node = node->parent()) {
+  const Hit hit = Hits::First(at);
+  for (Node* node = hit.node.Get(); node; node = node->parent()) {
     auto* target = node->Get<QueltTooltipTarget>();
     if (target && target->ActiveAndEnabled()) return target;
   }

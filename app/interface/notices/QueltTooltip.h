@@ -67,7 +67,6 @@ class QueltTooltipWatch final : public Component {
 
  private:
   QueltTooltipTarget* Under();
-  std::vector<Hit> hits_;
   Ref<QueltTooltipTarget> resting_;
   float waited_ = 0;
   bool showing_ = false, pressed_ = false;

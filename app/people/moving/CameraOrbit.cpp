@@ -44,8 +44,9 @@ PerRun<std::vector<Ref<Node>>> characters;
 // How far it stands beside who sits before a wall, and how much room has to be missing behind them for that, in metres.
 constexpr float BesideSitter = 1.4f, MissingBehind = 0.5f;
 
-std::vector<Node*> Others() {
-  std::vector<Node*> others;
+const std::vector<Node*>& Others() {
+  static std::vector<Node*> others;  // its room serves the next frame
+  others.clear();
   for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
     if (one && !one->mine) others.push_back(&one->node());
   }
@@ -257,7 +258,11 @@ void CameraOrbit::StopDrag() {
 // ---- near and far
 
 bool CameraOrbit::WheelBelongsToInterface() { return !Cursor::Locked() && OverInterface(); }
-float CameraOrbit::Wheel() { return (*WheelTaken)() || WheelBelongsToInterface() ? 0 : Mouse::Wheel(); }
+
+float CameraOrbit::Wheel() {
+  const float turned = Mouse::Wheel();
+  return turned == 0 || (*WheelTaken)() || WheelBelongsToInterface() ? 0 : turned;
+}
 
 void CameraOrbit::Zoom() {
   float by = 0;

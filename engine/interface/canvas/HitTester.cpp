@@ -1,5 +1,7 @@
 #include "engine/interface/canvas/HitTester.h"
 
+#include <algorithm>
+
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/physics/Physics.h"
@@ -22,9 +24,11 @@ class RayView final : public View {
 struct Surface {
   Canvas* canvas;
   const View* view;
+  Ray ray;  // from there through the pixel
   float rank;
   int order;
   float distance;
+  size_t turn;
 };
 
 class Search {
@@ -35,33 +39,38 @@ class Search {
   void Run() {
     static std::vector<Surface> surfaces;
     surfaces.clear();
+    const View* from = nullptr;  // most of those in the world have the same view
+    Ray ray = RayFrom(from);
     for (Canvas* canvas : Canvas::Sorted()) {
       const View* own = canvas->view();
       if (ray_ && canvas->Root().kind() == Canvas::Kind::Overlay) continue;
       const View* view = ray_ ? ray_ : own;
-      surfaces.push_back({canvas, view, own ? own->Rank() : std::numeric_limits<float>::max(), canvas->order(),
-                          Distance(*canvas, view)});
+      if (view != from) ray = RayFrom(from = view);
+      const float distance = view ? Distance(*canvas, ray) : 0;
+      if (!(distance >= 0)) continue;
+      surfaces.push_back({canvas, view, ray, own ? own->Rank() : std::numeric_limits<float>::max(), canvas->order(),
+                          distance, surfaces.size()});
     }
     // They come in the order of drawing, but for the cameras that draw them and for how far away they are.
-    auto before = [](const Surface& a, const Surface& b) {
+    std::ranges::sort(surfaces, [](const Surface& a, const Surface& b) {
       if (a.rank != b.rank) return a.rank < b.rank;
       if (a.order != b.order) return a.order < b.order;
-      return a.distance > b.distance;
-    };
-    for (size_t i = 1; i < surfaces.size(); ++i) {
-      for (size_t j = i; j > 0 && before(surfaces[j], surfaces[j - 1]); --j) std::swap(surfaces[j], surfaces[j - 1]);
-    }
+      return a.distance != b.distance ? a.distance > b.distance : a.turn < b.turn;
+    });
     for (size_t i = surfaces.size(); i-- > 0;) {
-      if (surfaces[i].distance >= 0 && Test(*surfaces[i].canvas, surfaces[i])) return;
+      if (Test(*surfaces[i].canvas, surfaces[i])) return;
     }
   }
 
  private:
+  // Over the screen there is no depth: the ray begins far in front.
+  Ray RayFrom(const View* view) const {
+    return view ? view->Through(pixel_) : Ray{{pixel_.x, pixel_.y, -1e5f}, Forward};
+  }
+
   // Below 0: not met at all.
-  float Distance(Canvas& canvas, const View* view) const {
-    if (!view) return 0;
+  static float Distance(const Canvas& canvas, const Ray& ray) {
     const Matrix4& world = canvas.node().world();
-    Ray ray = view->Through(pixel_);
     Vector3 normal = world.Direction(Forward).Unit();
     float slope = Dot(normal, ray.direction);
     return slope == 0 ? -1 : Dot(normal, world.place() - ray.origin) / slope;
@@ -72,10 +81,10 @@ class Search {
       HitTester* tester = component->ActiveAndEnabled() ? As<HitTester>(*component) : nullptr;
       if (!tester || tester->ForRays() != (ray_ != nullptr)) continue;
       if (!surface.view) return tester;
-      Ray ray = surface.view->Through(pixel_);
-      if (!tester->fromBehind && Dot(canvas.node().world().Direction(Forward), ray.direction) <= 0) continue;
+      if (!tester->fromBehind && Dot(canvas.node().world().Direction(Forward), surface.ray.direction) <= 0) continue;
       Physics::Hit thing;
-      if (tester->blockedBy && Physics::Cast(ray, thing, surface.distance, {.layers = tester->blockedBy})) continue;
+      if (tester->blockedBy && Physics::Cast(surface.ray, thing, surface.distance, {.layers = tester->blockedBy}))
+        continue;
       return tester;
     }
     return nullptr;
@@ -92,7 +101,7 @@ class Search {
       }
       const Visual& visual = *parts[i].visual;
       if (!tester || !visual.pointerTarget) continue;
-      auto point = visual.box().PointAt(pixel_, surface.view);
+      auto point = visual.box().PointAt(surface.ray);
       if (!point || !visual.Hit(*point) || !Reachable(visual.node(), surface.view)) continue;
       hits_.push_back(
           {visual.node(), tester, pixel_, visual.node().world().Point({point->x, point->y, 0}), surface.distance});
