@@ -9,25 +9,54 @@
 #include "base/AlongGround.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Node.h"
 
+namespace {
+
+// From their feet to above their heads, in pixels; each label asks for the same ones.
+struct Standing {
+  int64_t frame = -1;
+  std::vector<Vector3> feet;
+  struct Seen {
+    float middle, low, high;
+  };
+  std::vector<Seen> seen;
+};
+PerRun<Standing> standing;
+
+constexpr float Tall = 1.8f;  // metres
+
+const std::vector<Standing::Seen>& PeopleInView(const Camera& camera) {
+  Standing& now = standing;
+  if (std::exchange(now.frame, Clock::Frame()) == Clock::Frame()) return now.seen;
+  now.feet.clear();
+  now.seen.clear();
+  LabelSpot::People.Get()(now.feet);
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();  // one's own back is also in sight
+  if (me && me->model() && !OwnBodyFade::Fades(me->node())) now.feet.push_back(me->model()->position());
+  for (const Vector3& feet : now.feet) {
+    const Vector3 low = camera.ToScreen(feet), high = camera.ToScreen(feet + Up * Tall);
+    if (low.z > 0 && high.z > 0) now.seen.push_back({low.x, low.y, high.y});
+  }
+  return now.seen;
+}
+
+}  // namespace
+
 bool LabelSpot::HidesSomebody(Vector3 label, float width) const {
-  constexpr float Shoulders = 0.25f, Clear = 0.15f, Tall = 1.8f;  // metres
+  constexpr float Shoulders = 0.25f, Clear = 0.15f;  // metres
   const Camera* camera = QueltViewer::Camera();
   if (!camera || DeviceManager::IsHeadset()) return false;
+  const std::vector<Standing::Seen>& people = PeopleInView(*camera);
+  if (people.empty()) return false;
   const Vector3 seen = camera->ToScreen(label);
   if (seen.z <= 0) return false;
-  std::vector<Vector3> people;
-  People.Get()(people);
-  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();  // one's own back is also in sight
-  if (me && me->model() && !OwnBodyFade::Fades(me->node())) people.push_back(me->model()->position());
-  return std::ranges::any_of(people, [&](Vector3 feet) {
-    const Vector3 low = camera->ToScreen(feet), high = camera->ToScreen(feet + Up * Tall);
-    if (low.z <= 0 || high.z <= 0 || seen.y < low.y || seen.y > high.y) return false;
+  const float half = std::abs(camera->ToScreen(label + camera->node().rotation() * Right * (width / 2)).x - seen.x);
+  return std::ranges::any_of(people, [&](const Standing::Seen& one) {
     // It doesn't jump to and fro while they move a little.
-    const float reach = (high.y - low.y) / Tall * (Shoulders + (above_ ? Clear : 0));
-    const float half = std::abs(camera->ToScreen(label + camera->node().rotation() * Right * (width / 2)).x - seen.x);
-    return std::abs(low.x - seen.x) < half + reach;
+    const float reach = (one.high - one.low) / Tall * (Shoulders + (above_ ? Clear : 0));
+    return seen.y >= one.low && seen.y <= one.high && std::abs(one.middle - seen.x) < half + reach;
   });
 }
 

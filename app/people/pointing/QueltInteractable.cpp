@@ -124,11 +124,13 @@ bool QueltInteractable::Wants() {
     now.nextSight = 0;
     return false;
   }
+  const bool looks = Clock::RealTime() >= now.nextSight;
+  if (!looks && !now.inSight && !first && !aimed) return false;  // whether it may be offered matters once it is seen
   if (const bool may = Allowed() && Presence::Of(Target()) == Presence::Here; !may || first || aimed) {
     now.nextSight = 0;
     return may;
   }
-  if (Clock::RealTime() >= now.nextSight) {
+  if (looks) {
     now.nextSight = Clock::RealTime() + SightSeconds * Random::Shared().Between(0.75f, 1.25f);  // not all in one frame
     now.inSight = QueltSight::Noticed(&Target(), Area(), sightIgnore.Get());
   }
