@@ -194,7 +194,7 @@ Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* ne
 bool QueltSoloBadge::Alone() {
   SceneData* chosen = SceneData::instance.Get();
   JoinedRoom* room = Multiplayer::Client().room();
-  return chosen && Text::ContainsIgnoringCase(chosen->modeName, "train") && !(room && room->players.size() > 1);
+  return chosen && !(room && room->players.size() > 1) && Text::ContainsIgnoringCase(chosen->modeName, "train");
 }
 
 QueltSoloBadge& QueltSoloBadge::Build(Node& parent) {

@@ -81,14 +81,18 @@ void Mover::Move(Vector3 way) {
     if (!known) touched_->push_back(hit.collider);
   }
   if (!bumped.Heard()) return;
-  std::vector<Walk::Hit> told(hits.begin(), hits.end());  // a handler may move it again
-  std::vector<Ref<Collider>> whom(told.size());
-  for (size_t i = 0; i < told.size(); ++i) whom[i] = told[i].collider;
-  for (size_t i = 0; i < told.size(); ++i) {
-    Collider* collider = whom[i].Get();
-    if (!collider || Ended()) continue;
-    bumped({*collider, collider->body(), told[i].point, told[i].normal, told[i].direction, told[i].length});
+  struct Told {
+    Walk::Hit hit;
+    Ref<Collider> whom;
+  };
+  static std::vector<Told> room;
+  std::vector<Told> told = std::move(room);  // a handler may move it again
+  for (const Walk::Hit& hit : hits) told.push_back({hit, Ref<Collider>(hit.collider)});
+  for (const auto& [hit, whom] : told) {
+    if (whom && !Ended()) bumped({*whom, whom->body(), hit.point, hit.normal, hit.direction, hit.length});
   }
+  told.clear();
+  room = std::move(told);
 }
 
 void Mover::FindContacts() {

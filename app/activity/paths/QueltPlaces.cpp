@@ -105,7 +105,10 @@ void QueltPlaces::Boot() {
                   .icon = "location_on",
                   .label = "paths.places.title",
                   .press = &QueltPlaces::Open,
-                  .shown = [] { return !EditMode::IsOn() && !QueltPoints::TeleportList().empty(); }});
+                  .shown = [] {
+                    const auto offered = [](const QueltPoint* point) { return point->block().teleport; };
+                    return !EditMode::IsOn() && std::ranges::any_of(QueltPoint::Present(), offered);
+                  }});
   // Scripts that take people to a point let them look the way it looks.
   TeleportPlayer::placed->Add([](Node& thing) {
     const auto* point = thing.Get<QueltPoint>();

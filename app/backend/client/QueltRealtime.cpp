@@ -9,9 +9,10 @@
 
 namespace Quelt::Realtime {
 
-std::string QueltRealtime::SignedIn() {
+const std::string& QueltRealtime::SignedIn() {
+  static const std::string nobody;
   const UserData* user = UserData::Instance.Get();
-  return user && user->isLoggedIn ? user->token : "";
+  return user && user->isLoggedIn ? user->token : nobody;
 }
 
 void QueltRealtime::OnCreate() {
@@ -23,7 +24,7 @@ void QueltRealtime::OnCreate() {
 void QueltRealtime::OnFrame() {
   const double now = Clock::RealTime(), before = std::exchange(lastFrame_, now);
   if (const Own<WebChannel> channel = channel_) channel->Pump();
-  if (const std::string key = SignedIn(); key != key_) {
+  if (const std::string& key = SignedIn(); key != key_) {
     key_ = key;
     Drop();
     attempt_ = 0;

@@ -26,7 +26,7 @@ class QueltRealtime final : public Component {
   static RealtimeState State() { return Instance ? Instance->state_ : RealtimeState::Offline; }
   static bool IsOnline() { return State() == RealtimeState::Online; }
   static int UserId() { return Instance ? Instance->userId_ : 0; }  // the account's; 0 while it isn't online
-  static std::string SignedIn();                                    // the key of who is signed in, or nothing
+  static const std::string& SignedIn();                             // the key of who is signed in, or nothing
 
   template <class T, class Listener>
   static void On(std::string event, Listener* listener, void (Listener::*handler)(const T&)) {

@@ -330,14 +330,15 @@ ScreenPlaces::Span ScreenPlaces::BetweenBars() {
   const float unit = places.node().Get<Canvas>()->Scale(), width = places.node().Get<Box>()->width(),
               middle = Screen::Size().y - BarsMiddle * unit;
   Span free{BesideBars, width - BesideBars};
-  ScreenPieces::Each(ScreenRank::Panel, [&](const Rect& bar) {
+  const auto leave = [&](const Rect& bar) {
     if (bar.y > middle || bar.top() < middle) return;
     if (bar.center().x / unit < width / 2) {
       free.from = std::max(free.from, bar.right() / unit + BesideBars);
     } else {
       free.to = std::min(free.to, bar.x / unit - BesideBars);
     }
-  });
+  };
+  ScreenPieces::Each(ScreenRank::Panel, std::ref(leave));  // asked in each frame: nothing is copied
   return free;
 }
 

@@ -84,12 +84,14 @@ void QueltMcpLink::KeepAlive(double now) {
 void QueltMcpLink::TellPresence() {
   const int scene = CurrentRoom().scene;
   const SceneData* data = SceneData::instance.Get();
-  const std::string title = scene > 0 && data ? data->sceneName : "";
-  const std::string key = Text::Join({AgentStatus::Device(), AgentStatus::Platform, std::to_string(scene), title}, "|");
-  if (key == sentPresence_) return;
-  sentPresence_ = key;
+  const std::string_view title = scene > 0 && data ? std::string_view(data->sceneName) : std::string_view();
+  const std::string device = AgentStatus::Device();
+  if (sentPresence_ && sentPresence_->scene == scene && sentPresence_->title == title &&
+      sentPresence_->device == device)
+    return;
+  sentPresence_ = Presence{device, std::string(title), scene};
   Send({{"type", "presence"},
-        {"device", AgentStatus::Device()},
+        {"device", device},
         {"platform", AgentStatus::Platform},
         {"scene", std::to_string(scene)},
         {"title", title},
@@ -180,7 +182,7 @@ void QueltMcpLink::OnMessage(const std::string& text) {
     online_ = true;
     attempt_ = 0;
     lastPing_ = now;
-    sentPresence_.clear();
+    sentPresence_.reset();
   } else if (type == "hello") {
     OnHello(message);
   } else if (type == "ops") {
@@ -231,7 +233,7 @@ void QueltMcpLink::Release() {
   channel_ = nullptr;
   online_ = waitingForHello_ = canStop_ = false;
   sentRoom_.clear();
-  sentPresence_.clear();
+  sentPresence_.reset();
   applier_->Reset();
   (*AgentActivity)(false, "");
 }

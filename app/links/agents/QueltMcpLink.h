@@ -60,7 +60,12 @@ class QueltMcpLink final : public Component {
   Own<WebChannel> channel_;
   Own<QueltMcpApplier> applier_;
   bool online_ = false, waitingForHello_ = false, canStop_ = false, stopped_ = false, sentMaster_ = false;
-  std::string sentRoom_, refusedRoom_, sentToken_, sentPresence_;
+  std::string sentRoom_, refusedRoom_, sentToken_;
+  struct Presence {
+    std::string device, title;
+    int scene;
+  };
+  std::optional<Presence> sentPresence_;
   int attempt_ = 0;
   double nextAttempt_ = 0, lastHeard_ = 0, lastPing_ = 0;
 };

@@ -36,8 +36,8 @@ void QueltSpawnPlaceholder::Hide(Node& element) {
 }
 
 bool QueltSpawnPlaceholder::Waits(const Node& element) {
-  const auto* shown = element.Get<QueltSpawnPlaceholder>();
-  return shown && !shown->isMissing_;
+  return std::ranges::any_of(
+      Present(), [&](const QueltSpawnPlaceholder* one) { return &one->node() == &element && !one->isMissing_; });
 }
 
 // An element that only has room for something, such as a frame without its picture, draws nothing.

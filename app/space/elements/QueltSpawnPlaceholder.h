@@ -1,9 +1,10 @@
 #pragma once
 #include "app/space/nodes/ElementText.h"
+#include "engine/scene/Listed.h"
 
 // Stands where an element will be until something of it is seen: a cube that turns, with how much of its file has
 // arrived.
-class QueltSpawnPlaceholder final : public Component {
+class QueltSpawnPlaceholder final : public Listed<QueltSpawnPlaceholder> {
  public:
   static constexpr const char* ShaderPath = "QUELT/Editing/QueltSpawnMarker";
   static constexpr float Metres = 0.32f, Lift = 0.16f, Turn = 48;  // degrees a second

@@ -30,15 +30,18 @@ void QueltSocialRunner::OnFocus(bool focused) {
 
 void QueltSocialRunner::OnFrame() {
   const double now = Clock::RealTime();
-  const std::string key = *LogoutManager::SigningOut ? "" : QueltRealtime::SignedIn();
-  const std::string before = std::exchange(key_, key);
-  if (key.empty() != before.empty()) {  // a new key of the same sign-in changes nothing
+  const bool before = SignedIn();
+  if (*LogoutManager::SigningOut)
+    key_.clear();
+  else
+    key_ = QueltRealtime::SignedIn();
+  if (SignedIn() != before) {  // a new key of the same sign-in changes nothing
     ++session_;
     nextRead_ = now + FirstRead;
     lastRead_ = -999;
     (*SignedInChanged)();
   }
-  if (key.empty()) return;
+  if (!SignedIn()) return;
   if (now >= nextRead_) {
     if (QueltRealtime::IsOnline() && lastRead_ > 0)
       nextRead_ = now + WhileOffline;  // what happens is told
