@@ -35,8 +35,8 @@ int main(int count, char** values) {
                    .skin = Color::Hex(0xA8714A),
                    .hairColor = Color::Hex(0x1F1612),
                    .shirt = Color::Hex(0x36415A)};
-  std::vector<std::future<bool>> visitors;  // whom people can choose to look like
-  for (uint32_t number : {3, 4, 5, 8, 12, 15, 16, 21, 73}) {
+  std::vector<std::future<bool>> visitors;  // whom people can choose to look like, and characters in ready-made spaces
+  for (uint32_t number : {3, 4, 5, 6, 8, 12, 15, 16, 19, 21, 22, 73}) {
     visitors.push_back(std::async(std::launch::async, [&folder, number] {
       return Samples::SavePerson(folder + "visitor-" + std::to_string(number), PersonLook::Number(number));
     }));

@@ -13,6 +13,7 @@
 #include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/Workers.h"
+#include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "base/data/Hash.h"
 #include "content/people/PersonModel.h"
@@ -111,6 +112,10 @@ Task<std::string> QueltAvatarLoader::ReadBytes(std::string link) {
   if (IsOwn(link)) {
     int number = std::atoi(link.substr(std::min(link.size(), QueltAvatarDefaults::AvatarUrl.size() + 1)).c_str());
     co_return co_await Workers::Run([number] {
+      // The build has made those whom one meets often: that takes a third of a second for each.
+      const std::string name = number > 0 ? "visitor-" + std::to_string(number) : "template";
+      if (std::optional<std::string> made = Files::Read(Assets::Made("samples/" + name + ".glb")); made && IsGlb(*made))
+        return std::move(*made);
       std::vector<uint8_t> file =
           PersonModel(number > 0 ? PersonLook::Number(static_cast<uint32_t>(number)) : PersonLook{}).Glb();
       return std::string(file.begin(), file.end());
