@@ -114,8 +114,10 @@ void Picture::Shoot(const std::string& file) {
   if (!wanted.onlyWords) Frames::Picture().SavePng(path);
 }
 
+// A phone keeps its shape, also among the pictures of desktops.
 void Picture::SetSize(Vector2 size) {
-  Screen::Set(wanted.size.value_or(size));
+  const bool isPhone = size.x > 2 * size.y;
+  Screen::Set(isPhone && !wanted.phone ? size : wanted.size.value_or(size));
   Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
 }
 

@@ -22,7 +22,6 @@
 
 namespace Edges {
 
-constexpr float PictureMet = 5;                         // of signs, which have air around them
 constexpr float Met = 2, Apart = 24, FieldsApart = 40;  // dots: below, edges meet; above, they belong to two columns
 
 enum Side : uint8_t { Left, Right };
@@ -242,6 +241,28 @@ class Finder {
     });
   }
 
+  // The heads of columns stand above the words of the rows, which lie on plates.
+  static void FindLabels(const Node& node, std::vector<float>& begins) {
+    const auto* label = node.active() ? node.Get<Label>() : nullptr;
+    if (label && !label->text().empty()) begins.push_back(PixelArea(node, VisualArea(*label)).x);
+    for (const Node* child : node.children()) {
+      if (child->active()) FindLabels(*child, begins);
+    }
+  }
+  static bool IsHeadOf(const Node& head, const Node& row) {
+    if (!head.Get<RowLayout>() || head.Get<Image>() || !row.Get<RowLayout>()) return false;
+    std::vector<float> names, words;
+    FindLabels(head, names);
+    FindLabels(row, words);
+    return names.size() > 1 && std::ranges::all_of(names, [&](float name) {
+             return std::ranges::any_of(words, [&](float word) { return std::abs(word - name) <= Met; });
+           });
+  }
+  static bool IsHead(const Parts& parts, const Node& part) {
+    return std::ranges::any_of(parts,
+                               [&](const auto& one) { return one.first != &part && IsHeadOf(part, *one.first); });
+  }
+
   // Rows of tabs may lie on one plate that stands beside them in the tree: it is what people see.
   static Parts OnGrounds(Parts parts) {
     const Parts grounds = parts;
@@ -267,11 +288,12 @@ class Finder {
           if (i == j || !Above(a.area, b.area) || Ignored(*parts[i].first) || Ignored(*parts[j].first)) continue;
           const Edge &x = a.sides[side], &y = b.sides[side];
           const float apart = std::abs(x.at - y.at);
-          const float met = IsPicture(*x.who) || IsPicture(*y.who) ? PictureMet : Met;
+          const float met = std::max({Met, AirOf(*x.who), AirOf(*y.who)});
           if (apart <= met || apart >= Apart || AtEdge(panel, x, side) || AtEdge(panel, y, side) ||
               !Meant(x, *parts[i].first, side) || !Meant(y, *parts[j].first, side) || !First(parts, a, side) ||
               !First(parts, b, side) || AreOneKind(*x.who, *y.who, side) || InOneMiddle(a, b))
             continue;
+          if (IsHead(parts, *parts[i].first) || IsHead(parts, *parts[j].first)) continue;
           if (told.insert(static_cast<int>(std::min(x.at, y.at) * 10000 + std::max(x.at, y.at))).second)
             Say(side == Left ? "left" : "right", x, y, node);
         }
@@ -279,14 +301,26 @@ class Finder {
     }
   }
 
-  static bool IsPicture(const Node& node) {
+  // Signs have air around them in their own pictures.
+  static float AirOf(const Node& node) {
+    constexpr float Share = 0.25f, Usual = 5, LargestSign = 40;
     const auto* image = node.Get<Image>();
-    return image && image->mode() == Image::Mode::Whole;
+    if (!image || image->mode() != Image::Mode::Whole) return 0;
+    const float size = PixelArea(node, image->box().rect()).height;
+    return size > LargestSign ? Usual : std::max(Usual, Share * size);
   }
 
-  // A line may part a whole panel.
-  static bool AtEdge(const Node* panel, const Edge& edge, Side side) {
-    return panel && std::abs(EdgeOf(PixelArea(*panel, panel->Get<Box>()->rect()), side) - edge.at) <= Met;
+  // A line may part a whole panel, and a plate may fill it, up to the next panel beside it.
+  bool AtEdge(const Node* panel, const Edge& edge, Side side) const {
+    if (panel && std::abs(EdgeOf(PixelArea(*panel, panel->Get<Box>()->rect()), side) - edge.at) <= Met) return true;
+    const Rect own = PixelArea(*edge.who, edge.who->Get<Box>()->rect());
+    return std::ranges::any_of(visuals_, [&](const auto& one) {
+      const auto* plate = dynamic_cast<const Image*>(one.second);
+      if (!plate || plate->mode() != Image::Mode::Sliced || plate->color().a < 0.9f) return false;
+      const Rect beside = PixelArea(*one.first, plate->box().rect());
+      return std::abs(EdgeOf(beside, side == Left ? Right : Left) - edge.at) <= Met && beside.y <= own.y + Met &&
+             beside.top() >= own.top() - Met;
+    });
   }
 
   // Such as lines of centred words, or the signs of a rail and the lines between them.

@@ -8,6 +8,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/widgets/InLine.h"
 #include "base/ById.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -90,13 +91,18 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   Picture(page, clue.picture, PictureHigh);
   Words(page, clue.text, TextRole::Body, ColorRole::TextSecondary);
 
-  if (!clue.links.empty()) CreatorUI::Overline(page, "kit.detail.linked");
-  for (const std::string& id : clue.links) {
-    const NoteClue* linked = QueltKit::Book().Clue(id);
-    if (!linked) continue;
-    LeftAligned(CreatorUI::Button(page, "", ButtonVariant::Ghost, "link", {this, [this, id] { Select("clue:" + id); }},
-                                  ControlSize::Small),
-                linked->title);
+  if (!clue.links.empty()) {
+    constexpr float Inset = 8;
+    Box& links = CreatorUI::Column(page, "Links", 4);
+    CreatorUI::Overline(links, "kit.detail.linked");
+    for (const std::string& id : clue.links) {
+      const NoteClue* linked = QueltKit::Book().Clue(id);
+      if (!linked) continue;
+      LeftAligned(CreatorUI::Button(links, "", ButtonVariant::Ghost, "link",
+                                    {this, [this, id] { Select("clue:" + id); }}, ControlSize::Small),
+                  linked->title);
+    }
+    UI::RowsInLine(links.node(), Inset);
   }
 
   Factory::Divider(page);

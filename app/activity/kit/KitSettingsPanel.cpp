@@ -250,7 +250,7 @@ void KitSettingsPanel::BuildClue(Node& page, const ClueDef& clue) {
                         ControlSize::Small);
   CreatorUI::IconButton(row, "Delete", "delete", "kit.settings.clue.delete.tip", {this, remove}, ControlSize::Small);
   if (!open) return;
-  Box& editor = CreatorUI::Column(page, "ClueEditor", 8, {16, 0, 0, 4});
+  Box& editor = CreatorUI::Column(page, "ClueEditor", 8, {0, 0, 0, 4});
   ClueEditor::Build(
       editor,
       {.now = clue,

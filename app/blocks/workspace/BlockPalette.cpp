@@ -77,6 +77,7 @@ BlockPalette& BlockPalette::Build(Node& editor) {
     QueltButton& first = CreatorUI::Button(node, lead->labelKey, ButtonVariant::Secondary, lead->icon, lead->press,
                                            ControlSize::Small, lead->tipKey);
     first.node().name = lead->labelKey;
+    Factory::FillWidth(first);
     const float height = std::max(36.0f, EditorParts::PressHeight());
     first.node()
         .Need<Box>()

@@ -35,7 +35,7 @@ namespace {
 
 constexpr int ResultsOrder = 29005, DetailOrder = 29007;
 constexpr size_t MostBars = 8, MostVersions = 12;
-constexpr std::array<float, 6> Widths{2.2f, 1.0f, 1.4f, 0.8f, 0.8f, 1.1f};  // of the columns of people
+constexpr std::array<float, 6> Widths{1.9f, 1.5f, 1.5f, 0.7f, 0.7f, 1.0f};  // of the columns of people
 
 std::string FileNameOf(const std::string& name) {
   std::string safe;
