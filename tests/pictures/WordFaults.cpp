@@ -52,6 +52,9 @@ float SmallestHere() {
   return QueltPhoneSize::LeastLetters * (QueltPhoneSize::IsPhone() ? 0.99f : 0.5f);
 }
 
+// What became a phone on its way has some letters of a desktop still. A real one has been a phone from the start.
+bool BeganAsPhone() { return DeviceManager::Ordered == DeviceManager::MOBILE; }
+
 float Size(const Rect& area) { return area.width * area.height; }
 
 // The texts that only the other language has.
@@ -226,14 +229,13 @@ class Finder {
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();
     if (!flat) {
-      if (DeviceManager::IsMobile() && KeepsItsSize(label) && SeenSize(label) < SmallestHere())
-        Say("small", label.text());
+      if (BeganAsPhone() && KeepsItsSize(label) && SeenSize(label) < SmallestHere()) Say("small", label.text());
       return (cut ? cut_ : whole_).push_back(label.text());
     }
     std::string faults;
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
-    if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
+    if (BeganAsPhone() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());
@@ -286,7 +288,7 @@ std::string WordFaults() {
   const Node* gallery = Scenes::Find("Gallery");
   if ((gallery && gallery->Get<Quelt::UI::Gallery>()) || Scenes::Find("Samples")) return {};
   Finder finder;
-  if (DeviceManager::IsMobile()) finder.found = SmallBlocks(SmallestHere());
+  if (BeganAsPhone()) finder.found = SmallBlocks(SmallestHere());
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);

@@ -117,6 +117,7 @@ void ZoomBoard::ZoomTo(float zoom, Vector2 pixel) {
   Vector2 from = *point - Vector2{area.x, area.top()};
   Vector2 there = (from - content->anchoredPosition()) * (1 / zoom_);
   zoom_ = zoom;
+  fitted_.reset();
   content->node().SetLocalScale(One * zoom);
   content->SetAnchoredPosition(from - there * zoom);
   Pan({});
@@ -157,7 +158,7 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 60;
-  constexpr float OnTablets = 0.75f;  // fingers need it nearly in full size
+  constexpr float OnTablets = 0.88f;  // below, small print can't be read
   const float onPhones = cards ? CardsOnPhones : 1;
   if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : OnTablets);
   const float whole = all.width <= 0 ? 1

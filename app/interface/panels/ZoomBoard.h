@@ -31,9 +31,10 @@ class ZoomBoard final : public Component,
   Event<> grabbed;  // a drag of the surface begins
 
   float zoom() const { return zoom_; }
-  void ZoomTo(float zoom, Vector2 pixel);   // what is seen there stays there
-  void ZoomBy(float factor);                // around the middle
-  void Glide(float factor, Vector2 pixel);  // zooms smoothly
+  bool IsFitted() const { return fitted_.has_value(); }  // nobody has moved it or changed its zoom
+  void ZoomTo(float zoom, Vector2 pixel);                // what is seen there stays there
+  void ZoomBy(float factor);                             // around the middle
+  void Glide(float factor, Vector2 pixel);               // zooms smoothly
   // All of it, or its beginning; never smaller than that. A board with cards stays so until somebody moves it.
   void Fit(float least = 0.4f);
   static constexpr float Readable = 0.75f;  // cards with small print aren't smaller at first

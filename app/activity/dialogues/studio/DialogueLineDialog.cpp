@@ -90,7 +90,7 @@ void DialogueLineDialog::Fill() {
 void DialogueLineDialog::Voice(Node& page, const DialogueLine& line, const std::string& language) {
   Box& card = CreatorUI::Card(page, "Voice_" + language, ColorRole::SurfaceSunken, 12, 12, 6);
   Box& head = CreatorUI::Row(card, "Head", 10, 30);
-  Factory::Size(CreatorUI::Label(head, "characters.lang." + language, TextRole::BodyStrong), 90, 22, 0);
+  Factory::Size(CreatorUI::Label(head, "dialogues.line.voice." + language, TextRole::BodyStrong), 110, 22, 0);
   if (VoiceHost::Has(&line, language)) {
     const auto seconds = line.seconds.find(language);
     CreatorUI::Words(head, VoiceHost::Clock(seconds == line.seconds.end() ? 0 : seconds->second), TextRole::BodySmall,
