@@ -192,6 +192,51 @@ class FootOnScreen final : public Component {
   }
 };
 
+// A window that opens over another one takes its place, and an arrow leads back: one sees one at a time. What fills the
+// screen stays behind them.
+class OneAtATime final : public Component {
+ public:
+  Ref<CreatorModal> modal;
+  bool fillsScreen = false;
+  void OnEnable() override {
+    UI::QueltHoldsFocus::Changed->Listen(this, &OneAtATime::Arrange);
+    all_->push_back(this);
+  }
+  void OnDisable() override {
+    UI::QueltHoldsFocus::Changed->Stop(this, &OneAtATime::Arrange);
+    std::erase(*all_, this);
+  }
+
+ private:
+  int Place() const { return node().Above<UI::QueltHoldsFocus>()->Place(); }
+  void Arrange() {
+    const int own = Place();
+    if (own < 0 || fillsScreen) return;
+    bool covered = false;
+    const OneAtATime* below = nullptr;
+    for (const OneAtATime* one : *all_) {
+      const int place = one->Place();
+      covered = covered || place > own;
+      if (place >= 0 && place < own && (!below || place > below->Place())) below = one;
+    }
+    node().Get<Box>()->SetOffstage(covered);
+    const bool leadsBack = below && !below->fillsScreen;
+    if (std::exchange(leadsBack_, leadsBack) != leadsBack) AddClose(leadsBack);
+  }
+  // It is made anew, as its sign stands in line with the other edge.
+  void AddClose(bool leadsBack) {
+    const bool shown = modal->close->node().active();
+    DestroyNow(modal->close->node());
+    modal->close =
+        CreatorUI::IconButton(*modal->head, "Close", leadsBack ? "arrow_back" : "close",
+                              leadsBack ? "common.back" : "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
+    modal->close->node().SetActive(shown);
+    if (leadsBack) modal->close->node().SetIndex(0);
+  }
+  static inline PerRun<std::vector<OneAtATime*>> all_;
+  bool leadsBack_ = false;
+};
+
 void Finish(CreatorModal& modal) {
   all->emplace_back(modal);
   modal.canvas->node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal; });
@@ -204,6 +249,7 @@ Own<CreatorModal> CreatorUI::MakeWindow(std::string name, int order) {
   Own<CreatorModal> modal = OnCanvas(std::move(name), order);
   Box& card = Factory::Panel(*modal->canvas, "Card", ColorRole::Background, 0).box().Fill();
   card.node().Add<UI::QueltAppear>();
+  card.node().Add<OneAtATime>([](OneAtATime& one) { one.fillsScreen = true; });
   modal->card = card;
   Finish(*modal);
   return modal;
@@ -240,6 +286,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft).SetTags(false);
   modal->close = IconButton(head, "Close", "close", "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
   modal->head = head;
+  card.node().Add<OneAtATime>([&](OneAtATime& one) { one.modal = *modal; });
 
   if (height > 0) {
     List list = Scroll(card, "Body");
