@@ -84,6 +84,8 @@ void KitDocuments::OnCreate() {
                                        -1, false, 44);
   CreatorUI::FieldBoxOf(search).name = "Search";
   ShowItSearches(search);
+  search_ = search;
+  CreatorUI::OfferSearch(search, 0);  // until it is known how much there is
   const CreatorUI::List list = CreatorUI::Scroll(node(), "Docs");
   Factory::Size(list.view, -1, -1, 1, 1);
   list.content.node().Get<ColumnLayout>()->SetSpacing(10).SetPadding({0, 0, 4, 12});
@@ -139,7 +141,23 @@ Task<KitDocuments::Found> KitDocuments::Read() {
     }
     if (!shelf.documents.empty()) shelves.push_back(std::move(shelf));
   }
+  for (const Shelf& shelf : shelves) {
+    for (const Listed& one : shelf.documents) {
+      if (!CreatorUI::IsLong(found.texts)) found.texts += co_await TextsIn(one.reference);
+    }
+  }
   co_return found;
+}
+
+// A few sheets may hold much to read, and a PDF does.
+Task<size_t> KitDocuments::TextsIn(std::string reference) {
+  constexpr size_t Many = 100;
+  const std::string sheet = DocRef::SheetId(reference);
+  if (sheet.empty()) co_return Many;
+  const QueltDocs::Store::Typed found = co_await QueltDocs::Library().Resolve(sheet);
+  if (!found) co_return 0;
+  co_return static_cast<size_t>(
+      std::ranges::count_if(found->blocks, [](const SheetBlock& block) { return block.t != SheetBlock::Heading; }));
 }
 
 // While the line is down. What is there stays as it is until there is more.
@@ -163,6 +181,7 @@ Task<> KitDocuments::Browse() {
   std::vector<Shelf>& shelves = found.shelves;
   if (!found.whole) AskLater();
   const Vector2 place = view_->position();
+  CreatorUI::OfferSearch(*search_, found.texts);
   CreatorUI::Clear(*results_);
   if (shelves.empty() && !found.whole) {
     CreatorUI::EmptyState(*results_, "cloud_off", "docs.kit.none", "list.offline.line", 240);
@@ -210,6 +229,7 @@ void KitDocuments::Filters(const std::vector<Shelf>& shelves) {
   }
   if (!std::ranges::count(chapters, looking->chapter)) looking->chapter.clear();
   const auto inChapter = [&](const Listed& one) { return looking->chapter.empty() || one.chapter == looking->chapter; };
+  if (!CreatorUI::IsLong(all.size()) && looking->show == All && looking->chapter.empty()) return;
   const auto total = std::ranges::count_if(all, inChapter);
   const auto read =
       std::ranges::count_if(all, [&](const Listed& one) { return inChapter(one) && IsRead(one.reference); });

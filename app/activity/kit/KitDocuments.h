@@ -29,6 +29,7 @@ class KitDocuments final : public Component {
   struct Found {
     std::vector<Shelf> shelves;
     bool whole = true;  // all bases could be read
+    size_t texts = 0;   // to search: counted until they are many
   };
   void Refresh();
   Task<> Browse();
@@ -37,10 +38,12 @@ class KitDocuments final : public Component {
   Task<> Search();
   void Filters(const std::vector<Shelf>& shelves);
   void Cards(const Shelf& shelf);
+  static Task<size_t> TextsIn(std::string reference);
   std::string Said() const;
   static Task<Found> Read();
   static Task<> Announce(std::string reference);
 
+  Ref<TextField> search_;
   Ref<Box> results_;
   Ref<ScrollView> view_;
   std::string said_;

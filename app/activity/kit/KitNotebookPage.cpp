@@ -167,10 +167,8 @@ void KitNotebookPage::BuildChips() {
 // ---- the list
 
 void KitNotebookPage::BuildRows() {
-  constexpr size_t Few = 12;  // one sees them all
   const Notebook& notes = QueltKit::Book();
-  CreatorUI::FieldBoxOf(*search_).SetActive(!chosen->search.empty() ||
-                                            notes.clues.size() + notes.pinned.size() + notes.photos.size() >= Few);
+  CreatorUI::OfferSearch(*search_, notes.clues.size() + notes.pinned.size() + notes.photos.size());
   entries_ = Entries(notes, chosen->filter, chosen->search);
   if (!std::ranges::count(entries_, chosen->selected, &Entry::key))
     chosen->selected = entries_.empty() ? "" : entries_.front().key;

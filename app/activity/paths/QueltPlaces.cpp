@@ -17,7 +17,6 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float Width = 480;
-constexpr size_t FewPlaces = 6;
 PerRun<Own<CreatorModal>> modal;
 
 struct Choice {
@@ -74,7 +73,7 @@ void Fill(Node& body) {
     button.label->SetTags(false).SetAlign(AlignX::Left, AlignY::Middle);
     choices->push_back({button.node(), header, name + " " + own});
   }
-  if (places.size() > FewPlaces) AddSearch(body, choices);
+  if (CreatorUI::IsLong(places.size())) AddSearch(body, choices);
 }
 
 }  // namespace

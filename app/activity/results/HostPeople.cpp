@@ -228,7 +228,7 @@ void HostPeople::Fit() {
     figures += Layout::Preferred(*part->Get<Box>(), 0) + Apart;
     part->SetActive(figures <= strip.width());
   }
-  CreatorUI::SearchRow(*search_).SetActive(figures + Search <= strip.width() || !search_->text().empty());
+  CreatorUI::OfferSearch(*search_, figures + Search <= strip.width() ? all_.size() : 0);
   narrow_ = studio_.stage().width() < AllColumns;
   std::erase_if(spare_, [](const Ref<Node>& cell) { return !cell; });
   for (const Ref<Node>& cell : spare_) cell->SetActive(!narrow_);

@@ -323,6 +323,11 @@ Node& CreatorUI::SearchRow(TextField& box) {
   return row ? *row : box.node();
 }
 
+void CreatorUI::OfferSearch(TextField& box, size_t things) {
+  Node& row = SearchRow(box);
+  (&row == &box.node() ? FieldBoxOf(box) : row).SetActive(IsLong(things) || !box.text().empty());
+}
+
 bool CreatorUI::Finds(std::string_view words, std::string_view typed) {
   const std::string wanted = Text::Trim(typed);
   return wanted.empty() || Text::Folded(words).find(Text::Folded(wanted)) != std::string::npos;

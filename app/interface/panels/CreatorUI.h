@@ -109,6 +109,9 @@ class CreatorUI {
   static TextField& SearchBox(Node& parent, const Action<const std::string&>& changed, float width = -1);
   static Node& FieldBoxOf(TextField& box);  // with its label and its line for errors
   static Node& SearchRow(TextField& box);
+  // Whether one needs to search or filter a list: a few things one sees at a glance.
+  static bool IsLong(size_t things) { return things > 6; }
+  static void OfferSearch(TextField& box, size_t things);  // where the list is long, or something is typed there
   static bool Finds(std::string_view words, std::string_view typed);
 
   static Box& Foldout(Node& parent, std::string_view key, std::string_view titleKey, float spacing = 12);

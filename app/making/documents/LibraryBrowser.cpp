@@ -260,6 +260,7 @@ void LibraryBrowser::Redraw(bool animate) {
   for (const Item& item : items_) {
     if (tabs_[0] && Passes(item)) ++counts[!QueltOrganizer::BelongsHere(setup_.kind, item.id)];
   }
+  OfferFilters(tabs_[0] ? static_cast<size_t>(std::max(counts[0], counts[1])) : items_.size());
   for (int scope = 0; scope < 2; ++scope) {
     if (!tabs_[scope]) continue;
     tabs_[scope]->label->SetText(QueltLoc::Get(tabs_[scope]->node().name) + "  " + std::to_string(counts[scope]));
@@ -285,6 +286,14 @@ void LibraryBrowser::Redraw(bool animate) {
   scroll_->content()->SetAnchoredPosition(moved ? Vector2() : scrolled);
   Node* tiles = body_->node().Child("Folders");
   if (tiles && (moved || animate)) QueltStagger::Play(tiles, 8, 0.018f);
+}
+
+// Favourites among a few things are seen by their stars.
+void LibraryBrowser::OfferFilters(size_t listed) {
+  CreatorUI::OfferSearch(*searchField_, listed);
+  const bool offered = CreatorUI::IsLong(listed) || !sub_.empty() || favouritesOnly_;
+  favouritesButton_->node().SetActive(offered);
+  for (DropDown* filter : favouritesButton_->node().parent()->AllBelow<DropDown>()) filter->node().SetActive(offered);
 }
 
 // Else a list that isn't whole looks as if the rest were gone.

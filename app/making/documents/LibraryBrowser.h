@@ -59,6 +59,7 @@ class LibraryBrowser final : public Object {
   void EmptyLibrary(Node& page);
   void Bar(Node& page);
   void ScopeTab(Node& bar, Scope scope);
+  void OfferFilters(size_t listed);
   void SayWhatIsMissing();
   void Nothing();
   Box& Card(Node& place, const Item& item);

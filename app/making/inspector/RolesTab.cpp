@@ -60,7 +60,11 @@ void RolesTab::Build(Node& page, RuntimeMadeObject& object) {
                                                     Filter();
                                                   }});
   search.SetQuietly(typed_);
-  AddFilters(page, open);
+  CreatorUI::OfferSearch(search, open.size());
+  if (CreatorUI::IsLong(open.size()))
+    AddFilters(page, open);
+  else
+    category_.clear();
   Box& list = CreatorUI::Column(page, "Addable", 8);
   for (const ObjectRole* role : open) AddOpen(list, *role);
   nothing_ = CreatorUI::Hint(page, "parts.none").node();

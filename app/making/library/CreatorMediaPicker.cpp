@@ -20,7 +20,6 @@ using UI::ToastKind;
 namespace {
 
 constexpr int PickerOrder = 29006, PageSize = 200, MostPages = 20;
-constexpr size_t FewFiles = 6;
 constexpr uint64_t MiB = 1 << 20;
 
 PerRun<Own<CreatorMediaPicker>> open;
@@ -145,7 +144,7 @@ Task<> CreatorMediaPicker::List() {
 }
 
 void CreatorMediaPicker::Fill() {
-  if (files_.size() > FewFiles) {
+  if (CreatorUI::IsLong(files_.size())) {
     CreatorUI::SearchBox(*modal_->body, {this, [this](const std::string& typed) {
                                            for (const auto& [words, node] : shown_) {
                                              if (node) node->SetActive(CreatorUI::Finds(words, typed));

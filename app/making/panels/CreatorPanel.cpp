@@ -94,12 +94,11 @@ void CreatorPanel::Place() {
 }
 
 void CreatorPanel::Fill() {
-  constexpr size_t FewRows = 6;
   nextLook_ = Clock::RealTime() + Every;
   std::vector<Entry> entries = Entries();
   for (Entry& entry : entries) entry.name = UI::QueltDefaultNames::Show(entry.name);
-  search_->SetActive(entries.size() > FewRows);
-  if (entries.size() > FewRows)
+  search_->SetActive(CreatorUI::IsLong(entries.size()));
+  if (search_->active())
     std::erase_if(entries, [&](const Entry& entry) {
       return !CreatorUI::Finds(entry.name + " " + entry.about + " " + entry.group, *typed_);
     });

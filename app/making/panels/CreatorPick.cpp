@@ -68,7 +68,8 @@ void PickList::Build(Box& layer, Box& anchor) {
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(card, CreatorUI::C(ColorRole::BorderStrong, {0.5f, 0.5f, 0.5f, 1}), 1);
   card_ = card;
-  TextField* search = plain ? nullptr : &CreatorUI::SearchBox(card, {this, &PickList::Fill});
+  const bool searches = !plain && CreatorUI::IsLong(options.size());
+  TextField* search = searches ? &CreatorUI::SearchBox(card, {this, &PickList::Fill}) : nullptr;
   CreatorUI::List list = CreatorUI::Scroll(card, "Options");
   list.content.node().Get<ColumnLayout>()->SetSpacing(4);
   list_ = list.content;

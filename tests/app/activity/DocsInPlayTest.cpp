@@ -34,7 +34,8 @@ struct DocsInPlay : ElementsTest {
     block.id = "b1";
     block.text = LocText(words);
     block.clue = std::move(clue);
-    sheet.blocks = {block};
+    sheet.blocks.assign(8, {});  // enough to search in
+    sheet.blocks[0] = block;
     return DocRef::OfSheet(Wait(QueltDocs::Library().Create(sheet)).document->id);
   }
   // Two sheets in a knowledge base of the scene; the second can be read once the lamp's clue is found.

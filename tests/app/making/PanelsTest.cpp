@@ -312,7 +312,9 @@ TEST_F(PanelsTest, AFieldWithoutATranslationShowsWhatPeopleReadUntilThen) {
 }
 
 TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {
-  CreatorPick::Options options{{"1", "Red fox", true}, {"2", "Blue whale"}, {"3", "Green frog", true}};
+  CreatorPick::Options options{{"1", "Red fox", true}, {"2", "Blue whale"}, {"3", "Green frog", true},
+                               {"4", "Grey seal"},     {"5", "White owl"},  {"6", "Black ant"},
+                               {"7", "Brown bear"}};
   CreatorPick::Field(card, options, "2", {&ear, &Ears::Words});
   stage.Run(0.5);
   stage.Click("PickField");
@@ -323,7 +325,7 @@ TEST_F(PanelsTest, OneOfManyIsPickedFromAListBelowItsField) {
       if (child->active()) rows += child->name == "Option" ? 'o' : '-';
     return rows;
   };
-  EXPECT_EQ(rows(), "-oo-o");
+  EXPECT_EQ(rows(), "-oo-ooooo");
   stage.Type("fr");  // the search has the keyboard
   stage.Run(0.2);
   EXPECT_EQ(rows(), "-o");

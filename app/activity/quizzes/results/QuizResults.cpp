@@ -151,14 +151,16 @@ void QuizResults::Draw() {
   Node &body = modal_->body->node(), &footer = modal_->footer->node();
   CreatorUI::Clear(body);
   CreatorUI::Clear(footer);
-  DrawFilters(body);
+  const Attempts attempts = history_.Attempts();
+  const QuizHistory::Filter& filter = history_.filter;
+  const bool filtered = filter.scene || !filter.session.empty() || filter.days;
+  if (CreatorUI::IsLong(attempts.size()) || filtered || !problem_.empty()) DrawFilters(body);
   const auto say = [&](const char* icon, const std::string& key) {
     CreatorUI::EmptyState(body, icon, key, key + ".line", 420);
     DrawFooter(false);
   };
   if (loading_) return say("refresh", "quiz.results.loading");
   if (!problem_.empty()) return say("warning", problem_);
-  const Attempts attempts = history_.Attempts();
   if (attempts.empty()) return say("timeline", history_.events.empty() ? "quiz.results.none" : "quiz.results.noneHere");
   DrawTiles(body, attempts);
   Box& columns = CreatorUI::Row(body, "Columns", 16, -1, Align::UpperLeft);
