@@ -110,6 +110,10 @@ Task<> MyTpLister::Ask(int load) {
 
 int MyTpLister::Number(const SimpleTP& space) { return Numbers::ParseInt(space.Id).value_or(-1); }
 
+bool MyTpLister::IsOwn(const SimpleTP& space) {
+  return space.OwnerId.empty() || !UserData::Instance || space.OwnerId == UserData::Instance->id;
+}
+
 void MyTpLister::Show(std::vector<SimpleTP> spaces) {
   std::ranges::stable_sort(spaces, std::greater(), &MyTpLister::Number);
   mine_.clear();
@@ -139,10 +143,8 @@ void MyTpLister::Card(const std::shared_ptr<SimpleTP>& space) {
   card->tpData = space;
   card->myTpLister = *this;
   card->node().name = space->Titre;
-  // Others let one work in theirs, but not decide about these.
-  const bool isOwn = space->OwnerId.empty() || !UserData::Instance || space->OwnerId == UserData::Instance->id;
   for (Button* button : {card->edit.Get(), card->visibility.Get(), card->erase.Get()}) {
-    if (button) button->node().SetActive(isOwn);
+    if (button) button->node().SetActive(IsOwn(*space));
   }
   QueltChatWords::Typed(card->title.Get(), space->Titre);
 }

@@ -47,6 +47,7 @@ class MyTpLister final : public PortalList {
   void TryAgain() override { ImportTps(); }
   void ClearContent();
   static int Number(const SimpleTP& space);
+  static bool IsOwn(const SimpleTP& space);  // others let one work in theirs, but not decide about these
   void OnClickListScenes(const SimpleTP& space);
   void OnClickCreateTP();
   void OnClickEditTP(const std::shared_ptr<SimpleTP>& space);

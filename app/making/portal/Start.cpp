@@ -1,4 +1,8 @@
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/records/Spaces.h"
+#include "app/backend/session/UserData.h"
 #include "app/home/lists/HomePanels.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/portal/MyTpLister.h"
 #include "app/making/portal/PortalPages.h"
@@ -26,6 +30,31 @@ struct OneToCreate final : Component {
   }
 };
 
+// Who comes to learn has a code, and who has made spaces makes another one. The brightest button is for that, until a
+// space is chosen: then that is the next step.
+struct NextStep final : Component {
+  Ref<QueltButton> code, create;
+  Ref<Node> spaces, details;
+  void OnStart() override { Ask().Forget(); }
+  void OnLateFrame() override {
+    const bool open = spaces && spaces->shown() && !(details && details->shown());
+    Brighten(code, open && makes_ == false);
+    Brighten(create, open && makes_ == true);
+  }
+
+ private:
+  static void Brighten(const Ref<QueltButton>& button, bool on) {
+    const ButtonVariant wanted = on ? ButtonVariant::Primary : ButtonVariant::Secondary;
+    if (button && button->variant != wanted) button->SetVariant(wanted);
+  }
+  Task<> Ask() {
+    const std::string me = UserData::Instance ? UserData::Instance->id : "";
+    const auto mine = co_await QueltCreatorApi::Get<SimpleTPTemplate>("/tps/getAll/" + me);
+    if (!Ended()) makes_ = mine && mine->data && std::ranges::any_of(*mine->data, &MyTpLister::IsOwn);
+  }
+  std::optional<bool> makes_;  // none: not known yet
+};
+
 void AddCreateButton(Node& menus, Node& topBar) {
   const Action<> create([] {
     if (TPAllInterfacesManager* portal = TPAllInterfacesManager::Choose())
@@ -39,6 +68,13 @@ void AddCreateButton(Node& menus, Node& topBar) {
     one.button = button.Add<Group>();
     one.beside = beside;
     one.below = beside.parent()->parent()->Child("Empty")->Find(beside.name);
+  });
+  const TPSLoader& list = *menus.Below<TPSLoader>();
+  topBar.Add<NextStep>([&](NextStep& next) {
+    if (Node* code = topBar.Child("JoinCode")) next.code = code->Get<QueltButton>();
+    next.create = button.Get<QueltButton>();
+    next.spaces = list.node();
+    next.details = list.sceneDetailsMenu;
   });
   WaitingRequests::AddTo(topBar);
 }

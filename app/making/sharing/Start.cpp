@@ -41,17 +41,6 @@ Button& AddShare(Node& sheet, std::function<std::optional<ShareTarget>(Node&)> t
   return share;
 }
 
-// Who comes to learn has a code. The brightest button leads there, until a space is chosen: then that is the next step.
-struct CodeFirst final : Component {
-  Ref<Node> spaces, details;
-  void OnLateFrame() override {
-    const bool first = spaces && spaces->shown() && !(details && details->shown());
-    auto& button = *node().Get<QueltButton>();
-    const ButtonVariant wanted = first ? ButtonVariant::Primary : ButtonVariant::Secondary;
-    if (button.variant != wanted) button.SetVariant(wanted);
-  }
-};
-
 void AddToHome(Node& menus, Node& topBar) {
   menus.scene().Add("SceneJoiner").Add<SceneJoiner>();
   QueltButton& code = CreatorUI::Button(topBar, "code.home", ButtonVariant::Secondary, "pin",
@@ -60,10 +49,6 @@ void AddToHome(Node& menus, Node& topBar) {
   code.node().SetIndex(0);
 
   TPSLoader& list = *menus.Below<TPSLoader>();
-  code.node().Add<CodeFirst>([&](CodeFirst& leads) {
-    leads.spaces = list.node();
-    leads.details = *list.sceneDetailsMenu;
-  });
   list.copyLinkBt = AddShare(*list.sceneDetailsMenu, [from = Ref<TPSLoader>(list)](Node&) { return Chosen(*from); });
   QueltSpaceManager& worlds = *menus.Below<QueltSpaceManager>();
   worlds.copyLinkBt =
