@@ -7,6 +7,7 @@
 #include "app/interface/kit/SmallestLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/PlayerFace.h"
@@ -207,6 +208,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
     QueltButton& made = CreatorUI::IconButton(row, std::move(id), icon, tip, {this, [who, press] {
                                                                                 if (who) press(*who);
                                                                               }});
+    DestroyNow(*made.node().Get<Quelt::UI::SignInLine>());  // it stands below its heading instead
     Factory::Size(made, ActionWidth(), -1, 0);
     made.SetSelected(lit);
     made.SetInteractable(who && usable);

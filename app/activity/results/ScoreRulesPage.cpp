@@ -74,8 +74,7 @@ void ScoreSetupPanel::BuildRules(Node& body) {
                                                       OwnRules();
                                                       Unfold(openRule_, id);
                                                     }});
-    // All of an open one can be read below it.
-    Cell(row, open ? "" : WhenWords(rule), 10, 1.5f);
+    Cell(row, WhenWords(rule), 10, 1.5f);
     const ScoreDef* score = draft_->Score(rule.score);
     const std::string name = score ? score->Name() : "";
     const std::string change = rule.useValue
@@ -84,8 +83,8 @@ void ScoreSetupPanel::BuildRules(Node& body) {
     CreatorUI::Tone(Cell(row, change, 10, 1.4f, true),
                     rule.useValue || rule.amount >= 0 ? ColorRole::Success : ColorRole::Danger);
     const SkillDef* skill = draft_->Skill(rule.skill);
-    Cell(row, open ? "" : skill ? skill->Name() : "-", 10, 0.9f);
-    Cell(row, open ? "" : QueltLoc::Get("score.for." + rule.forWho), 10, 0.8f);
+    Cell(row, skill ? skill->Name() : "-", 10, 0.9f);
+    Cell(row, QueltLoc::Get("score.for." + rule.forWho), 10, 0.8f);
     if (open) BuildRule(body, rule);
   }
   CreatorUI::Hint(body, "score.rules.note");
