@@ -97,6 +97,7 @@ void KitWindow::Build() {
   Box& body = *modal_->body;
   CreatorUI::Clear(body);
   modal_->Kicker(QueltKit::TeamBook() ? QueltLoc::Get("kit.kicker.team") : "");
+  AddClosingKey();
   BuildTabs(body);
   BuildPrivacy(body);
   page_ = CreatorUI::Column(body, "Page", 8);
@@ -118,10 +119,7 @@ void KitWindow::BuildTabs(Node& body) {
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
   if (tabs.size() == 1) tabs.clear();  // nothing to choose
   const std::array tools{KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator};
-  Node& head = modal_->head->node();
-  if (Node* key = head.Child("ClosingKey")) DestroyNow(*key);
-  if (tabs.empty() && std::ranges::none_of(tools, [](const char* tool) { return QueltKit::HasTool(tool); }))
-    return AddClosingKey(head, 1);
+  if (tabs.empty() && std::ranges::none_of(tools, [](const char* tool) { return QueltKit::HasTool(tool); })) return;
   Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
@@ -135,16 +133,19 @@ void KitWindow::BuildTabs(Node& body) {
   for (const char* tool : tools) {
     if (QueltKit::HasTool(tool)) BuildTool(row, tool);
   }
-  AddClosingKey(row, INT32_MAX);
 }
 
-void KitWindow::AddClosingKey(Node& row, int place) {
+// Beside the button that does the same.
+void KitWindow::AddClosingKey() {
+  Node& head = modal_->head->node();
+  if (Node* key = head.Child("ClosingKey")) DestroyNow(*key);
   if (DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
-  Label& key = CreatorUI::Words(row, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
+  const int close = modal_->close->node().index();
+  Label& key = CreatorUI::Words(head, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
                                 ColorRole::TextMuted);
   Factory::Size(key.SetWrap(false), -1, 22);
   key.node().name = "ClosingKey";
-  key.node().SetIndex(place);
+  key.node().SetIndex(close > 0 ? close : INT32_MAX);
 }
 
 void KitWindow::BuildTool(Node& row, const std::string& tool) {

@@ -26,7 +26,7 @@ class KitWindow final : public Component {
   void Show(const std::string& tab);
   void Build();
   void BuildTabs(Node& body);
-  static void AddClosingKey(Node& row, int place);
+  void AddClosingKey();
   void BuildTool(Node& row, const std::string& tool);
   void BuildPrivacy(Node& body);
   void BuildPage();

@@ -59,6 +59,7 @@ ParamDef Step() { return Choice("step", "free", Choices(LabKinds::Steps.begin(),
 ParamDef Angles() { return InPlay(Flag("angles", false)); }
 
 bool Pulses(const LabObject& lab) { return lab.Text("mode") == "pulse"; }
+bool CanPulse(const LabObject& lab) { return Pulses(lab) && lab.Bool("on"); }
 bool IsFilled(const LabObject& lab) { return !lab.Text("start").empty(); }
 
 // ---- kinds
@@ -85,7 +86,7 @@ void AddOptics(Builder& to) {
                       Number("bounces", 16, {1, 32, 1}),
                       Step(),
                       Angles()};
-  laser.actions = {{"pulse", "bolt", &Pulses}};
+  laser.actions = {{"pulse", "bolt", &CanPulse}};
 
   KindDef& mirror = to.Add("mirror", LabKinds::Physics, "optics", "flip", "Physics/Optics/FlatMirror");
   mirror.movement = Movements::Rotate;
