@@ -126,7 +126,7 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
   const auto character = QueltCharacters::Library().FindHere(entry.id);
   if (!character) return;
-  Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceRaised, 10, 0, 0);
+  Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Row(row, 10, {8, 8, 6, 6});
   Factory::Size(row, -1, -1, 1).SetMinHeight(60);
   AddPicture(row, *character, 48);

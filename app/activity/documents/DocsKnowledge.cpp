@@ -27,7 +27,7 @@ Box& KindPill(Node& row, const char* kind) {
 }
 
 Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {
-  Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceRaised, 10, 0, 0);
+  Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceSunken, 10, 0, 0);
   Factory::Row(card, 8, padding);
   Factory::Size(card, -1, -1, 1).SetMinHeight(height);
   return card;
@@ -93,7 +93,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
 
 void DocsSection::Chapter(Node& row, size_t index) {
   const DocChapter& chapter = editing_->chapters[index];
-  Box& card = CreatorUI::Card(row, "Chapter" + std::to_string(index), ColorRole::SurfaceSunken, 14, 12, 8);
+  Box& card = CreatorUI::Card(row, "Chapter" + std::to_string(index), ColorRole::SurfaceRaised, 14, 12, 8);
   Factory::Size(card, ChapterWidth, -1, 0);
   Box& head = CreatorUI::Row(card, "Head", 6, 38);
   TextField& name = CreatorUI::Field(head, "docs.kb.chapter.placeholder", chapter.name.In(language_),

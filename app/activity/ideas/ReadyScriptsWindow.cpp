@@ -157,7 +157,7 @@ void ReadyScriptsWindow::FillCards() {
 }
 
 void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
-  Box& card = CreatorUI::Card(grid, "Script_" + script.id, ColorRole::SurfaceRaised, 14, 14, 4);
+  Box& card = CreatorUI::Card(grid, "Script_" + script.id, ColorRole::SurfaceSunken, 12, 14, 4);
   if (picked_ == &script) ShowChosen(card);
   Box& top = CreatorUI::Row(card, "Top", 10, 30);
   CreatorUI::Icon(top, script.icon, 24, ColorRole::TextSecondary);

@@ -64,7 +64,7 @@ void KitSettingsPanel::BuildTools(Node& page) {
   for (const std::string_view name : KitSettings::Tools) {
     const std::string tool(name);
     const bool on = draft_->Has(tool);
-    Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceRaised, 14, 16, 8);
+    Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceSunken, 12, 14, 8);
     if (on) ShowChosen(card);
     Box& head = CreatorUI::Row(card, "Head", 10, 32);
     CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::Accent : ColorRole::TextSecondary);

@@ -3,6 +3,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -59,7 +60,7 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
     if (Node* spacer = parent.Child("Spacer")) spacer->SetIndex(static_cast<int>(parent.children().size()) - 1);
   }
 
-  Image& badge = Factory::Panel(node, "Badge", ColorRole::SurfaceSunken, 8);
+  Image& badge = Factory::Panel(node, "Badge", ColorRole::SurfaceRaised, 8);
   Factory::Size(badge, 34, 34, 0, 0);
   const std::string letter = look.badge.empty() ? Letter(static_cast<size_t>(index)) : look.badge;
   ::Label& mark = CreatorUI::Words(badge, letter, TextRole::BodyStrong, ColorRole::TextSecondary);
@@ -99,6 +100,7 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
 }
 
 void QuestionTypes::LetAnswer(QueltButton& button, QuizPlayContext& context, const AnswerLook& look) {
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Card);
   QuizLook::Set(button, QuizLook::From(look.mark, look.chosen));
   Still(button, context.Locked(), !look.mark && !look.chosen);
   if (context.Locked() || !look.press) return;

@@ -97,8 +97,8 @@ void QuizLookMark::Apply(QuizLook::State state) {
   if (!badge) badge = node().Child("Caption/Badge");
   if (!badge) return;
   const bool bold = marked && state != QuizLook::Missed;
-  const ColorRole roles[] = {ColorRole::SurfaceSunken, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
-                             ColorRole::SurfaceSunken};
+  const ColorRole roles[] = {ColorRole::SurfaceRaised, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
+                             ColorRole::SurfaceRaised};
   if (auto* fill = badge->Get<UI::QueltThemedImage>()) fill->SetRole(roles[state]);
   if (auto* text = badge->Below<Label>())
     CreatorUI::Tone(*text, bold ? ColorRole::TextOnAccent : ColorRole::TextSecondary);

@@ -8,6 +8,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PanelCards.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
@@ -181,7 +182,7 @@ void HostPeople::BuildHead(Node& table) {
 HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   Row& row = all_[player.actor];
   if (row.node) return row;
-  Box& card = ScoreHud::RowCard(*rows_, "Player_" + std::to_string(player.actor), ColorRole::Background, 8, RowHeight);
+  Box& card = ListRow(*rows_, "Player_" + std::to_string(player.actor), RowHeight);
   row.node = card.node();
   row.mark = CreatorUI::Icon(card, "front_hand", MarkSize, ColorRole::Warning);
   row.team = CreatorUI::Dot(card, {}, MarkSize);
@@ -351,7 +352,7 @@ void HostPeople::Sort() {
 void HostPeople::Mark(Row& row, bool chosen) const {
   ShowChosen(*row.node, false);
   row.node->Get<UI::QueltThemedImage>()->SetRole(row.state == HostWork::NeedsHelp ? ColorRole::SurfaceRaised
-                                                                                  : ColorRole::Background);
+                                                                                  : ColorRole::SurfaceSunken);
   ShowChosen(*row.node, chosen);
 }
 

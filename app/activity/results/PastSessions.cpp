@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/HubRoom.h"
@@ -509,7 +510,7 @@ void PastSessions::DrawPlayers() {
   }
   if (session_->players.empty()) CreatorUI::Hint(part, "score.past.noPlayers");
   for (const PastSession::Player& player : session_->players) {
-    Box& row = ScoreHud::RowCard(part, "Player_" + std::to_string(player.user), ColorRole::SurfaceSunken, 10, 42);
+    Box& row = ListRow(part, "Player_" + std::to_string(player.user), 42);
     ShowChosen(row, player.user == player_);
     Box& who = CreatorUI::Row(row, "Who", 8, 42);
     Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);

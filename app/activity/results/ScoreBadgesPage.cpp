@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 
 namespace Quelt::Creator {
 
@@ -61,7 +62,7 @@ void ScoreSetupPanel::BuildBadges(Node& body) {
   else if (!draft_->Badge(openBadge_))
     openBadge_ = draft_->badges[0].id;
   for (const BadgeDef& badge : draft_->badges) {
-    Box& card = ScoreHud::RowCard(list, "Badge_" + badge.id, ColorRole::SurfaceSunken, 14, 76, 14);
+    Box& card = ListRow(list, "Badge_" + badge.id, 76);
     ShowChosen(card, badge.id == openBadge_);
     ScoreHud::BadgeIcon(card, badge, 52, true);
     Box& words = CreatorUI::Column(card, "Words", 3);

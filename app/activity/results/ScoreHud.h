@@ -24,7 +24,6 @@ class ScoreHud final : public Component {
   static std::string Change(float by);      // "+2.5"
   static std::string Percent(float level);  // "72 %", or "-" where nothing counted yet
   static std::string Ordinal(int place);    // "2nd"
-  static Box& RowCard(Node& parent, std::string name, ColorRole fill, float radius, float height, float gap = 10);
   static Box& Tile(Node& row, std::string_view value, std::string_view caption);
   static void SkillBar(Node& parent, const SkillDef& skill, float level);
   static void BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned);

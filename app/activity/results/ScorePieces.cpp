@@ -43,13 +43,6 @@ std::string ScoreHud::Ordinal(int place) {
   return words;
 }
 
-Box& ScoreHud::RowCard(Node& parent, std::string name, ColorRole fill, float radius, float height, float gap) {
-  Image& card = Factory::Panel(parent, std::move(name), fill, radius);
-  Factory::Row(card, gap, {14, 14, 0, 0});
-  Factory::Size(card, -1, height, 1);
-  return card.box();
-}
-
 Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
   Box& card = CreatorUI::Card(row, "Stat", ColorRole::SurfaceSunken, 12, 18, 2);
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);

@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -98,14 +99,13 @@ void ScoreSetupPanel::Head(Node& body, std::string_view addKey, const Action<>& 
 }
 
 Box& ScoreSetupPanel::Section(Node& row, std::string_view key) {
-  Box& card = CreatorUI::Card(row, std::string(key), ColorRole::SurfaceRaised, 14, 16, 10);
+  Box& card = SettingsGroup(row, std::string(key), key);
   Factory::Size(card, 10, -1, 1);
-  CreatorUI::Overline(card, key);
   return card;
 }
 
 Box& ScoreSetupPanel::Line(Node& parent, const std::string& name, bool open, const Action<>& press) {
-  Box& card = ScoreHud::RowCard(parent, name, ColorRole::SurfaceSunken, 10, 44);
+  Box& card = ListRow(parent, name, 44);
   ShowChosen(card, open);
   auto& button = card.node().Add<Button>();
   button.clicked.Listen(press);

@@ -8,8 +8,8 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
@@ -109,17 +109,11 @@ void AssignEditor::Fill() {
               if (EventSystem* events = EventSystem::Current(); events && address_) events->Select(&address_->node());
             }});
   AddChoices(body);
-  AddPresets(CreatorUI::Card(body, "Preset", ColorRole::SurfaceSunken, 12));
+  AddPresets(SettingsGroup(body, "Preset", "players.assign.presetTitle"));
 }
 
 void AssignEditor::ModeCard(Node& grid, const char* key, bool used, const Action<>& press) {
-  Box& card = CreatorUI::Card(grid, key, ColorRole::SurfaceSunken, 12, 14, 4);
-  if (used) ShowChosen(card);
-  CreatorUI::Label(card, key, TextRole::BodyStrong);
-  CreatorUI::Hint(card, std::string(key) + ".hint");
-  auto& button = card.node().Add<Button>();
-  button.clicked.Listen(press);
-  UI::QueltTooltipTarget::Explain(&button, std::string(key) + ".tip");
+  UI::QueltTooltipTarget::Explain(&ChoiceCard(grid, key, key, used, press), std::string(key) + ".tip");
 }
 
 void AssignEditor::AddChoices(Node& body) {
@@ -168,7 +162,6 @@ void AssignEditor::AddChoices(Node& body) {
 void AssignEditor::AddPresets(Node& card) {
   constexpr size_t Few = 6;
   const std::vector<RolePreset>& presets = panel_->Setup().assign.preset;
-  CreatorUI::Overline(card, "players.assign.presetTitle");
   Node* rows = nullptr;
   if (presets.size() > Few) {
     CreatorUI::List list = CreatorUI::Scroll(card, "Rows");
@@ -189,7 +182,7 @@ void AssignEditor::AddPresets(Node& card) {
 }
 
 void AssignEditor::AddPreset(Node& rows, const RolePreset& preset) {
-  Box& row = CreatorUI::Row(rows, "Entry", 10, 40);
+  Box& row = ListRow(rows, "Entry", 46);
   const std::string label = preset.label.value_or("");
   ::Label& name = CreatorUI::Words(row, label.empty() ? "#" + preset.user : label, TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);

@@ -189,7 +189,7 @@ void QueltPlayerSetupPanel::BuildNoRoles(Node& body) {
 }
 
 void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
-  Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceRaised);
+  Box& card = CreatorUI::Card(grid, "Role_" + role.id);
   Box& head = CreatorUI::Row(card, "Head", 10, 34);
   CreatorUI::Dot(head, role.Colour(), 34, false);
   ::Label& name = CreatorUI::Words(head, role.Name(), TextRole::Subheading);
@@ -214,7 +214,7 @@ void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
 }
 
 void QueltPlayerSetupPanel::TeamCard(Node& grid, const TeamDef& team) {
-  Box& card = CreatorUI::Card(grid, "Team_" + team.id, ColorRole::SurfaceRaised);
+  Box& card = CreatorUI::Card(grid, "Team_" + team.id);
   Box& row = CreatorUI::Row(card, "Line", 12, 46);
   CreatorUI::Dot(row, team.Colour(), 28);
   Box& words = CreatorUI::Column(row, "Words", 1);

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 Box& ActionCard(Node& parent, const ActionCardLook& look) {
-  Image& card = Factory::Panel(parent, look.name, ColorRole::SurfaceRaised, 14);
+  Image& card = Factory::Panel(parent, look.name, ColorRole::SurfaceSunken, 12);
   Factory::Row(card, 12, {14, 12, 10, 10});
   Factory::Size(card, -1, -1, 1).SetMinHeight(68);
   LitStage::Sign(card.node(), look.icon, 44);

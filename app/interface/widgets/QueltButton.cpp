@@ -109,6 +109,9 @@ void QueltButton::Restyle() {
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  if (secondary && ground == Ground::Card && !selected_)
+    colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surfaceSunken, colours.content,
+               Clear};
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   if (selected_) colours.edge.a *= ChosenEdge;

@@ -7,11 +7,11 @@ class QueltTheme;
 class QueltButton;
 
 // How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
-// sunken, as the fields are that open a list, or as a row of a list. Without this it has a plate of its own. One that
-// adds to a list has coloured words, wherever it stands.
+// sunken, as the fields are that open a list, as a row of a list, or as one of the cards from which one chooses.
+// Without this it has a plate of its own. One that adds to a list has coloured words, wherever it stands.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row, Adds } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Card, Adds } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
 

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabReactionEditor.h"
@@ -48,7 +49,7 @@ void LabStudio::ShowList(Page page) {
   Node& body = Show("QueltLabStudio", "lab.studio.title", {880, 820}, {this, &LabStudio::Close});
   CreatorUI::Choice(body, "Pages", {"lab.studio.substances", "lab.studio.reactions"}, static_cast<int>(page),
                     {this, [this](int chosen) { ShowList(static_cast<Page>(chosen)); }});
-  list_ = CreatorUI::Column(body, "List", 2).node();
+  list_ = CreatorUI::Column(body, "List", 6).node();
   FillList();
   const bool substances = page == Page::Substances;
   CreatorUI::Button(*modal_->footer, substances ? "lab.studio.newSubstance" : "lab.studio.newReaction",
@@ -79,11 +80,12 @@ void LabStudio::FillList() {
 void LabStudio::ListSubstances(Node& page) {
   for (const SubstanceDef& one : LabSubstances::All()) {
     if (one.onlyMade) continue;
-    Box& row = CreatorUI::Row(page, one.id, 10, 44);
+    Box& row = ListRow(page, one.id, 44);
     CreatorUI::Dot(row, one.DotColour(), 18);
-    const std::string origin = one.builtIn ? "  ·  " + QueltLoc::Get("lab.studio.builtIn") : "";
-    Factory::Size(CreatorUI::Words(row, one.Name() + origin).SetTags(false), -1, -1, 1);
-    if (!one.builtIn)
+    Factory::Size(CreatorUI::Words(row, one.Name()), -1, -1, 1);
+    if (one.builtIn)
+      CreatorUI::Label(row, "lab.studio.builtIn", TextRole::Caption, ColorRole::TextMuted);
+    else
       CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditSubstance(one); }},
                             ControlSize::Small);
   }
@@ -91,7 +93,7 @@ void LabStudio::ListSubstances(Node& page) {
 
 void LabStudio::ListReactions(Node& page) {
   for (const ReactionDef& one : LabSubstances::AllReactions()) {
-    Box& row = CreatorUI::Row(page, one.id, 10, 54);
+    Box& row = ListRow(page, one.id, 54);
     CreatorUI::Icon(row, "science", 22, ColorRole::Accent);
     std::string words;
     for (const auto& [id, amount] : one.uses) {

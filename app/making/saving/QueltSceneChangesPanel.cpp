@@ -238,7 +238,7 @@ void QueltSceneChangesPanel::Fill() {
 
 void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   const Look look = LookOf(entry.Kind);
-  Image& row = Factory::Panel(*list_, "Row", ColorRole::SurfaceRaised, 10);
+  Image& row = Factory::Panel(*list_, "Row", ColorRole::SurfaceSunken, 10);
   Factory::Row(row, 12, {12, 6, 8, 8});
   Factory::Size(row, -1, RowHeight(), 1);
   Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);

@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -59,11 +60,10 @@ void KindFilter::Paint() {
   const UI::QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
   for (const Chip& chip : chips_) {
-    const Color accent = chip.kind ? QueltObjectKinds::Colour(*chip.kind, theme) : theme->palette.accent;
     const bool chosen = chip.kind == only_;
-    chip.plate->SetColor(accent.WithAlpha(chosen ? 0.2f : 0));
+    chip.plate->SetColor(UI::ChosenGround(*theme).WithAlpha(chosen));
     for (const auto* words : {&chip.mark, &chip.word}) {
-      if (*words) (*words)->SetColor(chosen ? accent : theme->palette.textSecondary);
+      if (*words) (*words)->SetColor(chosen ? theme->palette.textPrimary : theme->palette.textSecondary);
     }
   }
 }

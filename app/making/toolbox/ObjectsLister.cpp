@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditActions.h"
@@ -61,7 +62,8 @@ void ObjectsLister::Build() {
   sift_->Changed.Listen(this, &ObjectsLister::Search);
   nothing_ = CreatorUI::EmptyState(card, "view_in_ar", "objects.none", "objects.none.line", 220).node();
   shelf_ = CreatorShelf::Build(
-      card, "List", {.size = {0, RowHeight}, .between = 6}, [this](Node& shelf) -> Node& { return BuildRow(shelf); },
+      card, "List", {.size = {0, RowHeight}, .between = 6, .margin = 0},
+      [this](Node& shelf) -> Node& { return BuildRow(shelf); },
       [this](Node& cell, size_t item) { FillRow(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
 }
@@ -146,8 +148,7 @@ Task<> ObjectsLister::Delete(Ref<RuntimeMadeObject> object) {
 // ---- a row
 
 Node& ObjectsLister::BuildRow(Node& shelf) {
-  Image& plate = Factory::Panel(shelf, "Row", ColorRole::Surface, 10);
-  Factory::Row(plate, 12, {8, 8, 0, 0});
+  Image& plate = *ListRow(shelf, "Row").node().Get<Image>();
   RowView& view = plate.node().Add<RowView>();
   view.plate = plate;
   view.disc = CreatorUI::Dot(plate, {1, 1, 1}, 30);

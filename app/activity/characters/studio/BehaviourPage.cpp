@@ -4,6 +4,7 @@
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -19,12 +20,6 @@ CreatorUI::Say Metres() {
   return [](float value) { return QueltLoc::Get("characters.metres.value", {UI::QueltNumbers::Say(value, "0.0")}); };
 }
 
-Box& AddCard(Node& page, const char* name, const char* key) {
-  Box& card = CreatorUI::Card(page, name, ColorRole::SurfaceRaised, 16, 18, 12);
-  CreatorUI::Label(card, key, TextRole::Subheading);
-  return card;
-}
-
 }  // namespace
 
 BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
@@ -36,9 +31,9 @@ BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
 void BehaviourPage::Show() { Rebuild(); }
 
 void BehaviourPage::Build() {
-  BuildTalking(AddCard(*page_, "Talking", "characters.talking.title"));
-  BuildMoving(AddCard(*page_, "Moving", "characters.moving.title"));
-  BuildIdle(AddCard(*page_, "Idle", "characters.idle.title"));
+  BuildTalking(SettingsGroup(*page_, "Talking", "characters.talking.title"));
+  BuildMoving(SettingsGroup(*page_, "Moving", "characters.moving.title"));
+  BuildIdle(SettingsGroup(*page_, "Idle", "characters.idle.title"));
 }
 
 void BehaviourPage::Do(const Change& change) {

@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PanelCards.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
@@ -54,17 +55,14 @@ Box& CharactersSection::Card(Node& place, const CharacterDef& character) const {
 
 void CharactersSection::AddSource(Node& grid, std::string_view source) {
   const std::string key = "characters.source." + std::string(source);
-  Box& card = CreatorUI::Card(grid, "Source_" + std::string(source), ColorRole::SurfaceRaised, 12, 14, 4);
-  CreatorUI::Label(card, key, TextRole::BodyStrong);
-  CreatorUI::Hint(card, key + ".hint");
-  if (source == source_) ShowChosen(card);
-  sources_.emplace_back(source, card.node());
-  card.node().Add<::Button>().clicked.Listen(this, [this, picked = std::string(source)] {
+  const Action<> pick(this, [this, picked = std::string(source)] {
     source_ = picked;
     for (const auto& [name, one] : sources_) {
       if (one) ShowChosen(*one, name == picked);
     }
   });
+  Box& card = ChoiceCard(grid, "Source_" + std::string(source), key, source == source_, pick);
+  sources_.emplace_back(source, card.node());
 }
 
 void CharactersSection::Ask(bool here) {

@@ -8,8 +8,8 @@
 #include "app/activity/lines/DialoguePages.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -56,19 +56,14 @@ void DialogueSettingsDialog::Fill() {
   constexpr float Between = 18, PlayingWidth = 440;
   Box& columns = CreatorUI::Row(*modal_->body, "Columns", Between, -1, Align::UpperLeft);
   columns.node().Get<RowLayout>()->SetExpand(false, true);  // both end at the same height
-  const auto card = [](Node& column, const char* name, const char* titleKey) -> Box& {
-    Box& made = CreatorUI::Card(column, name, ColorRole::SurfaceSunken, 14, 18, 10);
-    CreatorUI::Overline(made, titleKey);
-    return made;
-  };
   Box& people = CreatorUI::Column(columns, "People", Between);
-  Box& display = card(people, "Display", "dialogues.settings.display");
+  Box& display = SettingsGroup(people, "Display", "dialogues.settings.display");
   Factory::Size(display, -1, -1, 1, 0);
   Display(display);
-  Box& speakers = card(people, "Speakers", "dialogues.speakers.title");
+  Box& speakers = SettingsGroup(people, "Speakers", "dialogues.speakers.title");
   Factory::Size(speakers, -1, -1, 1, 1);
   Speakers(speakers);
-  Box& playing = card(columns, "Playing", "dialogues.settings.playing");
+  Box& playing = SettingsGroup(columns, "Playing", "dialogues.settings.playing");
   Factory::Size(playing, PlayingWidth, -1, 0);
   Playing(playing);
   CreatorUI::Spring(*modal_->footer);
@@ -82,17 +77,13 @@ void DialogueSettingsDialog::Display(Node& card) {
   row.node().Get<RowLayout>()->SetExpand(false, true);
   for (const char* display : {DialogueSettings::Bubble, DialogueSettings::Subtitle}) {
     const std::string key = std::string("dialogues.display.") + display;
-    Box& option = CreatorUI::Card(row, std::string("Option_") + display, ColorRole::SurfaceRaised, 12, 12, 6);
+    const bool chosen = studio_->dialogue().settings.display == display;
+    Box& option = ChoiceCard(row, std::string("Option_") + display, key, chosen,
+                             {this, [this, display] {
+                                Change([&](DialogueSettings& settings) { settings.display = display; });
+                                Build();
+                              }});
     Factory::Size(option, 10, -1, 1);
-    CreatorUI::Label(option, key, TextRole::BodyStrong);
-    CreatorUI::Hint(option, key + ".hint");
-    if (studio_->dialogue().settings.display == display) ShowChosen(option);
-    option.node()
-        .Add<::Button>([](::Button& button) { button.tinted = false; })
-        .clicked.Listen({this, [this, display] {
-                           Change([&](DialogueSettings& settings) { settings.display = display; });
-                           Build();
-                         }});
   }
 }
 
@@ -120,7 +111,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
       if (DialogueSpeaker* open = dialogue.Speaker(id)) edit(*open);
     });
   };
-  Box& row = CreatorUI::Row(card, "Speaker_" + speaker.id, 8, 40);
+  Box& row = ListRow(card, "Speaker_" + speaker.id, 46);
   DialogueKinds::SpeakerDot(row, &speaker, 28);
   if (speaker.kind == DialogueSpeaker::Player) {
     Factory::Size(CreatorUI::Words(row, speaker.Name(), TextRole::BodyStrong), 130, 22, 0);
@@ -137,7 +128,6 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
     name.limit = LongestName;
     TranslationHint::Add(name, speaker.name, studio_->language());
   }
-  constexpr float KindWidth = 170;  // so that the buttons behind it form a column
   if (speaker.kind == DialogueSpeaker::Character) {
     const auto characters = [now = speaker.defaultCharacter] {
       std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.speaker.noDefault")}};
@@ -152,14 +142,11 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                             [change](const std::string& picked) {
                               change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
                             }},
-                           KindWidth);
-  } else if (speaker.kind == DialogueSpeaker::Player) {
-    Factory::Size(Factory::Rect(row, "NoKind"), KindWidth, 20, 0);  // its name says it already
-  } else {
-    Factory::Size(
-        CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary),
-        KindWidth, 20, 0);
+                           170);
+  } else if (speaker.kind != DialogueSpeaker::Player) {  // its name says it already
+    CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary);
   }
+  CreatorUI::Spring(row);
   const bool used = Speaks(studio_->dialogue(), speaker.id);
   CreatorUI::IconButton(row, "Remove", "close", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",
                         {this,

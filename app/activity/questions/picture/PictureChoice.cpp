@@ -47,7 +47,7 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
 
   Box& strip = CreatorUI::Row(node, "Caption", 10);
   strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
-  Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceSunken, 8);
+  Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceRaised, 8);
   Factory::Size(badge, 30, 30, 0, 0);
   CreatorUI::Words(badge, QuestionTypes::Letter(static_cast<size_t>(letter)), TextRole::BodyStrong,
                    ColorRole::TextSecondary)

@@ -1,6 +1,7 @@
 #include "app/interface/widgets/lists/CreatorShelf.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/widgets/InLine.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
@@ -8,9 +9,13 @@ namespace Quelt::Creator {
 CreatorShelf& CreatorShelf::Build(Node& parent, std::string name, Cells cells, Make make, Fill fill) {
   ScrollView& view = UI::QueltUIFactory::ScrollView(parent, std::move(name));
   DestroyNow(*view.content()->node().Get<ContentFitter>());
-  Image& ground = UI::QueltUIFactory::Panel(view, "Ground", UI::ColorRole::SurfaceSunken, 10);
-  UI::QueltUIFactory::Stretch(ground.box());
-  ground.node().SetIndex(0);
+  if (cells.columns == 1) {
+    view.node().Add<UI::BarInMargin>();  // rows have plates of their own
+  } else {
+    Image& ground = UI::QueltUIFactory::Panel(view, "Ground", UI::ColorRole::SurfaceSunken, 10);
+    UI::QueltUIFactory::Stretch(ground.box());
+    ground.node().SetIndex(0);
+  }
   return view.node().Add<CreatorShelf>([&](CreatorShelf& shelf) {
     shelf.view_ = view;
     shelf.cells_ = cells;
