@@ -3,6 +3,7 @@
 #include "app/activity/questions/AnswerParts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorPick.h"
 #include "base/Text.h"
 
@@ -89,6 +90,7 @@ void TableBoard::BuildCell(Node& line, const std::string& row, const QuizWord& c
     CreatorUI::Icon(slot, "expand_more", 22);
     QuestionTypes::LetAnswer(slot, *context_,
                              {.press = {this, [this, id, column] { Choose(id, column); }}, .lights = false});
+    UI::QueltButtonGround::Set(slot, UI::QueltButtonGround::Kind::Field);
     return;
   }
   const bool right = table_->Fits(TextOf(placed_, id), id);
