@@ -8,6 +8,7 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -65,6 +66,7 @@ void ObjectsLister::Build() {
       card, "List", {.size = {0, RowHeight}, .between = 6, .margin = 0},
       [this](Node& shelf) -> Node& { return BuildRow(shelf); },
       [this](Node& cell, size_t item) { FillRow(cell, item); });
+  shelf_->node().Add<Quelt::UI::BarInMargin>();
   Factory::Size(*shelf_, -1, 120, 1, 1);
 }
 

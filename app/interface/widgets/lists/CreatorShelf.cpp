@@ -1,7 +1,6 @@
 #include "app/interface/widgets/lists/CreatorShelf.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/widgets/InLine.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
@@ -9,9 +8,7 @@ namespace Quelt::Creator {
 CreatorShelf& CreatorShelf::Build(Node& parent, std::string name, Cells cells, Make make, Fill fill) {
   ScrollView& view = UI::QueltUIFactory::ScrollView(parent, std::move(name));
   DestroyNow(*view.content()->node().Get<ContentFitter>());
-  if (cells.columns == 1) {
-    view.node().Add<UI::BarInMargin>();  // rows have plates of their own
-  } else {
+  if (cells.columns != 1) {  // rows have plates of their own
     Image& ground = UI::QueltUIFactory::Panel(view, "Ground", UI::ColorRole::SurfaceSunken, 10);
     UI::QueltUIFactory::Stretch(ground.box());
     ground.node().SetIndex(0);
