@@ -13,7 +13,6 @@ namespace Quelt::UI {
 namespace {
 
 constexpr Color Clear{0, 0, 0, 0};
-constexpr float ChosenEdge = 0.3f;  // its ground says it already: a bright line would call louder than the next step
 
 void Paint(const QueltButtonPalette& colors, Image* background, Image* outline,
            std::initializer_list<Graphic*> contents) {
@@ -54,7 +53,7 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
-      if (selected) return {ChosenGround(theme), p.textPrimary, p.textPrimary};
+      if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.borderStrong}
                      : QueltButtonPalette{p.surface, p.textPrimary, p.border};
   }
@@ -114,7 +113,6 @@ void QueltButton::Restyle() {
                Clear};
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
-  if (selected_) colours.edge.a *= ChosenEdge;
   if (isRow) QueltLitGround::Set(node(), selected_);
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);

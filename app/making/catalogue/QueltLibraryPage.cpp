@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
@@ -201,14 +202,15 @@ void QueltLibraryPage::Fold() {
 }
 
 void QueltLibraryPage::Highlight() {
-  const auto& colors = QueltThemes::Current()->palette;
+  const QueltTheme& theme = *QueltThemes::Current();
+  const auto& colors = theme.palette;
   for (const RailItem& item : railItems_) {
     const bool chosen = item.id == category_, hovered = item.back->node().Get<RailRow>()->hovered;
-    item.back->SetColor(chosen ? colors.accentSoft : hovered ? colors.surfaceRaised : Color{0, 0, 0, 0});
-    item.words->SetColor(chosen ? colors.accent : colors.textPrimary);
+    item.back->SetColor(chosen ? ChosenGround(theme) : hovered ? colors.surfaceRaised : Color{0, 0, 0, 0});
+    item.words->SetColor(colors.textPrimary);
     item.words->SetBold(chosen);
     for (Graphic* quiet : {static_cast<Graphic*>(item.tally.Get()), static_cast<Graphic*>(item.arrow.Get())})
-      quiet->SetColor(chosen ? colors.accent : colors.textMuted);
+      quiet->SetColor(chosen ? colors.textSecondary : colors.textMuted);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "app/making/inspector/RolesTab.h"
 
+#include "app/interface/panels/ChipLines.h"
 #include "app/making/inspector/QueltObjectParts.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -117,30 +118,17 @@ void RolesTab::AddFilters(Node& page, const std::vector<const ObjectRole*>& open
       present.emplace_back(category);
   }
   if (std::ranges::find(present, category_) == present.end()) category_.clear();
-  constexpr float Room = 340, Gap = 6;
-  Box& column = CreatorUI::Column(page, "Filters", Gap);
-  Box* row = nullptr;
-  float used = 0;
+  constexpr float Room = 340;
+  ChipLines chips(CreatorUI::Column(page, "Filters", 6), Room);
   for (const std::string& category : present) {
     const std::string name = category.empty() ? "all" : category;
-    if (!row) row = &CreatorUI::Row(column, "Row", Gap, 30);
-    QueltButton* chip = &CreatorUI::Button(*row, "parts.filter." + name, ButtonVariant::Secondary, "",
-                                           {this,
-                                            [this, category] {
-                                              category_ = category;
-                                              Filter();
-                                            }},
-                                           ControlSize::Small);
-    chip->node().name = "Filter_" + name;
-    const float width = chip->label->Preferred().x + 30;
-    if (used > 0 && used + width > Room) {
-      row = &CreatorUI::Row(column, "Row", Gap, 30);
-      chip->node().SetParent(&row->node(), Keep::Local);
-      used = 0;
-    }
-    used += width + Gap;
-    Factory::Size(*chip, -1, 30);
-    filters_.emplace_back(category, *chip);
+    const Action<> pick(this, [this, category] {
+      category_ = category;
+      Filter();
+    });
+    QueltButton& chip = chips.Add(name, QueltLoc::Get("parts.filter." + name), false, pick);
+    chip.node().name = "Filter_" + name;
+    filters_.emplace_back(category, chip);
   }
 }
 

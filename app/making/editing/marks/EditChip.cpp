@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 
 namespace Quelt::Editing {
 
@@ -41,8 +42,8 @@ void EditChip::Repaint() {
     content = p.textPrimary;
   }
   if (on_) {
-    fill = p.accentSoft;
-    content = p.accent;
+    fill = ChosenGround(*theme);
+    content = p.textPrimary;
   }
   if (!interactable()) {
     fill.a = 0;
