@@ -6,6 +6,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -126,7 +127,7 @@ void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
   const auto character = QueltCharacters::Library().FindHere(entry.id);
   if (!character) return;
-  Box& row = CreatorUI::Card(list, "Character_" + entry.id, ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& row = ListRow(list, "Character_" + entry.id);
   Factory::Row(row, 10, {8, 8, 6, 6});
   Factory::Size(row, -1, -1, 1).SetMinHeight(60);
   AddPicture(row, *character, 48);

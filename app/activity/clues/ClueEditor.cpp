@@ -212,7 +212,7 @@ void ClueEditor::Build(Node& page, const Edit& edit) {
   if (!edit.now) return;
   if (!HasTools()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit", "kit.settings.title");
   const auto open = std::make_shared<OpenClue>(OpenClue{*edit.now, edit});
-  Box& card = CreatorUI::Card(page, "Clue", ColorRole::SurfaceSunken, 12, 14, 8);
+  Box& card = CreatorUI::Card(page, "Clue", ColorRole::SurfaceRaised, 12, 14, 8);
   // Both links lead to the settings of the kit: what one makes there shows here.
   QueltPlayers::SetupChanged->Listen(
       Action<>(&card, [redraw = edit.redraw, tools = HasTools(), categories = HasCategories()] {

@@ -1,4 +1,5 @@
 #include "app/activity/documents/DocsSection.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
@@ -27,7 +28,7 @@ Box& KindPill(Node& row, const char* kind) {
 }
 
 Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {
-  Box& card = CreatorUI::Card(parent, name, ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& card = ListRow(parent, name);
   Factory::Row(card, 8, padding);
   Factory::Size(card, -1, -1, 1).SetMinHeight(height);
   return card;

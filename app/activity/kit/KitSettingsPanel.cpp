@@ -175,7 +175,7 @@ void KitSettingsPanel::EditCategory(F change) {
 
 void KitSettingsPanel::BuildCategory(Node& page, const ClueCategory& category) {
   constexpr float LabelWidth = 150;
-  Box& card = CreatorUI::Card(page, "CategoryEditor", ColorRole::SurfaceSunken, 12, 14, 8);
+  Box& card = CreatorUI::Card(page, "CategoryEditor", ColorRole::SurfaceRaised, 12, 14, 8);
   CreatorUI::Field(CreatorUI::LabelledRow(card, "kit.settings.category.name", LabelWidth),
                    "kit.settings.category.name.placeholder", category.name.Get(),
                    {this,

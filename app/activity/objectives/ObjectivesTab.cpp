@@ -5,6 +5,7 @@
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -106,7 +107,7 @@ void ObjectivesTab::AddTasks(Node& page) {
 void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* parent) {
   const std::string id = task.id;
   const Ref<QueltObjectives> list(feature());
-  Box& row = CreatorUI::Card(page, "Task_" + id, ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& row = ListRow(page, "Task_" + id);
   Factory::Row(row, 8, {parent ? 30.0f : 10.0f, 6, 6, 6});
   Row made{.id = id};
   Label& number = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::TextSecondary);

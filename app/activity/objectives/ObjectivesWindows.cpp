@@ -5,6 +5,7 @@
 #include "app/activity/roles/EndMoment.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
@@ -113,7 +114,7 @@ void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef&
   const ObjectiveView& view = list.View();
   const State state = view.StateOf(task);
   const bool isCurrent = &task == view.Current(), isOpen = state == State::Open || state == State::Going;
-  Box& row = CreatorUI::Card(body, "Task_" + task.id, ColorRole::SurfaceSunken, 12, 0, 0);
+  Box& row = ListRow(body, "Task_" + task.id);
   Factory::Row(row, 10, {isStep ? 36.0f : 12.0f, 12, 8, 8});
   if (isCurrent) ShowChosen(row);
   const Mark mark = isCurrent ? Mark{"flag", ColorRole::Accent} : MarkOf(state);

@@ -229,7 +229,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
   if (!DeviceManager::IsMobile()) {
     for (Node* row : grid.children()) Factory::Size(*row, -1, KindHeight);
   }
-  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceSunken).node();
+  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceRaised).node();
   done_ = task.done;
   now.BuildFields(fields, done_, {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
 }

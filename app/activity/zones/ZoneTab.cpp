@@ -2,10 +2,10 @@
 
 #include "app/activity/zones/ZoneFloorDrawer.h"
 #include "app/activity/zones/ZoneWindows.h"
-#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
@@ -146,15 +146,13 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
   const Action<> open(this, [this, name] {
     if (feature()) ZoneWindows::Open(*feature(), name);
   });
-  Box& card = CreatorUI::Card(page, "Effect_" + name, ColorRole::SurfaceSunken, 10, 0, 0);
+  Box& card = ListRow(page, "Effect_" + name, -1, open);
   Factory::Row(card, 8, {12, 16, 6, 6});
-  Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::Press(card, face).clicked.Listen(open);
   Box& column = CreatorUI::Column(card, "Words", 0);
   Factory::Size(column, -1, -1, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(column, "zones.effect." + name, TextRole::BodyStrong));
   CreatorUI::Words(column, summary, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
-  if (auto* tip = UI::QueltTooltipTarget::Explain(&face, "zones.effect." + name + ".hint")) tip->SetText(summary);
+  if (auto* tip = UI::QueltTooltipTarget::Explain(&card, "zones.effect." + name + ".hint")) tip->SetText(summary);
   CreatorUI::IconButton(card, "Settings", "tune", "zones.effect.settings.tip", open, ControlSize::Small);
   Toggle& toggle = Factory::Switch(card, "Switch", "");
   Factory::Size(toggle, 52, 32, 0);

@@ -141,7 +141,7 @@ QueltTheme* QueltThemes::Current() {
     theme->palette.textMuted = QueltTheme::Hex("#A0B3C3");
     theme->palette.surfaceSunken = QueltTheme::Hex("#161E28");
     theme->palette.accentSoft =
-        QueltTheme::Hex("#22D3EE22");  // what is chosen shall not be louder than what to do next
+        QueltTheme::Hex("#F3F7FB1F");  // lit, as all that is chosen: colour is for what to do next
   }
   return theme.Get();
 }

@@ -9,7 +9,8 @@ using Factory = UI::QueltUIFactory;
 
 Box& ListRow(Node& parent, std::string name, float height, const Action<>& press) {
   Image& row = Factory::Panel(parent, std::move(name), ColorRole::SurfaceSunken, 10);
-  Factory::Row(row, 10, {14, 14, 3, 3});
+  const float above = height < 0 ? 8 : 3;
+  Factory::Row(row, 10, {14, 14, above, above});
   Factory::Size(row, -1, height, 1);
   if (press) UI::QueltCardFeel::Press(row.node(), row).clicked.Listen(press);
   return row.box();

@@ -340,7 +340,7 @@ void LabCard::AddRows(Node& content) {
 }
 
 void LabCard::AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows) {
-  Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceSunken, 14, 14, 10);
+  Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceRaised, 14, 14, 10);
   for (const LabCardPage::Row* shown : rows) {
     const LabCardPage::Row& row = *shown;
     const bool turns = row.param == "angle";

@@ -141,7 +141,7 @@ bool LabPour::FillCard(Node& content, LabObject& lab) {
 }
 
 void LabPour::AddPanel(Node& content) {
-  Box& card = CreatorUI::Card(content, "Pour", ColorRole::SurfaceSunken, 14, 14, 10);
+  Box& card = CreatorUI::Card(content, "Pour", ColorRole::SurfaceRaised, 14, 14, 10);
   CreatorUI::Label(card, pair_.drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong,
                    ColorRole::TextPrimary, {pair_.into->Lab().Shown()})
       .SetWrap(true);

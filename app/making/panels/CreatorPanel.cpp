@@ -1,11 +1,11 @@
 #include "app/making/panels/CreatorPanel.h"
 
-#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -145,9 +145,10 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
 
 void CreatorPanel::AddRow(Node& list, const Entry& entry) {
   constexpr float MostAbout = 170;
-  Box& row = CreatorUI::Card(list, "Row", ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Row(row, 10, {10, 10, 6, 6});
-  Factory::Size(row, -1, 38, 1);
+  Box& row = ListRow(list, "Row", 38, {this, [this, press = entry.press] {
+                                         press();
+                                         Refresh();
+                                       }});
   if (entry.colour) CreatorUI::Dot(row, *entry.colour, 10);
   Label& name = CreatorUI::Words(row, entry.name, TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -158,12 +159,6 @@ void CreatorPanel::AddRow(Node& list, const Entry& entry) {
     Factory::Size(about, std::min(about.Preferred().x + 1, MostAbout), 22, 0);
   }
   if (entry.chosen) ShowChosen(row);
-  Image& face = *row.node().Get<Image>();
-  ::Button& button = UI::QueltCardFeel::Press(row, face);
-  button.clicked.Listen(Action<>(this, [this, press = entry.press] {
-    press();
-    Refresh();
-  }));
 }
 
 }  // namespace Quelt::Creator

@@ -1,10 +1,10 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
-#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -26,7 +26,7 @@
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
-using Quelt::Creator::CreatorUI, Quelt::Creator::QueltInspectorTabs;
+using Quelt::Creator::CreatorUI, Quelt::Creator::ListRow, Quelt::Creator::QueltInspectorTabs;
 using Quelt::Editing::EditBar;
 using Factory = QueltUIFactory;
 using Kind = QueltSceneChanges::Kind;
@@ -238,9 +238,8 @@ void QueltSceneChangesPanel::Fill() {
 
 void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   const Look look = LookOf(entry.Kind);
-  Image& row = Factory::Panel(*list_, "Row", ColorRole::SurfaceSunken, 10);
+  Box& row = ListRow(*list_, "Row", RowHeight(), {this, [this, id = entry.Id] { Pick(id); }});
   Factory::Row(row, 12, {12, 6, 8, 8});
-  Factory::Size(row, -1, RowHeight(), 1);
   Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);
   Box& words = CreatorUI::Column(row, "Words", 2);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
@@ -257,7 +256,6 @@ void QueltSceneChangesPanel::AddRow(const Entry& entry) {
   line("Detail", Detail(entry) + (others.empty() ? "" : "  ·  " + others), TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::IconButton(row, "Undo", "undo", "scene.changes.undoOne",
                         Action<>([entry] { QueltSceneChanges::Revert({entry}).Forget(); }));
-  QueltCardFeel::Press(row, row).clicked.Listen(Action<>(this, [this, id = entry.Id] { Pick(id); }));
 }
 
 std::string QueltSceneChangesPanel::Detail(const Entry& entry) {

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/older/editor/EventsListView.h"
@@ -240,9 +241,7 @@ void QueltEventsScenariosUiManager::RefreshEventsList() {
 
 void QueltEventsScenariosUiManager::AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last) {
   const auto event = Events::Find(task.event);
-  Box& card = CreatorUI::Card(page, "Task_" + task.id, ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Row(card, 10, {14, 10, 6, 6});
-  Factory::Size(card, -1, TasksListElement::Height, 1);
+  Box& card = ListRow(page, "Task_" + task.id, TasksListElement::Height);
   Factory::Size(CreatorUI::Words(card, std::to_string(number), TextRole::BodyStrong, ColorRole::TextSecondary), 26, 22);
   Box& lines = CreatorUI::Column(card, "Lines", 1);
   Factory::Size(lines, -1, -1, 1).SetMinWidth(0);

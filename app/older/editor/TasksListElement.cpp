@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
@@ -36,8 +37,7 @@ void Say(const Ref<Label>& label, std::string_view words) {
 // ---- one event
 
 TasksListElement& TasksListElement::Build(Node& parent) {
-  Box& card = CreatorUI::Card(parent, "Event", ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Row(card, 10, {14, 10, 6, 6});
+  Box& card = ListRow(parent, "Event");
   return card.node().Add<TasksListElement>([&](TasksListElement& row) {
     row.number_ = OneLine(CreatorUI::Words(card, "", TextRole::BodyStrong, ColorRole::TextSecondary), 34);
     Box& lines = CreatorUI::Column(card, "Lines", 1);

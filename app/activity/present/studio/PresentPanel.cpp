@@ -5,8 +5,8 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/present/studio/PresentWindows.h"
-#include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/NewNumber.h"
@@ -99,9 +99,7 @@ void PresentPanel::AddSection(const char* name, const char* add, size_t count, A
 }
 
 Node& PresentPanel::ShowRow(const Row& row) {
-  Box& card = CreatorUI::Card(*pieces_, row.name, ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Row(card, 10, {10, 8, 6, 6});
-  Factory::Size(card, -1, 40, 1);
+  Box& card = ListRow(*pieces_, row.name, 40, row.press);
   Factory::Size(CreatorUI::Icon(card, row.icon, 18, ColorRole::TextSecondary), 18, 18, 0);
   ::Label& words = CreatorUI::Words(card, row.words, TextRole::BodySmall);
   words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -111,9 +109,6 @@ Node& PresentPanel::ShowRow(const Row& row) {
     side.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
     Factory::Size(side, 96, 22, 0);
   }
-  if (!row.press) return card;
-  Image& face = *card.node().Get<Image>();
-  UI::QueltCardFeel::Press(card, face).clicked.Listen(row.press);
   return card;
 }
 
