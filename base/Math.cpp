@@ -1,5 +1,7 @@
 #include "base/Math.h"
 
+#include <cstring>
+
 Vector3 Quaternion::ToEuler() const {
   float pitchSine = std::clamp(2 * (w * x - y * z), -1.0f, 1.0f);
   Vector3 angles;
@@ -67,12 +69,14 @@ Quaternion Slerp(Quaternion from, Quaternion to, float share) {
 }
 
 Matrix4 Matrix4::operator*(const Matrix4& o) const {
+  using Column = float __attribute__((vector_size(16)));  // worked out at once: this is what frames do most
+  Column columns[4];
+  std::memcpy(columns, m.data(), sizeof columns);
   Matrix4 result;
-  for (size_t column = 0; column < 16; column += 4) {
-    for (size_t row = 0; row < 4; ++row) {
-      result.m[column + row] = m[row] * o.m[column] + m[4 + row] * o.m[column + 1] + m[8 + row] * o.m[column + 2] +
-                               m[12 + row] * o.m[column + 3];
-    }
+  for (size_t at = 0; at < 16; at += 4) {
+    const Column made =
+        columns[0] * o.m[at] + columns[1] * o.m[at + 1] + columns[2] * o.m[at + 2] + columns[3] * o.m[at + 3];
+    std::memcpy(&result.m[at], &made, sizeof made);
   }
   return result;
 }

@@ -76,11 +76,12 @@ void EditCameraDriver::Turn(Vector2 degrees) {
 
 void EditCameraDriver::Dolly() {
   const Mouse* mouse = Mouse::Current();
-  if (!mouse || EditPointerOverUi::Scrolls(mouse->position())) {
+  const float turned = mouse ? mouse->scroll().y / 120 : 0;
+  if (turned == 0) return;
+  if (EditPointerOverUi::Scrolls(mouse->position())) {
     wheel_ = 0;
     return;
   }
-  const float turned = mouse->scroll().y / 120;
   if (turned * wheel_ < 0) wheel_ = 0;  // whoever turns back begins anew
   wheel_ += turned;
   const float notches = std::trunc(wheel_);

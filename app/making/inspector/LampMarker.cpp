@@ -31,6 +31,7 @@ void LampMarker::Build(Light& light) {
   if (marker_) DestroyNow(*marker_);
   kind_ = static_cast<int>(light.kind);
   angle_ = light.angle;
+  tint_.reset();
   Node& marker = light.node().AddChild("LightMarker");
   marker_ = marker;
   const auto part = [&](const Own<Mesh>& mesh, Vector3 at, Quaternion turn, Vector3 size) {
@@ -73,6 +74,6 @@ void LampMarker::OnFrame() {
   const auto back = [](float by) { return 1 / std::max(std::abs(by), 1e-3f); };
   if (const Vector3 size{back(scale.x), back(scale.y), back(scale.z)}; marker_->localScale() != size)
     marker_->SetLocalScale(size);
-  CreatorMarkers::TintAll(*marker_,
-                          Lerp(Color{1, 1, 1}, light->color, light->enabled() ? 1 : TakenUp).WithAlpha(Opacity));
+  const Color tint = Lerp(Color{1, 1, 1}, light->color, light->enabled() ? 1 : TakenUp).WithAlpha(Opacity);
+  if (std::exchange(tint_, tint) != tint) CreatorMarkers::TintAll(*marker_, tint);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "engine/render/Light.h"
 
 // Where a lamp stands and how it shines, for those who make the space: a sun with its rays, a cone, a lamp with spokes.
@@ -12,5 +14,6 @@ class LampMarker final : public Component {
   void Build(Light& light);
   Ref<Node> marker_;
   Live<int> kind_{-1};
+  std::optional<Color> tint_;
   float angle_ = 0;
 };

@@ -111,8 +111,8 @@ CameraOrbit* CameraOrbit::Current() {
   Camera* main = Camera::Main();
   auto* own = main ? main->node().Get<CameraOrbit>() : nullptr;
   if (own && own->ActiveAndEnabled()) return own;
-  for (CameraOrbit* orbit : Live()) {  // in the first person another one has the view
-    if (orbit->ActiveAndEnabled()) return orbit;
+  for (const Ref<CameraOrbit>& orbit : live.Get()) {  // in the first person another one has the view
+    if (orbit && orbit->ActiveAndEnabled()) return orbit.Get();
   }
   return own;
 }
