@@ -29,8 +29,9 @@ std::span<Camera* const> Camera::All() {
 }
 
 Camera* Camera::Main() {
+  constexpr std::string_view Tag = "MainCamera";
   for (Camera* camera : All()) {
-    if (camera->node().tag == "MainCamera") return camera;
+    if (camera->node().tag == Tag) return camera;
   }
   return nullptr;
 }

@@ -121,17 +121,21 @@ double QuickestFrames(Visitor& mila, size_t eyes = 0) {
   mila.Run(3);
   constexpr int Block = 30, Blocks = 10;  // frames: half a second, as others' words come 20 times a second
   double best = 1e9, all = 0;
+  size_t least = 1'000'000;
   for (int block = 0; block < Blocks; ++block) {
     double sum = 0;
     for (int i = 0; i < Block; ++i) {
+      const size_t asked = Allocations();
       double took = WholeFrame(mila, eyes);
+      least = std::min(least, Allocations() - asked);
       sum += took;
       std::this_thread::sleep_for(std::chrono::duration<double>(std::max(0.0, 1.0 / 60 - took)));
     }
     best = std::min(best, sum / Block);
     all += sum / Block / Blocks;
   }
-  std::fprintf(stderr, "On average %.2f ms, with %d things in sight\n", all * 1000, drawn);
+  std::fprintf(stderr, "On average %.2f ms, with %d things in sight and at least %zu allocations\n", all * 1000, drawn,
+               least);
   return best;
 }
 

@@ -1,6 +1,7 @@
 #include "app/space/surroundings/GroundShades.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "app/interface/kit/EditMarks.h"
 #include "app/people/avatars/QueltBlobShadow.h"
@@ -48,7 +49,8 @@ void GroundShades::OnLateFrame() {
     const Node& node = thing.element->node();
     const bool asks = i % Turns == turn || thing.element->isMeshVisible != thing.seen;
     const bool seen = asks ? Presence::Of(node) == Presence::Here : thing.seen;
-    if (seen != thing.seen || node.world() != thing.place) {
+    // Byte by byte, as it is looked at for each thing in each frame.
+    if (seen != thing.seen || std::memcmp(&node.world(), &thing.place, sizeof thing.place) != 0) {
       thing.place = node.world();
       thing.seen = seen;
       thing.since = now;
