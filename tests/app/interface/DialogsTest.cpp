@@ -9,6 +9,7 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Seen.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -163,6 +164,31 @@ TEST_F(DialogsTest, AllInAWindowEndsAtOneEdge) {
   EXPECT_NEAR(end(outer), end(done.node()), 1);
   EXPECT_NEAR(end(inner), end(done.node()), 1) << "a list beside the bar of another one";
   EXPECT_NEAR(end(window->close->iconImage->node()), end(done.node()), 5) << "the cross has air around it";
+}
+
+TEST_F(DialogsTest, AWindowThatOpensFromAnotherTakesItsPlaceAndLeadsBack) {
+  using Quelt::Creator::CreatorUI;
+  const auto make = [](const char* name) {
+    Own<CreatorUI::Modal> window = CreatorUI::MakeModal(name, "common.confirm", 400);
+    window->Closing.Listen(window.Get(), [one = window.Get()] { one->Show(false); });
+    return window;
+  };
+  const auto beginsWithArrow = [](const CreatorUI::Modal& window) {
+    return window.close->node().Get<Box>()->Corners()[0].x < window.title->box().Corners()[0].x;
+  };
+  const Own<CreatorUI::Modal> first = make("First"), second = make("Second");
+  first->Show(true);
+  second->Show(true);
+  stage.Run(0.6);
+  EXPECT_TRUE(IsSeen(*second->title) && beginsWithArrow(*second));
+  EXPECT_FALSE(IsSeen(*first->title));
+  stage.Click("Second/Card/Head/Close");
+  stage.Run(0.6);
+  EXPECT_TRUE(IsSeen(*first->title) && !beginsWithArrow(*first));
+  first->Show(false);
+  second->Show(true);
+  stage.Run(0.6);
+  EXPECT_TRUE(IsSeen(*second->title) && !beginsWithArrow(*second)) << "nothing lies behind it";
 }
 
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
