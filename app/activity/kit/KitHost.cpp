@@ -135,6 +135,7 @@ void KitHost::DrawList() {
   if (std::exchange(said_, said) == said) return;
   Box& list = studio_->list();
   CreatorUI::Clear(list);
+  CreatorUI::OfferSearch(studio_->search(), readers_.size());
   if (readers_.empty()) CreatorUI::Hint(list, "kit.host.nobody");
   for (const auto& [owner, reader] : readers_) {
     if (!CreatorUI::Finds(reader.name, typed)) continue;

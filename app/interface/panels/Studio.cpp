@@ -360,7 +360,8 @@ void Studio::ReadKeys() {
   if (Keyboard::Control() || Keyboard::Meta()) {
     if (Keyboard::WentDown("n", Key::N)) return does(Add);
     if (Keyboard::WentDown("r", Key::R)) return does(Record);
-    if (Keyboard::WentDown("f", Key::F) && search_) return UI::QueltTabKey::Focus(search_->node());
+    if (Keyboard::WentDown("f", Key::F) && search_ && search_->node().shown())
+      return UI::QueltTabKey::Focus(search_->node());
     if (typing) return;
     if (Keyboard::WentDown("z", Key::Z)) return does(Keyboard::Shift() ? Redo : Undo);
     if (Keyboard::WentDown("y", Key::Y)) return does(Redo);

@@ -124,6 +124,7 @@ void PhrasesPage::BuildList() {
   Box& list = studio_->window().list();
   CreatorUI::Clear(list);
   rows_.clear();
+  CreatorUI::OfferSearch(studio_->window().search(), phrases().size());
   if (phrases().empty()) return (void)CreatorUI::Hint(list, "characters.phrases.none");
   std::vector<std::string> sets = Sets(studio_->character());
   const bool grouped = !sets.empty();

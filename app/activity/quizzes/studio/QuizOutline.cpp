@@ -135,6 +135,7 @@ std::vector<QuizOutline::Look> QuizOutline::Looks() {
 
 // Rows that look the same stay as they are: with 300 questions, one letter changes one of them.
 void QuizOutline::Follow() {
+  CreatorUI::OfferSearch(studio_->window().search(), studio_->quiz().items.size());
   const std::vector<Look> looks = Looks();
   const auto keyOf = [](const Look& look) { return look.row.item.empty() ? "#" + look.row.section : look.row.item; };
   std::map<std::string, Shown> before;
