@@ -167,8 +167,10 @@ void KitNotebookPage::BuildChips() {
 // ---- the list
 
 void KitNotebookPage::BuildRows() {
+  constexpr size_t Few = 12;  // the chips narrow the list as well
   const Notebook& notes = QueltKit::Book();
-  CreatorUI::OfferSearch(*search_, notes.clues.size() + notes.pinned.size() + notes.photos.size());
+  const size_t all = notes.clues.size() + notes.pinned.size() + notes.photos.size();
+  CreatorUI::OfferSearch(*search_, all < Few ? 0 : all);
   entries_ = Entries(notes, chosen->filter, chosen->search);
   if (!std::ranges::count(entries_, chosen->selected, &Entry::key))
     chosen->selected = entries_.empty() ? "" : entries_.front().key;
