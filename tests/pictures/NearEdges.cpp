@@ -241,21 +241,25 @@ class Finder {
     });
   }
 
-  // The heads of columns stand above the words of the rows, which lie on plates.
-  static void FindLabels(const Node& node, std::vector<float>& begins) {
-    const auto* label = node.active() ? node.Get<Label>() : nullptr;
-    if (label && !label->text().empty()) begins.push_back(PixelArea(node, VisualArea(*label)).x);
-    for (const Node* child : node.children()) {
-      if (child->active()) FindLabels(*child, begins);
-    }
+  // The heads of columns stand above what the rows show, which lie on plates.
+  static void FindParts(const Node& node, bool onlyWords, std::vector<Rect>& found) {
+    if (!node.active()) return;
+    const auto* label = node.Get<Label>();
+    if (label && !label->text().empty())
+      found.push_back(PixelArea(node, VisualArea(*label)));
+    else if (node.Get<Image>() && !onlyWords)
+      found.push_back(PixelArea(node, node.Get<Box>()->rect()));
+    for (const Node* child : node.children()) FindParts(*child, onlyWords, found);
   }
   static bool IsHeadOf(const Node& head, const Node& row) {
     if (!head.Get<RowLayout>() || head.Get<Image>() || !row.Get<RowLayout>()) return false;
-    std::vector<float> names, words;
-    FindLabels(head, names);
-    FindLabels(row, words);
-    return names.size() > 1 && std::ranges::all_of(names, [&](float name) {
-             return std::ranges::any_of(words, [&](float word) { return std::abs(word - name) <= Met; });
+    std::vector<Rect> names, parts;
+    FindParts(head, true, names);
+    for (const Node* child : row.children()) FindParts(*child, false, parts);
+    return names.size() > 1 && std::ranges::all_of(names, [&](const Rect& name) {
+             return std::ranges::any_of(parts, [&](const Rect& part) {
+               return std::abs(part.x - name.x) <= Met || std::abs(part.right() - name.right()) <= Met;
+             });
            });
   }
   static bool IsHead(const Parts& parts, const Node& part) {

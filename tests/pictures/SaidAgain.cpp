@@ -6,17 +6,16 @@
 
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
-#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Screen.h"
 
 namespace {
 
-constexpr size_t Shortest = 4;        // letters
-constexpr float Close = 0.22f;        // of the screen's height, from one text to the next
-constexpr size_t LongWordsOfOne = 5;  // that make a sentence
-constexpr float Alike = 0.7f;         // of its long words that another one has, too
+constexpr size_t Shortest = 4;  // letters
+constexpr float Close = 0.22f;  // of the screen's height, from one text to the next
+constexpr size_t Sentence = 5;  // long words that make one
+constexpr float Alike = 0.7f;   // of its long words that another one has, too
 
 using Way = std::vector<const Node*>;  // from the top down to a label
 
@@ -39,12 +38,6 @@ bool SameColumn(const Way& one, const Way& other) {
     if (one[i] != other[i] && Kind(*one[i]) != Kind(*other[i]) && !areCards) return false;
   }
   return true;
-}
-
-// The names of things in a list may be alike, since the things are. They stand in rows, which hints don't.
-bool AreNamesOfRows(const Way& one, const Way& other) {
-  const Node &row = *one[one.size() - 2], &below = *other[other.size() - 2];
-  return &row != &below && row.parent() == below.parent() && row.Get<RowLayout>() && below.Get<RowLayout>();
 }
 
 // A button says what will happen, in words that its place explains. A chosen tab is a heading.
@@ -99,18 +92,14 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
     const ReadWords* words;
     Way way;
   };
-  struct Sentence {
-    std::set<std::string> words;
-    Way way;
-  };
   std::map<std::string, std::vector<Said>> same;
-  std::map<std::string, Sentence> sentences;
+  std::map<std::string, std::set<std::string>> sentences;
   for (const ReadWords& one : all) {
     const std::string text = Text::Lower(Text::Trim(one.label->text()));
     const std::set<std::string> words = LongWords(text);
     if (words.empty() || IsTag(*one.label) || IsOnButton(*one.label)) continue;
+    if (words.size() >= Sentence && one.isOurs) sentences[text] = words;
     Way way = WayTo(*one.label);
-    if (words.size() >= LongWordsOfOne) sentences[text] = {words, way};
     if (IsSearched(way)) continue;
     std::vector<Said>& places = same[text];
     const bool chosen = IsChosen(*one.label);
@@ -135,11 +124,8 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
   }
   for (auto one = sentences.begin(); one != sentences.end(); ++one) {
     for (auto other = std::next(one); other != sentences.end(); ++other) {
-      const auto& [words, way] = one->second;
-      const auto& [others, otherWay] = other->second;
-      if (AreNamesOfRows(way, otherWay)) continue;
-      const auto common = std::ranges::count_if(words, [&](auto& word) { return others.contains(word); });
-      const size_t least = std::min(words.size(), others.size());
+      const auto common = std::ranges::count_if(one->second, [&](auto& word) { return other->second.contains(word); });
+      const size_t least = std::min(one->second.size(), other->second.size());
       if (static_cast<float>(common) >= Alike * static_cast<float>(least))
         found += "said in two ways: " + one->first + " | " + other->first + "\n";
     }

@@ -10,6 +10,7 @@ class Label;
 struct ReadWords {
   const Label* label;
   Rect area;
+  bool isOurs = true;  // said by the program. What people wrote, and the names of things, may be alike.
 };
 
 // Finds what a screen says more than once: a text three times, or twice close to each other, or a sentence beside

@@ -171,6 +171,7 @@ class Finder {
   // people gave are cut on every card; whoever opens it reads them.
   void Finish() {
     constexpr size_t LongestName = 40, Telling = 8;  // letters
+    const std::string other = Quelt::UI::QueltLoc::Language() == "fr" ? "en" : "fr";
     std::vector<ReadWords> read;
     for (const Words& one : words_) {
       if (one.covered) {
@@ -178,11 +179,11 @@ class Finder {
         continue;
       }
       found += one.faults;
-      if (!IsDrawnSmall(*one.label) && !SheetAround(one.label->node())) read.push_back({one.label, one.area});
+      if (!IsDrawnSmall(*one.label) && !SheetAround(one.label->node()))
+        read.push_back({one.label, one.area, IsAmong(OtherWords(other), one.text)});
       (one.cut ? cut_ : whole_).push_back(one.text);
     }
     found += SaidAgain(read);
-    const std::string other = Quelt::UI::QueltLoc::Language() == "fr" ? "en" : "fr";
     for (const std::string& text : cut_) {
       const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
         return one.size() >= Telling && (one.find(text) != std::string::npos || text.ends_with(one));

@@ -17,7 +17,7 @@ namespace {
 constexpr std::array<const char*, 2> Scopes{"all", "titles"};
 constexpr int PickerOrder = 29006;
 constexpr float ChapterWidth = 270, WidestChapter = 360;
-float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? 330 : 220; }  // then they scroll
+float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? WidestChapter : 220; }  // then they scroll
 
 const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
 

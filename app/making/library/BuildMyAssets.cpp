@@ -23,6 +23,7 @@ using Icons = QueltIconSprites;
 using Kind = QueltObjectKinds::Kind;
 
 namespace {
+constexpr float StepSide = 10;  // of the words of a step
 const QueltTheme& PageTheme() { return *QueltThemes::Current(); }
 }  // namespace
 
@@ -51,7 +52,7 @@ void QueltMyAssets::BuildHead() {
   Factory::Row(head, 12);
   Factory::Size(head, -1, 52, 1);
   path_ = Factory::Rect(head, "Path");
-  Factory::Row(*path_, 2);
+  Factory::Row(*path_, 2, {-StepSide, 0, 0, 0});  // words stand in line, and the ground of a pressed one reaches out
   Factory::Size(*path_, -1, 44);
   Label& count = Factory::Text(head, "Count", TextRole::BodySmall, "", "", Align::MiddleLeft);
   Cards::Words(count, 14, 1, &PageTheme().palette.textSecondary).SetWrap(false);
@@ -233,7 +234,7 @@ Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go
     Factory::Stretch(back->box());
     Factory::Size(*back).SetIgnored(true);
   }
-  Factory::Row(step, 0, {10, 10, 0, 0});
+  Factory::Row(step, 0, {StepSide, StepSide, 0, 0});
   Factory::Size(step, -1, 44);
   Label& label = Factory::Text(step, "Label", TextRole::Heading, "", "", Align::MiddleLeft);
   Cards::Words(label, 22, 1, here ? &colors.textPrimary : &colors.textSecondary);

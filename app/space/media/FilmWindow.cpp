@@ -25,7 +25,8 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr Vector2 CardSize{1280, 800};
-constexpr float Near = 0.75f;  // seconds from where it was sent
+constexpr float Near = 0.75f;               // seconds from where it was sent
+constexpr float Side = 20, SignInset = 10;  // what a sign without a frame shows begins so far within it
 
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
 
@@ -88,7 +89,7 @@ void FilmWindow::Build() {
 
 void FilmWindow::BuildHead(Node& card) {
   Box& head = Factory::Rect(card, "Head");
-  Factory::Row(head, 12, {20, 14, 0, 0});
+  Factory::Row(head, 12, {Side, Side - SignInset, 0, 0});
   Factory::Size(head, -1, 56);
   Label& title = Factory::Text(head, "Title", TextRole::Heading, "", owner_->Title(), Align::MiddleLeft);
   title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -101,7 +102,7 @@ void FilmWindow::BuildHead(Node& card) {
 
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
-  Factory::Row(row, 12, {16, 16, 0, 0});
+  Factory::Row(row, 12, {Side - SignInset, Side, 0, 0});
   Factory::Size(row, -1, 64);
   QueltButton& play = Factory::IconButton(row, "Play", 0xE037, "look.play");
   Widths(play, 36, 36);

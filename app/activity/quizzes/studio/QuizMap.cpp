@@ -242,9 +242,10 @@ QuizMap::Look QuizMap::LookOf(const QuizItem& item, int number) const {
 void QuizMap::Fill(Box& card, const Look& look) {
   Node& content = *card.node().Child("Content");
   CreatorUI::Clear(content);
-  Box& top = CreatorUI::Row(content, "Top", 6, 22);
+  Box& top = CreatorUI::Row(content, "Top", 6, -1, Align::UpperLeft);
+  Factory::Size(top).SetMinHeight(22);
   Factory::Size(CreatorUI::Icon(top, look.icon, 16, ColorRole::TextSecondary), 18, 18, 0);
-  Factory::FillWidth(Line(top, look.head, TextRole::Caption, ColorRole::TextSecondary, 1));
+  Factory::FillWidth(Line(top, look.head, TextRole::Caption, ColorRole::TextSecondary, 2));
   Line(content, look.words, look.question ? TextRole::BodySmall : TextRole::BodyStrong, ColorRole::TextPrimary,
        look.question ? 3 : 2);
   for (const std::string& line : look.lines) Line(content, line, TextRole::Caption, ColorRole::TextSecondary, 1);
