@@ -251,11 +251,11 @@ class Finder {
       found.push_back(PixelArea(node, node.Get<Box>()->rect()));
     for (const Node* child : node.children()) FindParts(*child, onlyWords, found);
   }
-  static bool IsHeadOf(const Node& head, const Node& row) {
-    if (!head.Get<RowLayout>() || head.Get<Image>() || !row.Get<RowLayout>()) return false;
+  static bool IsHeadOf(const Node& head, const Node& rows) {
+    if (!head.Get<RowLayout>() || head.Get<Image>()) return false;
     std::vector<Rect> names, parts;
     FindParts(head, true, names);
-    for (const Node* child : row.children()) FindParts(*child, false, parts);
+    for (const Node* child : rows.children()) FindParts(*child, false, parts);
     return names.size() > 1 && std::ranges::all_of(names, [&](const Rect& name) {
              return std::ranges::any_of(parts, [&](const Rect& part) {
                return std::abs(part.x - name.x) <= Met || std::abs(part.right() - name.right()) <= Met;

@@ -31,7 +31,7 @@ void Write() {
                          clue.text.Set("It was still warm when Hugo came in.");
                          return clue;
                        }(),
-                   .where = "Info card of the lamp"});
+                   .where = Quelt::UI::QueltLoc::Get("kit.source.infoOn", {"the lamp"})});
   for (const QueltItem* item : QueltItem::Present()) {
     if (item->Def()) ItemLookCloser::Show(item->Unit());
   }

@@ -64,7 +64,11 @@ std::set<std::string> LongWords(const std::string& text) {
   std::set<std::string> words;
   std::string word;
   bool mark = false;  // "<b>"
-  for (const char letter : Text::Lower(text) + " ") {
+  std::string spaced = Text::Lower(text) + " ";
+  for (const std::string_view narrow : {"\u00a0", "\u202f"}) {  // spaces at which no line breaks: "100 %"
+    for (size_t at; (at = spaced.find(narrow)) != std::string::npos;) spaced.replace(at, narrow.size(), " ");
+  }
+  for (const char letter : spaced) {
     mark = letter == '<' || (mark && letter != '>');
     if (!mark && (std::isalnum(static_cast<unsigned char>(letter)) || letter < 0)) {
       word += letter;

@@ -52,9 +52,6 @@ float SmallestHere() {
   return QueltPhoneSize::LeastLetters * (QueltPhoneSize::IsPhone() ? 0.99f : 0.5f);
 }
 
-// What became a phone on its way has some letters of a desktop still. A real one has been a phone from the start.
-bool BeganAsPhone() { return DeviceManager::Ordered == DeviceManager::MOBILE; }
-
 float Size(const Rect& area) { return area.width * area.height; }
 
 // The texts that only the other language has.
@@ -185,8 +182,11 @@ class Finder {
     }
     found += SaidAgain(read);
     for (const std::string& text : cut_) {
+      // What isn't translated yet stands in brackets on a map.
+      const bool inBrackets = text.starts_with('(') && text.ends_with(')');
+      const std::string bare = inBrackets ? text.substr(1, text.size() - 2) : text;
       const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
-        return one.size() >= Telling && (one.find(text) != std::string::npos || text.ends_with(one));
+        return one.size() >= Telling && (one.find(bare) != std::string::npos || text.ends_with(one));
       });
       if (text.find("://") != std::string::npos) continue;  // one copies a link
       const bool ours = IsAmong(OtherWords(other), text);
@@ -230,13 +230,14 @@ class Finder {
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();
     if (!flat) {
-      if (BeganAsPhone() && KeepsItsSize(label) && SeenSize(label) < SmallestHere()) Say("small", label.text());
+      if (DeviceManager::IsMobile() && KeepsItsSize(label) && SeenSize(label) < SmallestHere())
+        Say("small", label.text());
       return (cut ? cut_ : whole_).push_back(label.text());
     }
     std::string faults;
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
-    if (BeganAsPhone() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
+    if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());
@@ -288,8 +289,11 @@ std::string WordFaults() {
   // Samples of every piece, in every state. (A house may have a gallery, too.)
   const Node* gallery = Scenes::Find("Gallery");
   if ((gallery && gallery->Get<Quelt::UI::Gallery>()) || Scenes::Find("Samples")) return {};
+  // What became a phone on its way has some letters and measures of a desktop still. Phones are judged by pictures that
+  // begin on one.
+  if (DeviceManager::IsMobile() && DeviceManager::Ordered != DeviceManager::MOBILE) return {};
   Finder finder;
-  if (BeganAsPhone()) finder.found = SmallBlocks(SmallestHere());
+  if (DeviceManager::IsMobile()) finder.found = SmallBlocks(SmallestHere());
   for (Canvas* canvas : Canvas::Sorted()) {
     finder.Look(*canvas);
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);

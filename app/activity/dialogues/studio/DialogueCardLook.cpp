@@ -13,7 +13,22 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr size_t MostLines = 3;
-size_t LettersInLine() { return UI::QueltPhoneSize::IsPhone() ? 23 : 30; }
+
+// How many lines a text takes, which are broken between words.
+size_t LinesOf(std::string_view text) {
+  const size_t most = UI::QueltPhoneSize::IsPhone() ? 22 : 30;  // letters
+  size_t lines = 1, filled = 0;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find(' '), text.size()), letters = Text::Length(text.substr(0, end));
+    if (filled > 0 && filled + 1 + letters > most) {
+      ++lines;
+      filled = 0;
+    }
+    filled += letters + (filled > 0);
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return lines;
+}
 
 std::string Who(const DialogueDef& dialogue, const DialogueNode& node) {
   const DialogueSpeaker* speaker = dialogue.Speaker(node.speaker);
@@ -73,8 +88,7 @@ float DialogueCardLook::Height() const {
   float height = Pad + HeadHeight + Pad;
   if (!rows.empty()) return height + Gap - 6 + static_cast<float>(rows.size()) * RowStep;
   size_t count = lines.size();
-  if (type == DialogueNode::Line)
-    count = std::clamp<size_t>((Text::Length(lines[0]) - 1) / LettersInLine() + 1, 1, MostLines);
+  if (type == DialogueNode::Line) count = std::min(LinesOf(lines[0]), MostLines);
   return count > 0 ? height + Gap + static_cast<float>(count) * LineHeight() : height;
 }
 

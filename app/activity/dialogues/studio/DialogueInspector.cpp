@@ -212,9 +212,12 @@ void DialogueInspector::Speakers(Node& page) {
 
 void DialogueInspector::Keys(Node& page) {
   CreatorUI::Overline(page, "dialogues.script.keys");
-  const std::pair<std::string, const char*> keys[] = {
-      {"Enter", "enter"}, {"Tab", "tab"},       {"@", "at"},
-      {"/", "slash"},     {"Ctrl+R", "record"}, {QueltLoc::Get("dialogues.script.key.backName"), "back"}};
+  const std::pair<std::string, const char*> keys[] = {{QueltLoc::Get("keyboard.return"), "enter"},
+                                                      {"Tab", "tab"},
+                                                      {"@", "at"},
+                                                      {"/", "slash"},
+                                                      {"Ctrl+R", "record"},
+                                                      {QueltLoc::Get("dialogues.script.key.backName"), "back"}};
   for (const auto& [name, key] : keys) {
     Box& row = CreatorUI::Row(page, "Key", 12, 26);
     Box& cap = CreatorUI::Pill(row, name, CreatorUI::C(ColorRole::SurfaceRaised), CreatorUI::C(ColorRole::TextPrimary));

@@ -248,7 +248,7 @@ void QuizMap::Fill(Box& card, const Look& look) {
   Factory::FillWidth(Line(top, look.head, TextRole::Caption, ColorRole::TextSecondary, 2));
   Line(content, look.words, look.question ? TextRole::BodySmall : TextRole::BodyStrong, ColorRole::TextPrimary,
        look.question ? 3 : 2);
-  for (const std::string& line : look.lines) Line(content, line, TextRole::Caption, ColorRole::TextSecondary, 1);
+  for (const std::string& line : look.lines) Line(content, line, TextRole::Caption, ColorRole::TextSecondary, 2);
   if (!look.points.empty()) Line(content, look.points, TextRole::Caption, ColorRole::TextMuted, 1);
   CreatorUI::PlainEdge(card);
   if (look.selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
