@@ -257,12 +257,14 @@ void ScoreResults::FillDetails(Node& body) {
 }
 
 void ScoreResults::FillFacts(Node& body) const {
-  Box& facts = CreatorUI::Row(body, "Facts", 32, -1, Align::LowerLeft);
-  auto add = [&facts, first = true](std::string_view value, std::string_view caption) mutable {
-    if (std::exchange(first, false)) return (void)EndMoment::Figure(facts, value, caption);
+  Box& facts = CreatorUI::Row(body, "Facts", 32, -1, Align::UpperLeft);
+  auto add = [&facts, high = 0.0f](std::string_view value, std::string_view caption) mutable {
+    if (high == 0) return (void)(high = EndMoment::Figure(facts, value, caption).Preferred().y);
     Box& column = CreatorUI::Column(facts, "Stat", 0);
     Factory::Size(column, 10, -1, 1);
-    CreatorUI::Words(column, value, TextRole::Heading).SetWrap(false);
+    ::Label& number = CreatorUI::Words(column, value, TextRole::Heading);
+    number.SetWrap(false).SetAlign(AlignX::Left, AlignY::Bottom).SetMargins({.bottom = 8});
+    Factory::Size(number, -1, high);  // on one line with the first
     CreatorUI::Words(column, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
   };
   for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
