@@ -82,7 +82,7 @@ void DialogueScript::Follow() {
       place.shown = std::exchange(before[old->second].shown, nullptr);
       if (place.shown) place.shown->Show(place.row);
     } else if (const LocText* text = place.row.HasText() ? place.row.place.Text(studio_->dialogue()) : nullptr) {
-      const float width = width_ - DialogueScriptRow::SpeakerWidth - DialogueScriptRow::ToolsWidth -
+      const float width = width_ - DialogueScriptRow::SpeakerWidth() - DialogueScriptRow::ToolsWidth -
                           static_cast<float>(place.row.depth) * DialogueScriptRow::Indent;
       const auto lines =
           std::floor(static_cast<float>(text->Get(studio_->language()).size()) / (width * LettersInUnit));

@@ -11,6 +11,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -71,6 +72,8 @@ class Guides final : public Graphic {
 };
 
 }  // namespace
+
+float DialogueScriptRow::SpeakerWidth() { return UI::QueltPhoneSize::IsPhone() ? 240 : 214; }  // as its letters
 
 DialogueScriptRow& DialogueScriptRow::Build(Node& content, DialogueScript& script, const ScriptRow& row) {
   Box& box = Factory::Rect(content, NameOf(row));
@@ -224,8 +227,11 @@ void DialogueScriptRow::Line() {
   button.node().name = "Speaker";
   button.forKeys = false;  // "@" does the same
   button.label->SetTags(false).SetText(who).SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
-  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth - 36, 5, 32);
-  TextField& field = Field(Left() + SpeakerWidth, ToolsWidth, "dialogues.script.line.placeholder");
+  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, 5, 32);
+  button.node().Get<ContentFitter>()->SetWidth(ContentFitter::Free);  // a long name is cut before the line begins
+  button.node().Get<RowLayout>()->SetPadding({18, 0, 0, 0});
+  Factory::Size(*button.label, 0, -1, 1);
+  TextField& field = Field(Left() + SpeakerWidth(), ToolsWidth, "dialogues.script.line.placeholder");
   DialogueFields::Follow(field, studio, row_->place, studio.language());
   tools_ = Factory::Rect(node(), "Tools");
   tools_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({ToolsWidth - 8, Height}).SetAnchoredPosition({-4, 0});

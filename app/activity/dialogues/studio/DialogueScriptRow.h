@@ -11,7 +11,8 @@ class DialogueScript;
 // A row of the script. Its text looks like a line on paper; only while one writes there, it has an edge.
 class DialogueScriptRow final : public Component {
  public:
-  static constexpr float Height = 42, Indent = 28, SpeakerWidth = 214, ToolsWidth = 170, LineHeight = 22;
+  static constexpr float Height = 42, Indent = 28, ToolsWidth = 170, LineHeight = 22;
+  static float SpeakerWidth();
   static DialogueScriptRow& Build(Node& content, DialogueScript& script, const ScriptRow& row);
   void Show(const ScriptRow& row);  // as it is now
   void ShowTools();                 // voice, points
