@@ -37,12 +37,13 @@ bool WordsInRoom::LieUnder(const Rect& area) {
 }
 
 bool WordsInRoom::AreCutBy(const Rect& area) {
-  constexpr float Small = 0.012f, Missed = 0.06f;  // of the screen; of the words
-  const Vector2 screen = Screen::Size();
+  // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
+  constexpr float Small = 0.021f, Missed = 0.06f;
+  const float height = Screen::Size().y;
   return std::ranges::any_of(Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
     const float size = words.width * words.height;
-    return size > Small * screen.x * screen.y && common.width * common.height > Missed * size;
+    return size > Small * height * height && common.width * common.height > Missed * size;
   });
 }
 
