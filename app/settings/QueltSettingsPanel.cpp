@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
@@ -99,14 +100,14 @@ bool QueltSettingsPanel::IsOpen() { return *open && (*open)->modal_->IsShown(); 
 void QueltSettingsPanel::Refill() { CreatorUI::Refill(*modal_->body, {this, &QueltSettingsPanel::Fill}); }
 
 void QueltSettingsPanel::Fill() {
-  Node& body = modal_->body->node();
-  AddVolumes(body);
-  AddMicrophone(body);
-  AddGeneral(body);
-  if (DeviceManager::IsDesktop()) AddMouse(body);
-  if (DeviceManager::IsHeadset()) AddComfort(body);
-  AddOffers(body, {"Tours", "settings.tab.tours", "settings.tours.start", "play_arrow"}, *tours);
-  AddOffers(body, {"Windows", "settings.tab.more", "settings.open", "open_in_new"}, *windows);
+  const Creator::Halves halves = Creator::Halves::In(*modal_->body);
+  AddVolumes(halves.first);
+  AddMicrophone(halves.first);
+  AddGeneral(halves.second);
+  if (DeviceManager::IsDesktop()) AddMouse(halves.second);
+  if (DeviceManager::IsHeadset()) AddComfort(halves.second);
+  AddOffers(halves.first, {"Tours", "settings.tab.tours", "settings.tours.start", "play_arrow"}, *tours);
+  AddOffers(halves.second, {"Windows", "settings.tab.more", "settings.open", "open_in_new"}, *windows);
 }
 
 void QueltSettingsPanel::AddTour(Offer tour) { tours->push_back(std::move(tour)); }
@@ -157,7 +158,7 @@ void QueltSettingsPanel::SelectMicrophone(int index) {
 // ---- the screen
 
 void QueltSettingsPanel::AddGeneral(Node& body) {
-  Factory::Size(CreatorUI::Overline(body, "settings.tab.general"), -1, 30);
+  CreatorUI::Overline(body, "settings.tab.general");
   const auto& languages = QueltLoc::Available;
   const auto now = std::ranges::find(languages, QueltLoc::Language(), &QueltLoc::LanguageOption::code);
   const std::vector<QueltButton*> buttons = Choice(

@@ -4,6 +4,7 @@
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -96,25 +97,26 @@ void TaskWindow::Build() {
   modal_->Kicker(list_->Name() + (parent ? "  ·  " + parent->Title() : ""));
 
   Box& page = CreatorUI::Column(*modal_->body, "Page", 10, {0, 0, 0, 12});
-  AddWords(page, *task);
+  const auto [first, second] = Halves::In(page);
+  AddWords(first, *task);
   if (task->steps.empty()) {
-    AddCondition(page, *task);
-    AddGuide(page, *task);
-    AddHint(page, *task);
+    AddCondition(first, *task);
+    AddGuide(second, *task);
+    AddHint(second, *task);
   } else {
-    Factory::Divider(page);
-    CreatorUI::Hint(page, "objectives.window.parent.hint");
+    Factory::Divider(first);
+    CreatorUI::Hint(first, "objectives.window.parent.hint");
   }
-  AddTime(page, *task);
-  Factory::Divider(page);
-  CreatorUI::SwitchRow(page, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
+  AddTime(second, *task);
+  Factory::Divider(second);
+  CreatorUI::SwitchRow(second, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
                        {this, [this](bool on) { Change([&](TaskDef& changed) { changed.optional = on; }, false); }});
 
   CreatorUI::Button(*modal_->footer, "objectives.task.delete", ButtonVariant::Ghost, "delete",
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
-  Node* fields = page.node().Child("Fields");  // none if a colleague has given the task steps meanwhile
+  Node* fields = first.Child("Fields");  // none if a colleague has given the task steps meanwhile
   if (std::exchange(pickedKind_, false) && fields) ShowFields(*fields->Get<Box>());
 }
 
@@ -127,7 +129,7 @@ void TaskWindow::ShowFields(Box& fields) {
 }
 
 void TaskWindow::Heading(Node& page, std::string_view key) {
-  Factory::Divider(page);
+  if (!page.children().empty()) Factory::Divider(page);
   CreatorUI::Overline(page, key);
 }
 

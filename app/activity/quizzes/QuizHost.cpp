@@ -7,8 +7,10 @@
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -234,11 +236,12 @@ void QuizHost::Fill() {
   if (!run) {
     CreatorUI::EmptyState(body, "quiz", "quiz.host.none", "quiz.host.none.line", 220);
   } else {
+    const auto [first, second] = Halves::In(body);
     if (run->live)
-      DrawLive(body, *run);
+      DrawLive(first, *run);
     else
-      CreatorUI::Label(body, "quiz.host.selfPaced", TextRole::BodySmall, ColorRole::TextSecondary);
-    DrawPeople(body, *run);
+      CreatorUI::Label(first, "quiz.host.selfPaced", TextRole::BodySmall, ColorRole::TextSecondary);
+    DrawPeople(second, *run);
   }
   DrawFooter(run);
   shape_ = Shape();
@@ -335,7 +338,12 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
   const RoomPlayer* runner = run.Runner();
   if (runner && !run.IsMine())
     CreatorUI::Label(body, "quiz.host.ledBy", TextRole::BodySmall, ColorRole::TextSecondary, {Net::NameOf(runner)});
-  DrawControls(body, run);
+  if (UI::QueltPhoneSize::IsPhone()) return;  // there, its buttons stand below what scrolls
+  Box& row = CreatorUI::Row(body, "Actions", 8, 40);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  DrawControls(row, run);
+  AddEnd(row, run);
+  for (QueltButton* button : row.node().AllBelow<QueltButton>()) Factory::FillWidth(*button);
 }
 
 QueltButton& QuizHost::AddNext(Node& row, const QuizRunState& run, const Action<>& press) {
@@ -351,18 +359,17 @@ QueltButton& QuizHost::AddNext(Node& row, const QuizRunState& run, const Action<
                            press);
 }
 
-void QuizHost::DrawControls(Node& body, const QuizRunState& run) {
-  Box& row = CreatorUI::Row(body, "Actions", 8, 40);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
+void QuizHost::DrawControls(Node& row, const QuizRunState& run) {
   const bool open = run.phase == QuizRunState::Question;
   const auto advance = [id = run.run](const char* to) { return Action<>([id, to] { QueltQuizzes::Advance(id, to); }); };
   QueltButton& reveal =
       CreatorUI::Button(row, "quiz.host.reveal", ButtonVariant::Secondary, "visibility", advance(QuizRunState::Reveal));
   reveal.SetInteractable(open);
-  QueltButton& next = AddNext(row, run, advance(open ? QuizDesk::Next : ""));
-  QueltButton& end =
-      CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
-  for (QueltButton* button : {&reveal, &next, &end}) Factory::FillWidth(*button);
+  AddNext(row, run, advance(open ? QuizDesk::Next : ""));
+}
+
+void QuizHost::AddEnd(Node& row, const QuizRunState& run) {
+  CreatorUI::Button(row, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run.run] { AskEnd(id); }));
 }
 
 void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
@@ -395,12 +402,12 @@ void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
 
 void QuizHost::DrawFooter(const QuizRunState* run) {
   Node& footer = modal_->footer->node();
-  if (run && !run->live) {
-    CreatorUI::Button(footer, "quiz.host.end", ButtonVariant::Ghost, "flag", Action<>([id = run->run] { AskEnd(id); }));
-  }
+  const bool controls = run && run->live && UI::QueltPhoneSize::IsPhone();
+  if (run && (controls || !run->live)) AddEnd(footer, *run);
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "quiz.host.launch", run ? ButtonVariant::Secondary : ButtonVariant::Primary, "play_arrow",
                     Action<>([] { LaunchWindow(); }), ControlSize::Medium, "quiz.host.launch.tip");
+  if (controls) DrawControls(footer, *run);
 }
 
 // ---- numbers, in place

@@ -42,7 +42,8 @@ class QuizHost final : public Component {
   void DrawReviews(Node& body);
   void DrawReview(Node& body, const QuizReviewEntry& entry);
   void DrawLive(Node& body, const QuizRunState& run);
-  void DrawControls(Node& body, const QuizRunState& run);
+  void DrawControls(Node& row, const QuizRunState& run);
+  static void AddEnd(Node& row, const QuizRunState& run);
   void DrawPeople(Node& body, const QuizRunState& run);
   void DrawFooter(const QuizRunState* run);
   void ShowNumbers();

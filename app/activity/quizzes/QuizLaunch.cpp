@@ -5,6 +5,7 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/Halves.h"
 #include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -51,11 +52,11 @@ void QuizLaunch::Build(const std::string& quiz) {
   const auto asked = std::ranges::find(choices, quiz, &CreatorPick::Option::id),
              first = std::ranges::find_if(choices, &CreatorPick::Option::here);
   chosen_ = asked != choices.end() ? quiz : first != choices.end() ? first->id : choices[0].id;
-  Node& body = modal_->body->node();
-  CreatorPick::Field(CreatorUI::LabelledRow(body, "quiz.launch.quiz"), std::move(choices), chosen_,
+  const auto [left, right] = Halves::In(*modal_->body);
+  CreatorPick::Field(CreatorUI::LabelledRow(left, "quiz.launch.quiz"), std::move(choices), chosen_,
                      {this, [this](const std::string& id) { chosen_ = id; }});
-  BuildWhom(body);
-  BuildHow(body);
+  BuildWhom(left);
+  BuildHow(left, right);
   Node& footer = modal_->footer->node();
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_ = nullptr; }});
@@ -147,7 +148,7 @@ void QuizLaunch::BuildWhere(Node& body) {
                        }});
 }
 
-void QuizLaunch::BuildHow(Node& body) {
+void QuizLaunch::BuildHow(Node& body, Node& rules) {
   CreatorUI::Label(body, "quiz.launch.how", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, 0,
                     {this,
@@ -161,10 +162,10 @@ void QuizLaunch::BuildHow(Node& body) {
     CreatorUI::SwitchRow(parent, key, hint, options_.*option,
                          {this, [this, option](bool on) { options_.*option = on; }});
   };
-  add(body, "quiz.launch.late", "quiz.launch.late.hint", &LaunchOptions::lateJoin);
-  add(body, "quiz.launch.record", "quiz.launch.record.hint", &LaunchOptions::record);
-  add(body, "quiz.launch.showScore", "", &LaunchOptions::showScore);
-  Box& extras = CreatorUI::Column(body, "Extras", 10);
+  add(rules, "quiz.launch.late", "quiz.launch.late.hint", &LaunchOptions::lateJoin);
+  add(rules, "quiz.launch.record", "quiz.launch.record.hint", &LaunchOptions::record);
+  add(rules, "quiz.launch.showScore", "", &LaunchOptions::showScore);
+  Box& extras = CreatorUI::Column(rules, "Extras", 10);
   extras_ = extras.node();
   CreatorUI::Overline(extras, "quiz.launch.extras");
   add(*extras_, "quiz.launch.leaderboard", "quiz.launch.leaderboard.hint", &LaunchOptions::leaderboard);

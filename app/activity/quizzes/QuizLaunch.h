@@ -19,7 +19,7 @@ class QuizLaunch final : public Component {
   void BuildPeople(Node& box);
   void HearPeople(RoomPlayer&);
   void BuildWhere(Node& body);
-  void BuildHow(Node& body);
+  void BuildHow(Node& body, Node& rules);
   void Go();
   Task<> Launch(std::string quiz, LaunchOptions options);
 

@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -66,25 +67,25 @@ class AsLargeAsTheScreen final : public Component {
  public:
   void OnLateFrame() override {
     constexpr float Lowest = 320;
-    const bool tablet = UI::QueltPhoneSize::IsTablet();
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (screen.kind() == ::Canvas::Kind::World) return;  // lent to the wrist, it has all the room it needs
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
-    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), tablet ? LeastOnTablets(card) : 0);
+    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), DeviceManager::IsMobile() ? Least(card) : 0);
   }
 
  private:
-  // A window that fills itself with lists and pages takes the shape of the tablet, others are as high as what they
-  // hold.
-  static float LeastOnTablets(const Box& card) {
+  // Under fingers, a window is as high as what it holds. One that fills itself with lists and pages takes the shape of
+  // the tablet.
+  static float Least(const Box& card) {
     constexpr float Shape = 0.75f;
     const Node* body = card.node().Child("Body");
     const auto* list = body ? body->Get<ScrollView>() : nullptr;
     if (!list) return 0;
-    return list->vertical ? HeightWithAllItHolds(card, *list) : Shape * card.width();
+    if (list->vertical) return HeightWithAllItHolds(card, *list);
+    return UI::QueltPhoneSize::IsTablet() ? Shape * card.width() : 0;
   }
   struct Side {
     float wanted = 0, given = 0;
@@ -114,11 +115,16 @@ class ScrollsWhenHigh final : public Component {
     if (!body || !screen.enabled() || screen.kind() == ::Canvas::Kind::World) return;
     const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
     if (!view_) {
+      if (node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
+      if (auto* width = node().Get<WholeWidth>(); width && !width->wanted && card.height() > room) {
+        width->wanted = true;
+        width->OnLateFrame();
+        Layout::Rebuild(node());
+      }
       // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
       const float smallest = UI::QueltPhoneSize::IsPhone() ? 1 / UI::QueltPhoneSize::Of(screen) : 0.72f;
       const float share = room / std::max(card.height(), 1.0f);
-      if (share >= std::max(SmallestForm, smallest) || node().Get<RoomBeside>())
-        return;  // a quiz sees to its height itself
+      if (share >= std::max(SmallestForm, smallest)) return;
       if (share >= smallest && !body->node().Below<TextField>()) return;
       Wrap();
     }
@@ -269,12 +275,13 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   modal->scrim = scrim;
 
   Box& card = UI::QueltDialogFrame::Card(canvas, "Card", {width, std::max(height, 0.0f)});
-  Factory::Column(card, 14, {28, 28, 22, 24});
+  Factory::Column(card, 14, UI::QueltPhoneSize::IsPhone() ? Padding{28, 28, 16, 18} : Padding{28, 28, 22, 24});
   card.node().Add<UI::QueltAppear>();
   // First, or it would be shrunk for a moment while it grows.
   if (height > 0) card.node().Add<AsLargeAsTheScreen>();
   auto* high = height <= 0 && DeviceManager::IsMobile() ? &card.node().Add<ScrollsWhenHigh>() : nullptr;
   UI::QueltFitOnScreen::On(&card, FromEdges);
+  if (UI::QueltPhoneSize::IsPhone()) card.node().Add<WholeWidth>().wanted = height > 0;
   modal->card = card;
 
   Box& head = Row(card, "Head", 12);
@@ -316,7 +323,10 @@ void CreatorModal::InPlay() {
   ScreenTurns::Begins->Listen(Action<>(this, [this] {
     if (IsShown()) RaiseClosing();
   }));
-  if (card->width() <= SmallWidth) return;
+  if (card->width() <= SmallWidth) {
+    if (auto* width = card->node().Get<WholeWidth>()) DestroyNow(*width);
+    return;
+  }
   (*Covers)(head->node());
   close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);
 }

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltDates.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/Halves.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
 #include "app/network/hub/ClosesWithRoom.h"
@@ -54,9 +55,10 @@ void LabSceneWindow::Show() {
 void LabSceneWindow::Fill() {
   Node& page = modal_->body->node();
   CreatorUI::Hint(page, "lab.scene.hint").SetWrap(true);
-  AddReadings(page);
-  AddRules(page);
-  AddSnapshots(page);
+  const auto [first, second] = Creator::Halves::In(page);
+  AddReadings(first);
+  AddRules(first);
+  AddSnapshots(second);
   AddSubstances(page);
 }
 

@@ -4,6 +4,7 @@
 #include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/Halves.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTpLister.h"
@@ -104,8 +105,9 @@ void QueltVisibilitySheet::LoadApproval() {
 void QueltVisibilitySheet::Draw() { modal_->Refill({this, &QueltVisibilitySheet::Fill}); }
 
 void QueltVisibilitySheet::Fill() {
-  Node& body = *modal_->body;
-  if (scene_) DrawListing(body);
+  const Creator::Halves halves = Creator::Halves::In(*modal_->body);
+  if (scene_) DrawListing(halves.first);
+  Node& body = scene_ ? halves.second : halves.first;
   CreatorUI::Overline(body, space_ ? "visibility.who.space" : "visibility.who.scene");
   if (Editable()) {
     choice_->Draw(body, false, {this, &QueltVisibilitySheet::Draw}, {this, &QueltVisibilitySheet::Refresh});
@@ -114,7 +116,7 @@ void QueltVisibilitySheet::Fill() {
     CreatorUI::Label(card, "visibility.scene.notYet", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
   }
   status_ = Status(body);
-  if (space_) DrawScenes(body);
+  if (space_) DrawScenes(halves.second);
   DrawFooter();
   Refresh();
 }

@@ -6,6 +6,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/SceneAccess.h"
@@ -102,7 +103,8 @@ void QueltShareSheet::ShowScenes() {
     list.content.node().Get<ColumnLayout>()->SetSpacing(6);
     place = &list.content.node();
   }
-  for (const TPScene& scene : scenes_) AddScene(*place, scene);
+  const auto [left, right] = Halves::In(*place);
+  for (size_t i = 0; i < scenes_.size(); ++i) AddScene(i % 2 ? right : left, scenes_[i]);
 }
 
 void QueltShareSheet::AddScene(Node& list, const TPScene& scene) {
@@ -166,10 +168,10 @@ void QueltShareSheet::CopyRow(Node& body, std::string_view titleKey, const std::
 }
 
 void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
-  Node& body = *modal_->body;
-  CreatorUI::Clear(body);
+  CreatorUI::Clear(*modal_->body);
+  const auto [first, body] = Halves::In(*modal_->body);
   const std::string& picture = target.imageUrl.empty() ? opened_.imageUrl : target.imageUrl;
-  Image& frame = Factory::Panel(body, "Picture", ColorRole::SurfaceSunken, 14);
+  Image& frame = Factory::Panel(first, "Picture", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, PictureHeight, 1);
   frame.node().SetActive(!picture.empty());
   if (!picture.empty()) CreatorPicture::Show(frame, picture, {.covers = true});
@@ -178,7 +180,7 @@ void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
   CopyRow(body, "share.link", link.url, "share.copyLink", false);
   ::Label& hint = CreatorUI::Hint(body, link.isFallback ? "share.hint.fallback" : "share.hint");
   const bool isScene = target.kind == ShareKind::Scene;
-  SceneAccess::AddTo(body, hint, isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId);
+  SceneAccess::AddTo(first, hint, isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId);
   const auto known = isScene ? std::ranges::find(scenes_, target.id, &TPScene::Id) : scenes_.end();
   if (known == scenes_.end())
     AddDetails(isScene ? Numbers::ParseInt(target.id).value_or(0) : target.sceneId, frame.node()).Forget();

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltRoomPeople.h"
 #include "app/together/friends/QueltSocialRunner.h"
@@ -43,29 +44,32 @@ void QueltInviteSendSheet::Build() {
   Node& body = modal_->body->node();
   CreatorUI::Label(body, "invites.send.line", TextRole::BodySmall, ColorRole::TextMuted).SetWrap(true);
 
-  Box& friends = CreatorUI::Column(body, "Friends", 8);
+  const Halves halves = Halves::In(body);
+  Box& friends = CreatorUI::Column(halves.first, "Friends", 8);
   friendsBox_ = friends.node();
   friendsTitle_ = SocialViews::Section(friends, "invites.send.friends", 0);
   CreatorUI::List list = CreatorUI::Scroll(friends, "Scroll");
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   friends_ = list.content.node();
 
-  auto titled = [&](std::string name, std::string_view key) -> Node& {
-    Box& column = CreatorUI::Column(body, std::move(name), 8);
+  auto titled = [&](Node& half, std::string name, std::string_view key) -> Node& {
+    Box& column = CreatorUI::Column(half, std::move(name), 8);
     CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
     return column.node();
   };
-  TextField& to = CreatorUI::Field(titled("To", "invites.send.to"), "invites.send.to.placeholder", "", {});
+  TextField& to =
+      CreatorUI::Field(titled(halves.first, "To", "invites.send.to"), "invites.send.to.placeholder", "", {});
   to.limit = QueltInvites::MaxTarget;
   to.changed.Listen(Action<const std::string&>(this, [this](const std::string&) { RefreshButton(); }));
   to.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
   to_ = to;
-  message_ = CreatorUI::Area(titled("Message", "invites.send.message"), "invites.send.message.placeholder", "", {}, 88);
+  message_ = CreatorUI::Area(titled(halves.second, "Message", "invites.send.message"),
+                             "invites.send.message.placeholder", "", {}, 88);
   message_->limit = QueltInvites::MaxMessage;
-  Label& status = CreatorUI::Words(body, "", TextRole::BodySmall);
+  Label& status = CreatorUI::Words(halves.second, "", TextRole::BodySmall);
   status.SetWrap(true).node().SetActive(false);
   status_ = status;
-  Box& recent = CreatorUI::Column(body, "Recent", 6);
+  Box& recent = CreatorUI::Column(halves.second, "Recent", 6);
   recentBlock_ = recent.node();
   CreatorUI::Overline(recent, "invites.send.recent");
   recent_ = CreatorUI::Column(recent, "List", 6).node();

@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -144,6 +145,34 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
     modal->Show(true);
     stage.Run(0.5);
     EXPECT_EQ(modal->body->node().Above<ScrollView>()->viewport()->height() >= 449, whole) << screen.x;
+  }
+}
+
+TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthRatherThanScroll) {
+  using Quelt::Creator::CreatorUI, Quelt::Creator::Halves;
+  stage.Add("Device").Add<DeviceManager>().myDevice = DeviceManager::MOBILE;
+  struct Case {
+    Vector2 screen;
+    float height;
+    int parts;
+    bool plays, whole, beside;
+  };
+  for (const Case& one :
+       {Case{{1600, 720}, 0, 2, false, true, true}, Case{{1600, 720}, 700, 2, false, true, true},
+        Case{{1600, 720}, 0, 1, false, false, false},  // there is room for it
+        Case{{1600, 720}, 700, 2, true, false, false}, Case{{1280, 960}, 0, 2, false, false, false}}) {
+    Screen::Set(one.screen);
+    const auto modal = CreatorUI::MakeModal("Window", "common.confirm", 500, one.height);
+    if (one.plays) modal->InPlay();  // one still sees the task beside it
+    const auto [first, second] = one.parts > 1 ? Halves::In(*modal->body) : Halves{*modal->body, *modal->body};
+    const Box& above = QueltUIFactory::Rect(first, "Above");
+    const Box& below = QueltUIFactory::Rect(second, "Below");
+    for (const Box* part : {&above, &below}) QueltUIFactory::Size(*part, -1, 150, 1);
+    modal->Show(true);
+    stage.Run(0.5);
+    const float width = modal->canvas->node().Get<Box>()->width();
+    EXPECT_EQ(modal->card->width() > 0.9f * width, one.whole) << one.screen.x << " " << one.height;
+    EXPECT_EQ(above.Corners()[2].x < below.Corners()[0].x, one.beside) << one.screen.x << " " << one.height;
   }
 }
 

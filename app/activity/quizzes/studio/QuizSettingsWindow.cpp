@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/Halves.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "base/words/ScriptName.h"
@@ -37,11 +38,12 @@ QuizSettingsWindow::QuizSettingsWindow(QuizStudio& studio) : studio_(studio) {
 void QuizSettingsWindow::Build() {
   Node& page = modal_->body->node();
   CreatorUI::Clear(page);
-  if (studio_->quiz().IsGraded()) AddGrading(page);
-  AddPlaying(page);
-  AddPrivacy(page);
-  AddLanguages(page);
-  AddSharing(page);
+  const auto [first, second] = Halves::In(page);
+  if (studio_->quiz().IsGraded()) AddGrading(first);
+  AddPlaying(first);
+  AddPrivacy(second);
+  AddLanguages(second);
+  AddSharing(second);
 }
 
 void QuizSettingsWindow::Change(const std::function<void(QuizDef&)>& change) { studio_->document().Do(change); }

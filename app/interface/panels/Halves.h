@@ -1,0 +1,22 @@
+#pragma once
+#include "engine/scene/Component.h"
+
+namespace Quelt::Creator {
+
+// On the card of a window, on phones: these are wide and low. The window takes their whole width as soon as parts stand
+// beside each other in it, or one would have to scroll.
+class WholeWidth final : public Component {
+ public:
+  bool wanted = false;
+  void OnLateFrame() override;
+};
+
+// Two parts of a form. In windows on phones they stand beside each other; elsewhere both are `parent`, and what is
+// added to the second one follows below:
+//   const auto [first, second] = Halves::In(*modal->body);
+struct Halves {
+  Node &first, &second;
+  static Halves In(Node& parent);
+};
+
+}  // namespace Quelt::Creator
