@@ -116,11 +116,6 @@ class ScrollsWhenHigh final : public Component {
     const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
     if (!view_) {
       if (node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
-      if (auto* width = node().Get<WholeWidth>(); width && !width->wanted && card.height() > room) {
-        width->wanted = true;
-        width->OnLateFrame();
-        Layout::Rebuild(node());
-      }
       // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
       const float smallest = UI::QueltPhoneSize::IsPhone() ? 1 / UI::QueltPhoneSize::Of(screen) : 0.72f;
       const float share = room / std::max(card.height(), 1.0f);
@@ -281,7 +276,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   if (height > 0) card.node().Add<AsLargeAsTheScreen>();
   auto* high = height <= 0 && DeviceManager::IsMobile() ? &card.node().Add<ScrollsWhenHigh>() : nullptr;
   UI::QueltFitOnScreen::On(&card, FromEdges);
-  if (UI::QueltPhoneSize::IsPhone()) card.node().Add<WholeWidth>().wanted = height > 0;
+  if (UI::QueltPhoneSize::IsPhone()) card.node().Add<WholeWidth>();
   modal->card = card;
 
   Box& head = Row(card, "Head", 12);

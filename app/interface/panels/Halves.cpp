@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 void WholeWidth::OnLateFrame() {
   const ::Canvas& screen = ::Canvas::Of(node())->Root();
   const auto* fit = node().Get<UI::QueltFitOnScreen>();  // none on those that fill the screen themselves
-  if (!wanted || !fit || screen.kind() == ::Canvas::Kind::World) return;
+  if (!fit || screen.kind() == ::Canvas::Kind::World) return;
   Box& card = *node().Get<Box>();
   const float width = screen.node().Get<Box>()->width() - 2 * fit->margin;
   if (card.width() < width) card.SetSize(0, width);
@@ -17,7 +17,6 @@ void WholeWidth::OnLateFrame() {
 Halves Halves::In(Node& parent) {
   auto* card = parent.Above<WholeWidth>();
   if (!card) return {parent, parent};
-  card->wanted = true;
   card->OnLateFrame();
   constexpr float Between = 28;
   const auto* lines = parent.Get<ColumnLayout>();

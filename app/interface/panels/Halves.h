@@ -3,11 +3,9 @@
 
 namespace Quelt::Creator {
 
-// On the card of a window, on phones: these are wide and low. The window takes their whole width as soon as parts stand
-// beside each other in it, or one would have to scroll.
+// On the card of a window, on phones: these are wide and low, so it takes their whole width.
 class WholeWidth final : public Component {
  public:
-  bool wanted = false;
   void OnLateFrame() override;
 };
 

@@ -148,23 +148,21 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
   }
 }
 
-TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthRatherThanScroll) {
+TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthAndItsPartsStandBesideEachOther) {
   using Quelt::Creator::CreatorUI, Quelt::Creator::Halves;
   stage.Add("Device").Add<DeviceManager>().myDevice = DeviceManager::MOBILE;
   struct Case {
     Vector2 screen;
     float height;
-    int parts;
-    bool plays, whole, beside;
+    bool plays, whole;
   };
-  for (const Case& one :
-       {Case{{1600, 720}, 0, 2, false, true, true}, Case{{1600, 720}, 700, 2, false, true, true},
-        Case{{1600, 720}, 0, 1, false, false, false},  // there is room for it
-        Case{{1600, 720}, 700, 2, true, false, false}, Case{{1280, 960}, 0, 2, false, false, false}}) {
+  for (const Case& one : {Case{{1600, 720}, 0, false, true}, Case{{1600, 720}, 700, false, true},
+                          Case{{1600, 720}, 700, true, false},  // one still sees the task beside it
+                          Case{{1280, 960}, 0, false, false}}) {
     Screen::Set(one.screen);
     const auto modal = CreatorUI::MakeModal("Window", "common.confirm", 500, one.height);
-    if (one.plays) modal->InPlay();  // one still sees the task beside it
-    const auto [first, second] = one.parts > 1 ? Halves::In(*modal->body) : Halves{*modal->body, *modal->body};
+    if (one.plays) modal->InPlay();
+    const auto [first, second] = Halves::In(*modal->body);
     const Box& above = QueltUIFactory::Rect(first, "Above");
     const Box& below = QueltUIFactory::Rect(second, "Below");
     for (const Box* part : {&above, &below}) QueltUIFactory::Size(*part, -1, 150, 1);
@@ -172,7 +170,7 @@ TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthRatherThanScroll) {
     stage.Run(0.5);
     const float width = modal->canvas->node().Get<Box>()->width();
     EXPECT_EQ(modal->card->width() > 0.9f * width, one.whole) << one.screen.x << " " << one.height;
-    EXPECT_EQ(above.Corners()[2].x < below.Corners()[0].x, one.beside) << one.screen.x << " " << one.height;
+    EXPECT_EQ(above.Corners()[2].x < below.Corners()[0].x, one.whole) << one.screen.x << " " << one.height;
   }
 }
 

@@ -8,6 +8,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
@@ -155,8 +156,15 @@ void MotionUpload::Build(Node& page) {
   row.node().Get<RowLayout>()->SetExpand(false, true);
   left_ = CreatorUI::Column(row, "Left", 10);
   Factory::Size(*left_, 520);
-  side_ = CreatorUI::Column(row, "Side", 10);
-  Factory::FillWidth(*side_);
+  if (UI::QueltPhoneSize::IsPhone()) {  // all of it is higher than the screen
+    const CreatorUI::List list = CreatorUI::Scroll(row, "Side");
+    Factory::Size(list.view, 480, -1, 1);
+    list.content.node().Get<ColumnLayout>()->SetSpacing(10);
+    side_ = list.content;
+  } else {
+    side_ = CreatorUI::Column(row, "Side", 10);
+    Factory::FillWidth(*side_);
+  }
   preview_ = nullptr;
   BuildHead();
   BuildStage();
