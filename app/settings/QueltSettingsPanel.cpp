@@ -8,6 +8,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/interface/sound/QueltSubtitles.h"
@@ -78,7 +79,7 @@ void QueltSettingsPanel::Open() {
   panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, Highest, true, Order);
   Creator::CreatorModal& modal = *panel->modal_;
   modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
-  modal.body->node().Get<ColumnLayout>()->SetSpacing(10);
+  modal.body->node().Get<ColumnLayout>()->SetSpacing(QueltPhoneSize::IsPhone() ? 6 : 10);
   CreatorUI::Button(*modal.footer, "settings.resetAudio", ButtonVariant::Ghost, "",
                     {panel.Get(), &QueltSettingsPanel::ResetAudio});
   CreatorUI::Spring(*modal.footer);
@@ -106,8 +107,8 @@ void QueltSettingsPanel::Fill() {
   AddGeneral(halves.second);
   if (DeviceManager::IsDesktop()) AddMouse(halves.second);
   if (DeviceManager::IsHeadset()) AddComfort(halves.second);
-  AddOffers(halves.first, {"Tours", "settings.tab.tours", "settings.tours.start", "play_arrow"}, *tours);
-  AddOffers(halves.second, {"Windows", "settings.tab.more", "settings.open", "open_in_new"}, *windows);
+  AddOffers(halves.second, {"Tours", "settings.tab.tours", "settings.tours.start", "play_arrow"}, *tours);
+  AddOffers(halves.first, {"Windows", "settings.tab.more", "settings.open", "open_in_new"}, *windows);
 }
 
 void QueltSettingsPanel::AddTour(Offer tour) { tours->push_back(std::move(tour)); }

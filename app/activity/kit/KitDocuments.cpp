@@ -180,7 +180,7 @@ Task<> KitDocuments::Browse() {
   if (Ended() || fill != fills_ || !results_) co_return;
   std::vector<Shelf>& shelves = found.shelves;
   if (!found.whole) AskLater();
-  const Vector2 place = view_->position();
+  const Vector2 place = view_->Overflow().y > 0 ? view_->position() : Vector2{0, 1};  // else it begins at its end
   CreatorUI::OfferSearch(*search_, found.texts);
   CreatorUI::Clear(*results_);
   if (shelves.empty() && !found.whole) {

@@ -186,7 +186,7 @@ void KitWindow::Refresh() {
   if (notebook_) return notebook_->Refresh();
   if (*tabNow != Notes || !notes_) return;
   const ScrollView* list = notes_->Above<ScrollView>();
-  const Vector2 place = list ? list->position() : Vector2{0, 1};
+  const Vector2 place = list && list->Overflow().y > 0 ? list->position() : Vector2{0, 1};
   CreatorUI::Clear(*page_);
   BuildNotes(*page_);
   if (ScrollView* now = notes_->Above<ScrollView>()) now->SetPosition(place);

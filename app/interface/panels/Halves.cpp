@@ -18,7 +18,8 @@ Halves Halves::In(Node& parent) {
   auto* card = parent.Above<WholeWidth>();
   if (!card) return {parent, parent};
   card->OnLateFrame();
-  constexpr float Between = 28;
+  constexpr float Between = 28, Least = 1150;  // the largest letters need the whole width
+  if (card->node().Get<Box>()->width() < Least) return {parent, parent};
   const auto* lines = parent.Get<ColumnLayout>();
   Box& row = CreatorUI::Row(parent, "Halves", Between, -1, Align::UpperLeft);
   const auto half = [&](const char* name) -> Node& {

@@ -6,6 +6,7 @@
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -58,21 +59,22 @@ void DialogueLineDialog::Fill() {
   DialogueFields::Speaker(speaker, *studio_, place_, 0);
   DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
 
+  const auto [text, voice] = Halves::In(page);
   const std::vector<std::string> languages = studio_->dialogue().languages;
   std::vector<std::string> names;
   for (const std::string& code : languages) names.push_back("characters.lang." + code);
   const std::vector<QueltButton*> tabs = CreatorUI::Choice(
-      CreatorUI::Row(page, "Texts", 0, 38), "Languages", {names.begin(), names.end()},
+      CreatorUI::Row(text, "Texts", 0, 38), "Languages", {names.begin(), names.end()},
       CreatorLists::PlaceIn(languages, language_), {this, [this, languages](int picked) {
                                                       language_ = languages[static_cast<size_t>(picked)];
                                                       Build();
                                                     }});
   for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
   if (!tabs.empty()) Factory::Size(*tabs[0]->node().parent(), -1, -1, 0);
-  LeadWith(DialogueFields::Words(page, *studio_, place_, language_, 76), TextRole::Subheading);
-  CreatorUI::Label(page, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
-  for (const std::string& code : studio_->dialogue().languages) Voice(page, *line, code);
-  VoiceHost::NoMicrophoneHint(page);
+  LeadWith(DialogueFields::Words(text, *studio_, place_, language_, 76), TextRole::Subheading);
+  CreatorUI::Label(voice, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
+  for (const std::string& code : studio_->dialogue().languages) Voice(voice, *line, code);
+  VoiceHost::NoMicrophoneHint(voice);
   Bottom(page, *line);
 
   Box& foot = CreatorUI::Row(page, "Foot", 12, 40);

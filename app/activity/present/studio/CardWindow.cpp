@@ -79,7 +79,7 @@ void CardWindow::Fill() {
   if (!card) return Close();
   Box& two = CreatorUI::Row(*modal_->body, "Two", 24, -1, Align::UpperLeft);
   Box& settings = CreatorUI::Column(two, "Settings", 12);
-  Factory::Size(settings, 470, -1, 0);
+  Factory::Size(settings, 470, -1, 1);  // phones have room for more
 
   CreatorUI::Overline(settings, "present.card.style");
   std::vector<std::string> keys, tips;
@@ -177,6 +177,7 @@ void CardWindow::AddSound(Node& column, const CardDef& card) {
 
 void CardWindow::AddPreview(Node& row) {
   Box& column = CreatorUI::Column(row, "Preview", 10);
+  Factory::Size(column, Frame.x, -1, 0);
   CreatorUI::Overline(column, "present.preview");
   Box& frame = Factory::Rect(column, "Frame");
   Factory::Size(frame, Frame.x, Frame.y, 0, 0);

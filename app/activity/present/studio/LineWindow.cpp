@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/interface/panels/Halves.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
@@ -82,14 +83,14 @@ void LineWindow::Build() {
 void LineWindow::Fill() {
   const NarrationLine* line = Find(id_);
   if (!line) return Close();
-  Node& page = *modal_->body;
-  AddSpeaker(page, *line);
-  AddWords(page, *line);
-  CreatorUI::Overline(page, "present.line.voice");
-  Voices().Pills(page, id_, Languages());
-  Voices().Controls(page, id_, language_);
-  VoiceHost::NoMicrophoneHint(page);
-  AddSubtitles(page, *line);
+  const auto [text, voice] = Halves::In(*modal_->body);
+  AddSpeaker(text, *line);
+  AddWords(text, *line);
+  CreatorUI::Overline(voice, "present.line.voice");
+  Voices().Pills(voice, id_, Languages());
+  Voices().Controls(voice, id_, language_);
+  VoiceHost::NoMicrophoneHint(voice);
+  AddSubtitles(voice, *line);
   AddFooter();
 }
 
