@@ -18,6 +18,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr int LineOrder = 29003, LongestWords = 400;
+constexpr float Highest = 660;
 constexpr float LineLabels = 150;
 constexpr std::array<std::string_view, 3> Subtitles{NarrationLine::Shown, NarrationLine::Always, NarrationLine::Hidden};
 
@@ -35,7 +36,7 @@ void LineWindow::Open(const std::string& line) {
   LineWindow& window = **window_;
   window.id_ = line;
   window.language_ = QueltLoc::Language();
-  window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, 660, true, LineOrder);
+  window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, Highest, true, LineOrder);
   window.modal_->Closing.Listen(&window, &LineWindow::Close);
   Voices().Redraw.Listen(&window, &LineWindow::Build);
   QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
@@ -92,6 +93,7 @@ void LineWindow::Fill() {
   VoiceHost::NoMicrophoneHint(voice);
   AddSubtitles(voice, *line);
   AddFooter();
+  if (&text != &voice) modal_->Hug(0, Highest);  // beside each other, they are low
 }
 
 void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
