@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/KeepsName.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -241,8 +242,9 @@ void CharacterTab::AddIdle(Node& page) {
 
 void CharacterTab::AddWander(Node& page) {
   const std::vector<const QueltPoint*> points = Points();
-  CreatorUI::Hint(page, points.empty() ? "characters.tab.wander.noPoints" : "characters.tab.wander");
-  if (points.empty()) return;
+  if (points.empty())
+    return (void)CreatorLinks::ToTool(page, "characters.tab.wander.noPoints", "points", "paths.panel.title");
+  CreatorUI::Hint(page, "characters.tab.wander");
   Box& grid = CreatorUI::Grid(page, "Points", {120, 32}, 6);
   const std::vector<std::string>& strolls = feature()->Idle()->wander.points;
   for (const QueltPoint* point : points) {
@@ -267,6 +269,7 @@ void CharacterTab::AddWander(Node& page) {
 }
 
 void CharacterTab::AddTry(Node& page) {
+  if (Points().empty()) return;
   Box& row = CreatorUI::LabelledRow(page, "characters.tab.try", InspectorTab::LabelWidth, "characters.tab.try.tip");
   std::vector<std::string> names, ids;
   int chosen = 0;
@@ -274,10 +277,6 @@ void CharacterTab::AddTry(Node& page) {
     if (point->Id() == tryPoint_) chosen = static_cast<int>(ids.size());
     names.push_back(QueltLoc::Get("characters.tab.walkTo", {UI::QueltDefaultNames::Show(point->Name())}));
     ids.push_back(point->Id());
-  }
-  if (ids.empty()) {
-    CreatorUI::Label(row, "characters.tab.wander.noPoints", TextRole::Caption, ColorRole::TextMuted);
-    return;
   }
   tryPoint_ = ids[static_cast<size_t>(chosen)];
   Factory::FillWidth(

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "app/interface/kit/InLanguage.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Log.h"
 
@@ -14,6 +15,14 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float LabelWidth = 120;
+
+// The tools that make what a row offers.
+struct Maker {
+  std::string_view labelKey, tool;
+};
+constexpr Maker Makers[]{{"objectives.field.character", "characters"}, {"objectives.field.dialogue", "dialogues"},
+                         {"objectives.field.document", "documents"},   {"objectives.field.hunt", "hunts"},
+                         {"objectives.field.quiz", "quizzes"},         {"objectives.field.what", "items"}};
 
 // Conditions about people's deeds in the space come first, then those of other features, then those that need other
 // tasks or a script.
@@ -54,6 +63,8 @@ void TaskConditions::Pick(Node& page, std::string_view labelKey, Options options
   Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
   if (!noneKey.empty()) options.insert(options.begin(), {.id = "", .words = QueltLoc::Get(noneKey)});
   if (options.empty()) {
+    const auto maker = std::ranges::find(Makers, labelKey, &Maker::labelKey);
+    if (maker != std::end(Makers)) return (void)CreatorLinks::Tool(row, std::string(maker->tool));
     CreatorUI::Label(row, "objectives.field.nothingHere", TextRole::BodySmall, ColorRole::TextMuted);
     return;
   }

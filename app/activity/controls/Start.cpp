@@ -4,6 +4,8 @@
 #include "app/activity/controls/ControlTab.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
+#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -21,7 +23,10 @@ void BuildControlsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
     if (!std::ranges::count(controls, id, &CreatorLists::Option::id))
       controls.push_back({id, QueltLoc::Get("players.can.controls.gone")});
   }
-  if (controls.empty()) return (void)CreatorUI::Hint(section, "players.can.controls.none");
+  if (controls.empty()) {
+    return (void)CreatorLinks::Row(section, "players.can.controls.none", "players.can.controls.new",
+                                   Action<>([] { RolePicker::Ask(QueltControl::Kind, "objects.use.pick"); }), "add");
+  }
   CreatorUI::Hint(section, "players.can.controls.hint");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(controls)),
                   [](RoleDef& role) -> std::vector<std::string>& { return role.can.controls; });

@@ -1,6 +1,7 @@
 #include "app/activity/counters/CounterBlocks.h"
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/counters/DiceRoller.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -42,16 +43,16 @@ void FillDie(Node& root) {
   root.Add<DiceRoller>([&](DiceRoller& roller) { roller.dice = die; });
 }
 
+Task<Ref<RuntimeMadeObject>> Place(const char* address, const char* key, CreatorEdit::Spot spot) {
+  return PrefabPhotonSpawnManager::Place(address, Quelt::UI::QueltLoc::Get(key),
+                                         {spot.place, Quaternion::Around(Up, spot.heading), One});
+}
+
 void AddTile(const char* id, const char* icon, const char* key, const char* address) {
   ToolboxTiles::Add({.id = id,
                      .icon = icon,
                      .key = key,
-                     .place =
-                         [key, address](CreatorEdit::Spot spot) {
-                           return PrefabPhotonSpawnManager::Place(
-                               address, Quelt::UI::QueltLoc::Get(key),
-                               {spot.place, Quaternion::Around(Up, spot.heading), One});
-                         },
+                     .place = [key, address](CreatorEdit::Spot spot) { return Place(address, key, spot); },
                      .standsOnTables = true});
 }
 
@@ -64,6 +65,8 @@ void StartActivityCounters(Start& start) {
     RegisterCounterBlocks();
     AddTile("counter", "numbers", "counters.counter", Counter);
     AddTile("die", "casino", "counters.die", Die);
+    (*ChoiceField::makers)["scene_objects.counter"] = {
+        "counters.new", Action<>([] { Place(Counter, "counters.counter", CreatorEdit::NewSpot()).Forget(); })};
   });
   start.AfterFirstScene(&DiceRoller::Boot);
 }

@@ -5,6 +5,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/documents/QueltLibrary.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -140,7 +142,10 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
 void DocBoardTab::AddDocument(Node& page) {
   CreatorUI::Label(page, "docs.board.doc", TextRole::BodySmall, ColorRole::TextSecondary);
   if (!choices_) return CreatorUI::Hint(page, "docs.board.loading"), void();
-  if (choices_->empty()) return CreatorUI::Hint(page, "docs.board.noDocs"), void();
+  if (choices_->empty()) {
+    return (void)CreatorLinks::Row(page, "docs.board.noDocs", "docs.newSheet",
+                                   Action<>([] { QueltLibrary::Open(DocDef::Kind); }), "add");
+  }
   std::vector<std::string> labels;
   for (const Choice& choice : *choices_) labels.push_back(choice.label);
   const auto now = std::ranges::find(*choices_, feature()->block().doc.value_or(""), &Choice::reference);

@@ -1,8 +1,11 @@
 #include "app/activity/documents/DocsSection.h"
 
 #include "app/activity/documents/DocReader.h"
+#include "app/activity/documents/QueltDocBoard.h"
+#include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/documents/studio/SheetStudio.h"
 #include "app/activity/documents/studio/SheetTemplates.h"
+#include "app/blocks/workspace/picking/RolePicker.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
@@ -13,6 +16,8 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/QueltEditRail.h"
+#include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "base/data/Files.h"
@@ -42,6 +47,20 @@ std::string Counted(std::string_view key, size_t count) {
 }
 
 QueltDocs::Store& Library() { return QueltDocs::Library(); }
+
+// People read a knowledge base in their notebook, and any other document on an object.
+void UseHere(const std::string& id) {
+  const auto document = Library().Known(id);
+  if (document && document->IsKnowledge()) {
+    QueltDocsPanel::Choose(id, true);
+    return QueltEditRail::OpenTool("documents");
+  }
+  const std::string reference = document ? document->Ref() : DocRef::OfPdf(PdfOf(id));
+  RolePicker::Ask("document", "docs.board.pick", Action<RuntimeMadeObject&>([reference](RuntimeMadeObject& made) {
+                    if (auto* board = made.node().Get<QueltDocBoard>())
+                      QueltRecords::Change(*board, [&](DocBoardBlock& block) { block.doc = reference; });
+                  }));
+}
 
 }  // namespace
 
@@ -150,7 +169,7 @@ void DocsSection::List(Node& page) {
         .emptyTitleKey = "docs.empty.title",
         .emptyHintKey = "docs.empty.line",
         .loadingKey = "docs.library.loading",
-        .unusedKey = "docs.unused",
+        .use = Action<const std::string&>(&UseHere),
         .items = [this] { return Items(); },
         .read = [] { return Library().MineRead(); },
         .failing = [] { return Library().MineFailing(); },

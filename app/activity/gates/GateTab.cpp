@@ -1,11 +1,14 @@
 #include "app/activity/gates/GateTab.h"
 
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/zones/QueltZonesPanel.h"
+#include "app/blocks/workspace/picking/RolePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/LanguageRow.h"
@@ -58,16 +61,36 @@ void ListGates(std::vector<CreatorPanel::Entry>& entries) {
   }
 }
 
+// The maker points at an object: it becomes an item, and that opens the door.
+void NewKey(const Ref<QueltGate>& gate) {
+  RolePicker::Ask(QueltItem::Kind, "gates.key.pick", Action<RuntimeMadeObject&>([gate](RuntimeMadeObject& made) {
+                    const auto* item = made.node().Get<QueltItem>();
+                    if (!gate || !item) return;
+                    QueltRecords::Change(*gate, [&](GateBlock& block) { block.key = item->block().type; });
+                  }));
+}
+
+// Doors aren't drawn: an object of the space becomes one.
 void AddGateButtons(Node& card) {
-  Box& row = CreatorUI::Row(card, "AddGates", 6, 36);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
-  for (const char* kind : GateBlock::Drawn) {
-    const std::string key = std::string("gates.add.") + kind, tip = key + ".tip";
-    Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, "",
-                                         Action<>([kind] { GateTab::Place(kind, CreatorEdit::NewSpot()).Forget(); }),
-                                         ControlSize::Small, tip));
+  const auto button = [](Box& row, const std::string& kind, const Action<>& press) {
+    const std::string key = "gates.add." + kind;
+    QueltButton& made =
+        CreatorUI::Button(row, key, ButtonVariant::Secondary, "", press, ControlSize::Small, key + ".tip");
+    Factory::Size(made, 10, -1, 1);  // all are as wide
+  };
+  Box* row = nullptr;
+  for (size_t i = 0; i <= GateBlock::Drawn.size(); ++i) {
+    if (i % 2 == 0) {
+      row = &CreatorUI::Row(card, "AddGates", 6, 36);
+      row->node().Get<RowLayout>()->SetExpand(true, false);
+    }
+    if (i == 0) {
+      button(*row, GateBlock::Door, Action<>([] { RolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
+      continue;
+    }
+    const char* kind = GateBlock::Drawn[i - 1];
+    button(*row, kind, Action<>([kind] { GateTab::Place(kind, CreatorEdit::NewSpot()).Forget(); }));
   }
-  CreatorUI::Hint(card, "gates.panel.doorHint");
 }
 
 }  // namespace
@@ -286,7 +309,9 @@ void GateTab::AddKey(Node& page) {
                                                                                },
                                                                                true);
                                                                          }});
-  if (now.empty()) CreatorUI::Hint(page, "gates.key.how");
+  if (now.empty()) {
+    CreatorLinks::Row(page, "", "gates.key.new", Action<>([gate = Ref(*feature())] { NewKey(gate); }), "add");
+  }
   if (!now.empty())
     CreatorUI::SwitchRow(page, "gates.key.useUp", "gates.key.useUp.hint", block.useKey,
                          {this, [this](bool on) { Edit([&](GateBlock& changed) { changed.useKey = on; }); }});

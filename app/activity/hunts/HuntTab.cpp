@@ -2,6 +2,7 @@
 
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/workspace/picking/RolePicker.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -17,8 +18,25 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
-constexpr float LabelWidth = 140;
 constexpr size_t LongestTitle = 60;
+
+// The maker points at an object, which becomes an item to find, or a spot where items have to go.
+void FindObject(const Ref<QueltHunt>& hunt) {
+  RolePicker::Ask(QueltItem::Kind, "items.hunt.find.pick", Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
+                    if (!hunt) return;
+                    QueltRecords::Change(*hunt,
+                                         [&](HuntBlock& block) { block.find.push_back({.placed = made.objectApiID}); });
+                  }));
+}
+
+void NewSpot(const Ref<QueltHunt>& hunt) {
+  RolePicker::Ask(QueltDropSpot::Kind, "items.hunt.spot.pick",
+                  Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
+                    if (!hunt) return;
+                    QueltRecords::Change(*hunt, [&](HuntBlock& block) { block.spot = made.objectApiID; });
+                  }));
+}
+
 }  // namespace
 
 // ---- the page of a hunt
@@ -60,7 +78,6 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
 
 void HuntTab::AddTargets(Node& page) {
   const HuntBlock& block = feature()->block();
-  if (block.find.empty()) CreatorUI::Hint(page, "items.hunt.find.none");
   for (size_t i = 0; i < block.find.size(); ++i) {
     const HuntTarget& target = block.find[i];
     const QueltItem* item = QueltItem::Find(target.placed);
@@ -108,7 +125,10 @@ void HuntTab::AddPicker(Node& page) {
     words.push_back(QueltLoc::Get("items.hunt.find.anyTag", {tag}));
     targets.push_back({.tag = tag, .count = 3});
   }
-  if (words.size() > 1) {
+  if (words.size() == 1 && block.find.empty()) {
+    CreatorUI::Button(page, "items.hunt.find.new", ButtonVariant::Secondary, "my_location",
+                      Action<>([hunt = Ref(*feature())] { FindObject(hunt); }), ControlSize::Small);
+  } else if (words.size() > 1) {
     CreatorUI::Dropdown(page, words, 0, {this, [this, targets](int chosen) {
                                            if (chosen)
                                              Change([&](HuntBlock& changed) {
@@ -139,8 +159,9 @@ void HuntTab::AddRules(Node& page) {
     FormRows::Choices spots;
     for (const QueltDropSpot* spot : QueltDropSpot::Present()) spots.emplace_back(spot->Id(), spot->Name());
     if (spots.empty()) {
-      CreatorUI::Label(CreatorUI::LabelledRow(page, "items.hunt.spot", LabelWidth, "items.hunt.spot.tip"),
-                       "items.hunt.spot.none", TextRole::BodySmall, ColorRole::TextMuted);
+      CreatorUI::Button(CreatorUI::LabelledRow(page, "items.hunt.spot", LabelWidth, "items.hunt.spot.tip"),
+                        "items.hunt.spot.new", ButtonVariant::Secondary, "add",
+                        Action<>([hunt = Ref(*feature())] { NewSpot(hunt); }), ControlSize::Small);
     } else {
       rows.Choose("items.hunt.spot", spots, feature()->Spot(),
                   {this, [this](const std::string& id) { Change([&](HuntBlock& changed) { changed.spot = id; }); }});

@@ -334,10 +334,9 @@ void ReadyScriptsWindow::Go(std::string where) {
   constexpr std::string_view InLibrary = "library:";
   if (where.starts_with(InLibrary)) return QueltLibrary::Open(std::string_view(where).substr(InLibrary.size()));
   if (CommandsManager::Instance) CommandsManager::Instance->Close();
-  if (EditMode::IsOn())
-    where == "catalogue" ? UI::QueltModelBrowser::Open() : QueltEditRail::OpenTool(where);
-  else
-    QueltToasts::ShowKey("ready.go.editFirst", ToastKind::Info, Notice);
+  if (where != "catalogue") return QueltEditRail::GoTo(where);
+  QueltEditRail::GoTo({});
+  if (EditMode::IsOn()) UI::QueltModelBrowser::Open();
 }
 
 }  // namespace Quelt::Creator

@@ -6,7 +6,9 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
 #include "app/space/elements/ElementName.h"
@@ -58,7 +60,16 @@ void ItemsSection::AddModels(Node& page) {
   const std::vector<RuntimeMadeObject*> models = ItemMaking::Models();
   RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
   model_ = std::ranges::count(models, selected) ? selected : models.empty() ? nullptr : models.front();
-  if (models.empty()) return (void)CreatorUI::Hint(page, "items.new.noModels");
+  if (models.empty()) {
+    return (void)CreatorLinks::Row(page, "items.new.noModels", "toolbox.open",
+                                   {this,
+                                    [this] {
+                                      dialog_ = nullptr;
+                                      QueltLibrary::Close();
+                                      QueltSpawnDock::Make().Open(true);
+                                    }},
+                                   "add_box");
+  }
   const CreatorUI::List list = CreatorUI::Scroll(page, "Models");
   Factory::Size(list.view, -1, std::min(52 * static_cast<float>(models.size()) + 8, 300.f), 1);
   for (RuntimeMadeObject* model : models) {

@@ -14,6 +14,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
 
@@ -42,7 +43,8 @@ void BuildItemsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
   for (const ItemDef& def : QueltItems::Here()) add(def.id, def.Name());
   for (const QueltItem* item : QueltItem::Present()) add(item->block().type, item->Name());
   for (const std::string& type : panel.Role()->does.items) add(type, QueltItems::NameOf(type));
-  if (kinds.empty()) return (void)CreatorUI::Hint(section, "players.does.items.none");
+  if (kinds.empty())
+    return (void)CreatorLinks::ToTool(section, "players.does.items.none", "items", "items.library.title");
   CreatorUI::Hint(section, "players.does.items.hint");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(kinds)),
                   [](RoleDef& role) -> std::vector<std::string>& { return role.does.items; });

@@ -17,6 +17,7 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/LazyGrid.h"
+#include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
@@ -315,7 +316,10 @@ static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
     if (document.IsKnowledge()) bases.push_back({document.id, document.Name()});
   }
   CreatorUI::Label(section, "docs.role.kbs", TextRole::BodyStrong);
-  if (bases.empty()) return (void)CreatorUI::Hint(section, "docs.role.kbs.none");
+  if (bases.empty()) {
+    return (void)CreatorLinks::Row(section, "docs.role.kbs.none", "docs.panel.library",
+                                   Action<>([] { QueltLibrary::Open(DocDef::Kind); }));
+  }
   CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents", "docs.panel.title");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(bases)),
                   [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });

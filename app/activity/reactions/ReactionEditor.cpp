@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -102,7 +103,10 @@ void ReactionEditor::DrawScores(Node& body, const QuizWord& word) {
   };
   UI::AddsOne(CreatorUI::Button(body, "quiz.reaction.addScore", ButtonVariant::Secondary, "add", {this, add}))
       .SetInteractable(free != scores.end());
-  CreatorUI::Hint(body, scores.size() > 1 ? "quiz.reaction.scores.hint" : "quiz.reaction.scores.none");
+  if (scores.size() > 1)
+    CreatorUI::Hint(body, "quiz.reaction.scores.hint");
+  else
+    CreatorLinks::ToTool(body, "quiz.reaction.scores.none", "scoring", "score.setup.title");
 }
 
 void ReactionEditor::DrawEffect(Node& body, const std::string& score, float amount) {

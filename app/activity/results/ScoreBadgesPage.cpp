@@ -6,6 +6,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/making/panels/CreatorLinks.h"
 
 namespace Quelt::Creator {
 
@@ -116,7 +117,7 @@ void ScoreSetupPanel::BuildBadge(Node& parent, const BadgeDef& badge) {
 
 void ScoreSetupPanel::BuildCondition(Node& card, const BadgeDef& badge) {
   if (badge.when == BadgeDef::Script) {
-    CreatorUI::Hint(card, "score.badges.byScript");
+    CreatorLinks::ToFlow(card, "score.badges.byScript");
     return;
   }
   const BadgeCondition* condition = ScoreEvents::Condition(badge.when);

@@ -11,6 +11,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -87,8 +88,13 @@ void AssignEditor::Fill() {
   const PlayersSetup& setup = panel_->Setup();
   Node& body = *modal_->body;
   if (!setup.HasRoles() && !setup.HasTeams()) {
-    CreatorUI::Hint(body, "players.assign.nothingYet");
-    return;
+    return (void)CreatorLinks::Row(body, "players.assign.nothingYet", "players.setup.addRole",
+                                   {panel_.Get(),
+                                    [panel = panel_] {
+                                      Close();
+                                      panel->AddRole();
+                                    }},
+                                   "add");
   }
   CreatorUI::Hint(body, "players.assign.intro");
   Box& modes = CreatorUI::Grid(body, "Modes", {262, UI::QueltPhoneSize::IsPhone() ? 122.0f : 92}, 12);

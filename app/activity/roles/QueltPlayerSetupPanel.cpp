@@ -11,8 +11,10 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/sharing/QueltShareSheet.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -255,7 +257,7 @@ void QueltPlayerSetupPanel::BuildMore(Node& body) {
          to.headsetItems = on ? PlayersSetup::HeadsetItemsHand : PlayersSetup::HeadsetItemsPrompt;
        });
   BuildOpening(body);
-  CreatorUI::Hint(body, "players.setup.permissionsNote");
+  CreatorLinks::Row(body, "", "players.setup.permissionsNote", Action<>(&Share::QueltShareSheet::OpenHere), "share");
 }
 
 void QueltPlayerSetupPanel::BuildOpening(Node& body) {

@@ -93,7 +93,8 @@ void ScreenLists::Boot() {
                   const QueltZone* zone = QueltZone::Get(id);
                   return zone ? zone->Name() : "?";
                 },
-            .rows = &InZone});
+            .rows = &InZone,
+            .tool = "zones"});
   Register({.id = "hunt",
             .nameKey = "screens.list.hunt",
             .targets = [] { return IdsByName(QueltHunt::Present()); },
@@ -102,7 +103,8 @@ void ScreenLists::Boot() {
                   const QueltHunt* hunt = QueltHunt::Get(id);
                   return hunt ? hunt->Title() : "?";
                 },
-            .rows = &OfHunt});
+            .rows = &OfHunt,
+            .tool = "hunts"});
   Register({.id = "spot",
             .nameKey = "screens.list.spot",
             .targets = [] { return IdsByName(QueltDropSpot::Present()); },

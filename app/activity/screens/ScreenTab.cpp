@@ -9,6 +9,7 @@
 #include "app/interface/panels/Picker.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/MediaRow.h"
@@ -316,6 +317,7 @@ void ScreenTab::AddRanking(Node& page) {
   const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
   if (targets.empty()) {
     CreatorUI::Hint(page, "screens.list.noTargets");
+    if (source && !source->tool.empty()) CreatorLinks::Tool(page, source->tool);
   } else {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));

@@ -2,6 +2,7 @@
 
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/LocText.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CardGround.h"
@@ -10,6 +11,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -389,7 +391,7 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
   if (setup_.menu) std::ranges::move(setup_.menu(id), std::back_inserter(menu));
   if (item.canDelete) {
     menu.push_back(Entry::Keyed("list.usedIn", "link", {this, [this, id, name = item.name] {
-                                                          ShowUsage(setup_.kind, id, name, setup_.unusedKey).Forget();
+                                                          ShowUsage(setup_.kind, id, name, setup_.use).Forget();
                                                         }}));
   }
   menu.push_back(Entry::Sub("list.move", "drive_file_move", MoveRows({id})));
@@ -404,7 +406,8 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
 
 // ---- where one is used
 
-Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string name, std::string unusedKey) {
+Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string name,
+                                 Action<const std::string&> useHere) {
   static PerRun<Own<CreatorModal>> open;
   Own<CreatorModal> modal = CreatorUI::MakeModal("QueltUsedIn", "list.usedIn", 520, 0, true, UsageOrder);
   open = modal;
@@ -419,7 +422,13 @@ Task<> LibraryBrowser::ShowUsage(std::string kind, std::string id, std::string n
   if (*open != modal) co_return;
   CreatorUI::Clear(*modal->body);
   if (!reply.ok || !reply.data.is_array() || reply.data.empty()) {
-    CreatorUI::Hint(*modal->body, reply.ok ? unusedKey : "list.usedIn.failed");
+    CreatorUI::Hint(*modal->body, reply.ok ? "list.usedIn.none" : "list.usedIn.failed");
+    if (!reply.ok || !useHere || !EditMode::IsOn()) co_return;
+    CreatorUI::Button(*modal->body, "list.usedIn.use", ButtonVariant::Secondary, "add", Action<>([useHere, id] {
+      open = nullptr;
+      QueltLibrary::Close();
+      useHere(id);
+    }));
     co_return;
   }
   for (const Json& use : reply.data) {

@@ -23,8 +23,8 @@ class LibraryBrowser final : public Object {
     std::function<void(Node& row)> head = {};  // further buttons beside that for a new one
     bool scoped = true;                        // in a scene its own documents come first
     std::string emptyIcon, emptyTitleKey, emptyHintKey, loadingKey;
-    std::string unusedKey = "list.usedIn.none";  // said of a document that nothing uses
-    std::function<std::vector<Item>()> items;    // in the order in which they were edited
+    Action<const std::string&> use = {};       // one that nothing uses, in the scene that is being edited
+    std::function<std::vector<Item>()> items;  // in the order in which they were edited
     std::function<bool()> read, failing = [] { return false; };
     std::vector<std::string> subs = {};
     std::string subKey = {};  // "docs.filter.": with a sub behind it, its name
@@ -68,7 +68,7 @@ class LibraryBrowser final : public Object {
   void EndSearch();  // who opens a folder or another list wants to see what is there
   Task<> RedrawSoon();
   void OnOrganized();
-  static Task<> ShowUsage(std::string kind, std::string id, std::string name, std::string unusedKey);
+  static Task<> ShowUsage(std::string kind, std::string id, std::string name, Action<const std::string&> useHere);
 
   // ---- folders, and many at once
   void Breadcrumb();

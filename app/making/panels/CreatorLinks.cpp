@@ -19,6 +19,17 @@ Box& CreatorLinks::ToTool(Node& parent, std::string_view hintKey, std::string to
   return Row(parent, hintKey, toolTitleKey, [id = std::move(toolId)] { QueltEditRail::OpenTool(id); });
 }
 
+QueltButton& CreatorLinks::Tool(Node& row, std::string toolId) {
+  const KeptTool tool = RoomTools::Find(QueltEditRail::Tools(), toolId);
+  const auto go = [row = Ref(row), id = std::move(toolId)] {
+    const auto* dialog = row ? row->Above<CreatorModalGuard>() : nullptr;
+    if (dialog && dialog->modal) dialog->modal->RaiseClosing();
+    QueltEditRail::OpenTool(id);
+  };
+  return CreatorUI::Button(row, tool ? tool->label : "", ButtonVariant::Secondary, "arrow_forward", Action<>(go),
+                           ControlSize::Small);
+}
+
 Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {
   return Row(parent, hintKey, "creator.links.flow", &CreatorLinks::Flow, "bolt");
 }

@@ -27,6 +27,7 @@ class ObjectPanel final : public Component {
   void Open(std::string_view id);
   void OpenSoon(std::string_view id);
   void Rebuild(std::string_view id);
+  std::string Shown() const { return open_ ? std::string(open_->tab->Id()) : ""; }
   bool ShowsAll(const InspectorTab& tab);
   void KeepPage(const InspectorTab& tab);
   void OnLateFrame() override;

@@ -1,6 +1,7 @@
 #include "app/making/panels/QueltEditRail.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/QueltSharedHud.h"
@@ -62,6 +63,13 @@ void QueltEditRail::Add(RoomTool tool) {
 void QueltEditRail::OpenTool(std::string_view id) {
   const KeptTool tool = RoomTools::Find(Tools(), id);
   if (tool && !tool->IsLit()) RoomTools::Press(tool);
+}
+
+void QueltEditRail::GoTo(std::string_view id) {
+  const KeptTool edit = RoomTools::Find(RoomTools::Of(RoomTool::Group::Rail), "Edit");
+  if (!EditMode::IsOn() && edit && edit->IsShown()) RoomTools::Press(edit);
+  if (EditMode::IsOn()) return OpenTool(id);
+  UI::QueltToasts::ShowKey("creator.tools.notHere", UI::ToastKind::Info);
 }
 
 void QueltEditRail::CloseTool(std::string_view id) {

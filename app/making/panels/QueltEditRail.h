@@ -42,6 +42,7 @@ class QueltEditRail {
   static RoomTools::View Tools();
   static bool IsOne(const RoomTool& tool);
   static void OpenTool(std::string_view id);
+  static void GoTo(std::string_view id);  // also for somebody who isn't editing yet
   static void CloseTool(std::string_view id);
   static void ToggleLauncher();
   static bool IsLauncherShown();

@@ -27,6 +27,7 @@ std::string_view QueltInspectorTabs::TitleKeyOf(std::string_view id) {
 
 RuntimeMadeObject* QueltInspectorTabs::Selected() { return EditMode::IsOn() && *chosen ? (*chosen)() : nullptr; }
 
+std::string QueltInspectorTabs::Shown() { return ObjectPanel::Instance ? ObjectPanel::Instance->Shown() : ""; }
 void QueltInspectorTabs::Open(std::string_view id) {
   if (ObjectPanel::Instance) ObjectPanel::Instance->Open(id);
 }

@@ -22,6 +22,7 @@ class QueltInspectorTabs {
   static void Register(Own<InspectorTab> tab);  // one with the same id takes the place of the first
   static std::string_view TitleKeyOf(std::string_view id);
   static RuntimeMadeObject* Selected();  // while a space is edited
+  static std::string Shown();            // the page that is open
   static void Open(std::string_view id);
   static void OpenSoon(std::string_view id);  // as soon as it applies: what was just added has to come back first
   static void Rebuild(std::string_view id);

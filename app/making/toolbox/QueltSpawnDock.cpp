@@ -13,6 +13,7 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/GoesOnPlacing.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolboxTiles.h"
@@ -70,6 +71,8 @@ void QueltSpawnDock::Build() {
   }
   sift_->Changed.Listen(this, &QueltSpawnDock::Search);
   nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
+  CreatorUI::Button(*nothing_, "creator.tools.title", ButtonVariant::Secondary, "apps",
+                    Action<>(&Quelt::Creator::QueltEditRail::ToggleLauncher), ControlSize::Small);
   shelf_ = CreatorShelf::Build(
       card, "Shelf", {.size = {TileWidth, pictureHeight_ + (phone ? BelowOnPhone : BesidePicture)}, .columns = 2},
       [this](Node& shelf) -> Node& { return BuildTile(shelf); },

@@ -227,6 +227,31 @@ TEST_F(FilmStudioTest, TheEditorComesBackForTheFilmThatIsTried) {
   EXPECT_TRUE(Until([] { return CutsceneEditor::IsOpen(); }, 10));
 }
 
+// The studio gives way, and comes back once both ends of the shot were looked for.
+TEST_F(FilmStudioTest, AViewIsTakenWhereOneGoesForIt) {
+  Open(R"({"length":3,"shots":[{"id":"s","len":3,"kind":"ab"}]})");
+  const auto stand = [&](float x) {
+    Camera::Main()->node().SetPosition({x, 2, 0});
+    stage.Run(0.1);
+  };
+  stage.Click("present.shot.find");
+  EXPECT_FALSE(CutsceneEditor::IsOpen());
+  stand(3);
+  stage.Click("present.shot.startHere");
+  EXPECT_FALSE(CutsceneEditor::IsOpen());
+  stand(5);
+  stage.Click("present.shot.endHere");
+  ASSERT_TRUE(CutsceneEditor::IsOpen());
+  const ShotClip& shot = Editor().film().shots[0];
+  EXPECT_NEAR(shot.from.Position().x, 3, 0.1f);
+  EXPECT_NEAR(shot.to.Position().x, 5, 0.1f);
+
+  stage.Click("present.shot.find");
+  stage.Press(Key::Escape);
+  EXPECT_TRUE(CutsceneEditor::IsOpen());
+  EXPECT_FALSE(stage.Has("QueltFilmView"));
+}
+
 // ---- the panel
 
 TEST_F(FilmStudioTest, ThePanelMakesAFilmAndComesBack) {

@@ -10,7 +10,6 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/names/FlowNames.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
-#include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -20,6 +19,7 @@
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/ScriptsTest.h"
 #include "tests/support/app/Visitor.h"
+#include "tests/support/app/WantedThing.h"
 
 namespace {
 
@@ -65,16 +65,6 @@ TEST_F(ScriptsTest, VariablesAndMessagesAreThoseOfAllAuthors) {
   }));
   PageManager::Instance->ExecutePageWithoutBroadcast(page);
   EXPECT_FALSE(page.VariablesManager->GetVariableByKey("score")) << "a run doesn't bring it back";
-}
-
-std::optional<Vector2> AnyWantedThing() {
-  for (float y = 0.2f; y < 0.85f; y += 0.05f) {
-    for (float x = 0.05f; x < 1; x += 0.025f) {
-      Vector2 at{x * Screen::Size().x, y * Screen::Size().y};
-      if (ObjectPickerMode::IsWanted(at)) return at;
-    }
-  }
-  return std::nullopt;
 }
 
 // Spaces aren't edited on phones, but scripts are.

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -123,7 +124,6 @@ void BehaviourPage::BuildIdle(Node& card) {
   Factory::Divider(card);
   Turn(card, "characters.idle.poses", idle.poses.on,
        [](CharacterBehaviour& open, bool on) { open.idle.poses.on = on; });
-  CreatorUI::Hint(card, "characters.idle.pointsHint");
 }
 
 void BehaviourPage::BuildBarks() {
@@ -131,7 +131,8 @@ void BehaviourPage::BuildBarks() {
   const BarksRule& barks = behaviour().idle.barks;
   const std::vector<std::string> sets = PhrasesPage::Sets(studio_->character());
   if (sets.empty()) {
-    CreatorUI::Hint(*barks_, "characters.idle.barks.noPhrases");
+    CreatorLinks::Row(*barks_, "characters.idle.barks.noPhrases", "characters.tab.phrases",
+                      {this, [this] { studio_->window().OpenTab(CharacterStudio::Phrases); }});
   } else {
     CreatorUI::Dropdown(
         CreatorUI::LabelledRow(*barks_, "characters.idle.barks.set", LabelWidth), sets,

@@ -12,6 +12,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -331,7 +332,10 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
   clue.SetVariant(ButtonVariant::Secondary);  // like the lists beside it, and in line with them
   Factory::FillWidth(clue);
   Factory::Size(clue, -1, 38);
-  if (gestures.empty()) CreatorUI::Hint(page, "characters.phrases.gesture.none");
+  if (gestures.empty()) {
+    CreatorLinks::Row(page, "characters.phrases.gesture.none", "characters.tab.animations",
+                      {this, [this] { studio_->window().OpenTab(CharacterStudio::Motions); }});
+  }
 }
 
 void PhrasesPage::Rename() {

@@ -3,6 +3,7 @@
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/activity/documents/RevealRules.h"
+#include "app/blocks/workspace/picking/RolePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -79,18 +80,20 @@ void QueltDocsPanel::Choose(const std::string& base, bool on) {
 }
 
 void QueltDocsPanel::Build(Node& card) {
-  CreatorUI::Hint(card, "docs.panel.hint");
-  Factory::FillWidth(CreatorUI::Button(card, "docs.panel.library", ButtonVariant::Secondary, "open_in_new",
-                                       {this,
-                                        [this] {
-                                          Close();
-                                          QueltLibrary::Open(DocDef::Kind);
-                                        }},
-                                       ControlSize::Small));
+  const auto button = [&](const char* key, const char* icon, const Action<>& press, const char* tip = "") {
+    Factory::FillWidth(CreatorUI::Button(card, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip));
+  };
+  button("docs.panel.show", "description", Action<>([] { RolePicker::Ask("document", "docs.board.pick"); }),
+         "docs.panel.show.tip");
+  button("docs.panel.library", "open_in_new", {this, [this] {
+                                                 Close();
+                                                 QueltLibrary::Open(DocDef::Kind);
+                                               }});
   keeps_ = CreatorUI::SwitchRow(
       card, "docs.panel.keepReading", "docs.panel.keepReading.hint", false,
       Action<bool>([](bool on) { Write([on](SceneDocsBlock& block) { block.keepReading = on; }); }));
   keepsRow_ = *keeps_->node().parent();
+  CreatorUI::Hint(card, "docs.panel.hint");
 }
 
 std::string_view QueltDocsPanel::EmptyKey() const {

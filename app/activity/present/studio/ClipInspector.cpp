@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/paths/QueltPath.h"
 #include "app/activity/paths/QueltPoint.h"
@@ -240,6 +242,24 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
                                            }});
 }
 
+void ClipInspector::FindView(const ShotClip& shot) {
+  const auto view = [this](std::string_view key, CameraPose ShotClip::* pose) {
+    const auto take = [this, pose](const CameraPose& seen) {
+      Change<ShotClip>([&](ShotClip& open) { open.*pose = seen; });
+    };
+    return CutsceneEditor::View{key, {this, take}};
+  };
+  std::vector<CutsceneEditor::View> views;
+  if (shot.kind == ShotClip::Ab)
+    views = {view("present.shot.startHere", &ShotClip::from), view("present.shot.endHere", &ShotClip::to)};
+  else
+    views = {view("present.shot.standHere", &ShotClip::from)};
+  QueltButton& find = CreatorUI::Button(editor_->window().details(), "present.shot.find", ButtonVariant::Secondary,
+                                        "directions_walk", {editor_.Get(), [this, views] { editor_->FindView(views); }},
+                                        ControlSize::Small, "present.shot.find.tip");
+  Factory::FillWidth(find);
+}
+
 template <class C>
 void ClipInspector::Piece(const char* what, bool there, std::function<void(const std::string&)> edit,
                           std::function<std::string()> make, std::string C::* piece) {
@@ -287,7 +307,7 @@ void ClipInspector::Add(const ShotClip& shot) {
     Pose<ShotClip>("present.shot.start", shot.from, [](ShotClip& open, CameraPose pose) { open.from = pose; });
     if (shot.kind == ShotClip::Ab)
       Pose<ShotClip>("present.shot.end", shot.to, [](ShotClip& open, CameraPose pose) { open.to = pose; });
-    CreatorUI::Hint(page, "present.shot.note");
+    FindView(shot);
   } else if (paths.empty()) {
     CreatorLinks::Row(page, "present.shot.noPaths", "paths.panel.title",
                       {editor_.Get(), [] { CutsceneEditor::LeaveFor("points"); }});
@@ -311,6 +331,21 @@ void ClipInspector::Add(const ShotClip& shot) {
                    [](ShotClip& open, const std::string& next) { open.next = next; });
 }
 
+// What a character says and does is written in its studio; places and paths are laid out in the space.
+void ClipInspector::NothingFor(const ActClip& act) {
+  Node& page = editor_->window().details();
+  const std::string hint = "present.act.nothing." + act.kind;
+  if (act.kind == ActClip::GoTo || act.kind == ActClip::Follow) {
+    CreatorLinks::Row(page, hint, "paths.panel.title", {editor_.Get(), [] { CutsceneEditor::LeaveFor("points"); }});
+    return;
+  }
+  const QueltCharacter* character = QueltCharacter::Get(act.character);
+  const bool ofStudio = act.kind == ActClip::Say || act.kind == ActClip::Gesture;
+  if (!ofStudio || !character || !character->Def()) return (void)CreatorUI::Hint(page, hint);
+  CreatorLinks::Row(page, hint, "characters.tab.edit",
+                    Action<>([id = character->Def()->id] { CharactersSection::OpenAny(id); }), "edit");
+}
+
 void ClipInspector::Add(const ActClip& act) {
   Node& page = editor_->window().details();
   Choice<ActClip>("present.act.kind", ActClip::Kinds, act.kind, "present.act.",
@@ -321,7 +356,7 @@ void ClipInspector::Add(const ActClip& act) {
                   });
   const CreatorPick::Options values = ActValues::Of(act);
   if (values.empty()) {
-    CreatorUI::Hint(page, "present.act.nothing." + act.kind);
+    NothingFor(act);
   } else {
     Pick<ActClip>("present.act.what." + act.kind, values, act.value,
                   [](ActClip& open, const std::string& value) { open.value = value; });

@@ -32,6 +32,7 @@ class ClipInspector final : public Object {
   std::string Shape() const;  // which fields there are
   void Add(const ShotClip& shot);
   void Add(const ActClip& act);
+  void NothingFor(const ActClip& act);
   void Add(const NarrationClip& clip);
   void Add(const MusicClip& clip);
   void Add(const CardClip& clip);
@@ -55,6 +56,7 @@ class ClipInspector final : public Object {
                          std::function<float(float)> set, std::string_view tipKey = {});
   template <class C>
   void Pose(std::string_view key, const CameraPose& now, SetPose<C> set);
+  void FindView(const ShotClip& shot);
   // A button for what is chosen, and one that makes another.
   template <class C>
   void Piece(const char* what, bool there, std::function<void(const std::string&)> edit,

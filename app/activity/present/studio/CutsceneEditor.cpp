@@ -17,11 +17,14 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/EditActions.h"
+#include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
+#include "engine/input/Keyboard.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -70,19 +73,24 @@ void CutsceneEditor::Leave() {
   CutscenePlayer::Ended->Stop(this);
   CutscenePlayer::Skipped->Stop(this);
   window_->Show(false);
+  if (finder_) Destroy(finder_->node());
   picker_ = nullptr;
   inspector_ = nullptr;
   window_ = nullptr;
   draft_ = nullptr;
   cutscene_ = nullptr;
   noMarks_->reset();
-  playsHere_ = false;
+  aside_ = false;
 }
 
 void CutsceneEditor::OnFrame() {
   if (!window_) return;
-  if (!EditMode::IsOn() || !cutscene_) return playsHere_ ? Leave() : Close();
-  if (playsHere_) return;
+  if (!EditMode::IsOn() || !cutscene_) return aside_ ? Leave() : Close();
+  if (finder_ && Keyboard::WentDown(Key::Escape)) {
+    Keyboard::Take(Key::Escape);
+    return ComeBack();
+  }
+  if (aside_) return;
   draft_->Work();
   ShowSaved();
   if (window_->stage().height() != stageHeight_) Fit();
@@ -260,11 +268,13 @@ void CutsceneEditor::PickCharacter() {
     if (!character->Id().empty() && !std::ranges::count(cast, character->Id()))
       free.emplace_back(character->Name(), character->Id());
   }
-  if (free.empty())
-    return QueltToasts::ShowKey(present.empty() ? "present.cutscene.noCharacters" : "present.cutscene.allCast");
+  if (free.empty() && !present.empty()) return QueltToasts::ShowKey("present.cutscene.allCast");
   std::ranges::stable_sort(free, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
   picker_ = CreatorUI::MakeModal("QueltCastPicker", "present.cutscene.addCharacter", 420, 0, true, PickerOrder);
   picker_->Closing.Listen(Action<>(this, [this] { picker_ = nullptr; }));
+  if (free.empty())
+    CreatorLinks::Row(*picker_->body, "present.cutscene.noCharacters", "characters.panel.title",
+                      {this, [] { LeaveFor("characters"); }});
   for (const auto& [name, id] : free) {
     QueltButton& button = CreatorUI::Button(*picker_->body, "", ButtonVariant::Secondary, "person",
                                             {this, [this, id] {
@@ -280,14 +290,18 @@ void CutsceneEditor::PickCharacter() {
 
 // ---- the film as a whole
 
-void CutsceneEditor::PlayHere() {
-  if (!cutscene_) return;
+void CutsceneEditor::StepAside() {
   Editing::EditTypingFocus::Release();
   draft_->Write();
   preview_->Pause();
   preview_->node().SetActive(false);  // its camera rests too
-  playsHere_ = true;
+  aside_ = true;
   window_->Show(false);
+}
+
+void CutsceneEditor::PlayHere() {
+  if (!cutscene_) return;
+  StepAside();
   CutscenePlayer::Ended->Listen(
       Action<const std::string&, bool>(this, [this](const std::string& film, bool) { Over(film); }));
   CutscenePlayer::Skipped->Listen(Action<const std::string&>(this, [this](const std::string& film) { Over(film); }));
@@ -298,11 +312,30 @@ void CutsceneEditor::PlayHere() {
 
 // One that was skipped before goes on unseen, and ends later.
 void CutsceneEditor::Over(const std::string& film) {
-  if (!cutscene_ || cutscene_->Id() == film) ComeBack();
+  if (!finder_ && (!cutscene_ || cutscene_->Id() == film)) ComeBack();
+}
+
+void CutsceneEditor::FindView(std::vector<View> views) {
+  if (aside_) return;
+  StepAside();
+  finder_ = CreatorUI::Canvas("QueltFilmView", DrawingTools::Order, false);
+  Box& bar = DrawingTools::Bar(*finder_);
+  const auto left = std::make_shared<size_t>(views.size());
+  for (const View& view : views) {
+    QueltButton& button = CreatorUI::Button(bar, view.key, ButtonVariant::Primary, "photo_camera_lg", {});
+    button.clicked.Listen(this, [this, left, &button, take = view.take] {
+      take(FilmLanes::View());
+      button.SetInteractable(false);
+      if (--*left == 0) ComeBack();
+    });
+  }
+  Factory::Divider(bar);
+  CreatorUI::Button(bar, "present.shot.back", ButtonVariant::Ghost, "arrow_back", {this, &CutsceneEditor::ComeBack});
 }
 
 void CutsceneEditor::ComeBack() {
-  if (!std::exchange(playsHere_, false)) return;
+  if (!std::exchange(aside_, false)) return;
+  if (finder_) Destroy(finder_->node());
   if (!EditMode::IsOn() || !cutscene_) return Leave();
   preview_->node().SetActive(true);
   window_->Show(true);

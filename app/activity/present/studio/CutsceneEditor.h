@@ -42,6 +42,12 @@ class CutsceneEditor final : public Component {
   void ScrubTo(float seconds);
   void PickCharacter();
   void PlayHere();  // for the creator alone, in the room; then it comes back
+  // The window gives way while the creator looks for a place to film from. Each view has a button that takes it.
+  struct View {
+    std::string_view key;
+    Action<const CameraPose&> take;
+  };
+  void FindView(std::vector<View> views);
   void Delete();
 
   void OnFrame() override;
@@ -56,6 +62,7 @@ class CutsceneEditor final : public Component {
   void Rename(const std::string& typed);
   void KeepName();
   void Over(const std::string& film);
+  void StepAside();
   void ComeBack();
   void Fit();
   void Leave();
@@ -67,8 +74,9 @@ class CutsceneEditor final : public Component {
   Ref<CutscenePreview> preview_;
   Ref<CutsceneTimeline> timeline_;
   Own<CreatorModal> picker_;
+  Ref<Canvas> finder_;
   std::optional<Studio::SavedMark> saved_;
-  bool panelWasOpen_ = false, playsHere_ = false;
+  bool panelWasOpen_ = false, aside_ = false;
   float stageHeight_ = 0;
   // Hides the marks that only makers see, so that the picture is as learners get it.
   Live<std::optional<EditorAway>> noMarks_;

@@ -69,8 +69,7 @@ void QuizOutline::Build() {
   QueltButton& add = CreatorUI::Button(foot, "quiz.addQuestion", ButtonVariant::Primary, "add", {}, ControlSize::Medium,
                                        "quiz.addQuestion.tip");
   Factory::FillWidth(add);
-  add.clicked.Listen(this,
-                     [this, &add] { studio_->PickType(add.node().Need<Box>(), {this, &QuizOutline::AddQuestion}); });
+  add.clicked.Listen(this, [this, &add] { studio_->AddQuestion(add.node().Need<Box>()); });
   Box& more = CreatorUI::Row(foot, "More", 4, 32);
   const auto small = [&](const char* key, const char* icon, auto act) {
     Factory::FillWidth(

@@ -64,7 +64,13 @@ void QuizPage::Fill() {
   else if (item)
     BuildQuestion(*item);
   else
-    CreatorUI::EmptyState(*page_, "school", "quiz.edit.nothing", "quiz.edit.nothing.hint");
+    BuildNothing();
+}
+
+void QuizPage::BuildNothing() {
+  Box& empty = CreatorUI::EmptyState(*page_, "school", "quiz.edit.nothing", "quiz.edit.nothing.hint");
+  QueltButton& add = CreatorUI::Button(empty, "quiz.addQuestion", ButtonVariant::Secondary, "add", {});
+  add.clicked.Listen(this, [this, &add] { studio_->AddQuestion(add.node().Need<Box>()); });
 }
 
 // ---- a section

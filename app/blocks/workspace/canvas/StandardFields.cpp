@@ -155,13 +155,6 @@ void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
   pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
 }
 
-// Says where one can make the missing thing.
-std::string ChoiceField::Missing() const {
-  const std::string& list = input().parameter->dynamicProviderKey;
-  const std::string key = "flow.empty." + list;
-  return QueltLoc::Get(QueltLoc::Exists(key) ? key : list.starts_with("creator.") ? "flow.empty.tools" : "flow.empty");
-}
-
 void ChoiceField::Press() {
   std::vector<Option> options = Options();
   std::vector<std::string> words;
@@ -171,10 +164,16 @@ void ChoiceField::Press() {
     if (options[i].value == value() || (chosen < 0 && options[i].words == Shown())) chosen = static_cast<int>(i);
   }
   const bool nothing = std::ranges::all_of(options, [](const Option& option) { return option.value.empty(); });
-  CobbleDropdownPopup::Open(
-      Cover(), words, chosen, block().color(), this,
-      Action<int>(this, [this, options](int index) { Choose(options[static_cast<size_t>(index)].value); }),
-      nothing ? Missing() : "");
+  const std::string &list = input().parameter->dynamicProviderKey, nothingKey = "flow.empty." + list;
+  const auto maker = makers->find(list);
+  const bool makes = nothing && maker != makers->end();
+  if (makes) words.push_back(QueltLoc::Get(maker->second.labelKey));
+  const auto pick = [this, options, make = makes ? maker->second.make : Action<>()](int index) {
+    if (const auto at = static_cast<size_t>(index); at < options.size()) return Choose(options[at].value);
+    make();
+  };
+  CobbleDropdownPopup::Open(Cover(), words, chosen, block().color(), this, {this, pick},
+                            nothing ? QueltLoc::Get(QueltLoc::Exists(nothingKey) ? nothingKey : "flow.empty") : "");
 }
 
 // ---- people

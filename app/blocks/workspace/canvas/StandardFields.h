@@ -1,5 +1,9 @@
 #pragma once
+#include <map>
+
 #include "app/blocks/workspace/canvas/BlockField.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 
 struct DropdownList;
 
@@ -29,6 +33,12 @@ class ChoiceField : public BlockField {
   struct Option {
     std::string value, words;
   };
+  // Offered by a list that has nothing to choose yet, and makes the first: "New message".
+  struct Maker {
+    std::string labelKey;
+    Action<> make;
+  };
+  static inline PerRun<std::map<std::string, Maker, std::less<>>> makers;  // by the key of the list
   virtual std::vector<Option> Options() const;
   std::string First() const override;
   std::string Shown() const override;
@@ -43,8 +53,7 @@ class ChoiceField : public BlockField {
 
  private:
   std::string Say(const std::string& value) const;
-  std::string Linked() const;  // what is chosen in the input on which this one depends
-  std::string Missing() const;
+  std::string Linked() const;   // what is chosen in the input on which this one depends
   std::string Nothing() const;  // how it reads when nothing is chosen
   bool IsGone(const DropdownList* list) const;
   mutable BlockWord::Shared word_;

@@ -2,6 +2,7 @@
 #include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/canvas/BlockMenu.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/blocks/workspace/names/MessageCreatorPanel.h"
 #include "app/blocks/workspace/names/VariableCreatorPanel.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -37,6 +38,8 @@ void StartBlocksWorkspaceNames(Start& start) {
     BlockPalette::AddButton("Variables", "flow.newVariable", Action<>(&VariableCreatorPanel::OpenForPage));
     BlockPalette::AddButton("Variables", "flow.newSceneVariable", Action<>(&VariableCreatorPanel::OpenForScene));
     BlockPalette::AddButton("Events", "flow.newMessage", Action<>(&MessageCreatorPanel::Open));
+    (*ChoiceField::makers)["messages"] = {"flow.newMessage", Action<>(&MessageCreatorPanel::Open)};
+    (*ChoiceField::makers)["variables"] = {"flow.newVariable", Action<>(&VariableCreatorPanel::OpenForPage)};
     BlockMenu::Add(&AddToMenu);
     BlockPalette::AddToMenu(&AddToMenu);
   });

@@ -59,25 +59,36 @@ std::string ThingField::First() const {
 // ---- beginning and ending
 
 void ObjectPickerMode::EnterPickerMode(const ChoiceField& field) {
-  if (IsPicking() || !CommandsManager::Instance) return;
-  Scenes::Active().Add("ObjectPickerMode").Add<ObjectPickerMode>().Begin(field);
+  if (!CommandsManager::Instance) return;
+  Question question;
+  for (const ChoiceField::Option& option : field.Options()) {
+    if (Node* thing = ObjectSelectorRegistry::GetObject(option.value)) question.things.push_back({thing, option.value});
+  }
+  // The field may be built anew meanwhile.
+  question.chosen =
+      Action<const Thing&>([guid = field.block().Guid, socket = field.input().Socket()](const Thing& thing) {
+        BlockView* block = Workspace::Instance ? Workspace::Instance->Find(guid) : nullptr;
+        BlockSlot* input = block ? block->Input(socket) : nullptr;
+        if (input && input->field && Workspace::MayEdit()) input->field->Choose(thing.value);
+      });
+  Ask(std::move(question));
 }
 
-void ObjectPickerMode::Begin(const ChoiceField& field) {
+void ObjectPickerMode::Ask(Question question) {
+  if (!IsPicking()) Scenes::Active().Add("ObjectPickerMode").Add<ObjectPickerMode>().Begin(std::move(question));
+}
+
+void ObjectPickerMode::Begin(Question question) {
   Instance = this;
-  block_ = field.block().Guid;
-  socket_ = field.input().Socket();
-  for (const ChoiceField::Option& option : field.Options()) {
-    if (Node* thing = ObjectSelectorRegistry::GetObject(option.value)) things_.push_back({thing, option.value});
-  }
-  CommandsManager::Instance->StandAside(true);
+  question_ = std::move(question);
+  if (CommandsManager::Instance) CommandsManager::Instance->StandAside(true);
   EditSession& session = QueltEditPresenter::Ensure().Session();
   session.HoldForPicking(true);
   restoreEditMode_ = !session.IsEditing();
   session.SetEditing(true);
   edits_ = session.IsEditing();
   EditPointerClaims::Add(this);
-  for (const Thing& thing : things_) {
+  for (const Thing& thing : question_.things) {
     Highlight(thing.node.Get(), true);
     EditHighlightCage& cage = EditHighlightCage::Build(*thing.node);  // seen where there is no shape: around words
     cage.Paint(QueltFocusHighlight::Colour());
@@ -97,7 +108,8 @@ void ObjectPickerMode::BuildBanner() {
   Factory::Size(card, -1, 64);
   card.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   CreatorUI::Icon(card, "my_location", 24, ColorRole::Accent);
-  CreatorUI::Label(card, things_.empty() ? "flow.pick.nothing" : "flow.pick", TextRole::BodyStrong).SetWrap(false);
+  CreatorUI::Label(card, question_.things.empty() ? "flow.pick.nothing" : question_.lineKey, TextRole::BodyStrong)
+      .SetWrap(false);
   CreatorUI::Button(card, "common.cancel", ButtonVariant::Secondary, "", {this, &ObjectPickerMode::Cancel});
 }
 
@@ -106,7 +118,7 @@ void ObjectPickerMode::Cancel() { DestroyNow(node()); }
 void ObjectPickerMode::OnDestroy() {
   EditPointerClaims::Remove(this);
   if (banner_) DestroyNow(*banner_);
-  for (const Thing& thing : things_) {  // a script may have lit it before
+  for (const Thing& thing : question_.things) {  // a script may have lit it before
     if (thing.node) Highlight(thing.node.Get(), RoomEffects::HoldsForAll("highlight", thing.node.Get()));
   }
   for (const Ref<Node>& cage : cages_) {
@@ -117,6 +129,7 @@ void ObjectPickerMode::OnDestroy() {
     if (restoreEditMode_) session.SetEditing(false);
     session.HoldForPicking(false);
   }
+  question_.ended();
   if (CommandsManager::Instance) CommandsManager::Instance->StandAside(false);
 }
 
@@ -140,8 +153,9 @@ const ObjectPickerMode::Thing* ObjectPickerMode::At(Vector2 pixel) const {
   const Camera* view = QueltViewer::Camera();
   const IEditTarget* target = view ? EditPicker::Pick(*view, pixel) : nullptr;
   if (!target) return nullptr;
-  auto found = std::ranges::find(things_, &target->node(), [](const Thing& thing) { return thing.node.Get(); });
-  return found == things_.end() ? nullptr : &*found;
+  const std::vector<Thing>& things = question_.things;
+  auto found = std::ranges::find(things, &target->node(), [](const Thing& thing) { return thing.node.Get(); });
+  return found == things.end() ? nullptr : &*found;
 }
 
 bool ObjectPickerMode::IsWanted(Vector2 pixel) {
@@ -167,11 +181,10 @@ void ObjectPickerMode::Release(bool completed) {
 }
 
 void ObjectPickerMode::Choose(Vector2 pixel) {
-  const Thing* thing = At(pixel);
-  if (!thing) return;
-  std::string value = thing->value, guid = block_, socket = socket_;
+  const Thing* found = At(pixel);
+  if (!found) return;
+  const Thing thing = *found;
+  const Action<const Thing&> chosen = question_.chosen;
   Cancel();
-  BlockView* block = Workspace::Instance ? Workspace::Instance->Find(guid) : nullptr;
-  BlockSlot* input = block ? block->Input(socket) : nullptr;
-  if (input && input->field && Workspace::MayEdit()) input->field->Choose(value);
+  chosen(thing);
 }

@@ -3,13 +3,24 @@
 #include "app/making/editing/marks/EditPointerClaims.h"
 #include "base/Only.h"
 
-// Lets a person point at the thing that a block is about. The editor steps aside meanwhile, what can be chosen is
-// marked, and one flies through the space as while editing it.
+// Lets a person point at the thing that a block is about, or that a tool asks for. The editor of scripts steps aside
+// meanwhile, what can be chosen is marked, and one flies through the space as while editing it.
 class ObjectPickerMode final : public Component, public Quelt::Editing::IEditPointerClaim {
  public:
   static inline Only<ObjectPickerMode> Instance;
   static bool IsPicking() { return bool(Instance); }
+  struct Thing {
+    Ref<Node> node;
+    std::string value;  // that the block keeps
+  };
+  struct Question {
+    std::vector<Thing> things;
+    std::string lineKey = "flow.pick";
+    Action<const Thing&> chosen;
+    Action<> ended = {};  // in any case, and before `chosen`
+  };
   static void EnterPickerMode(const ChoiceField& field);
+  static void Ask(Question question);
   void Cancel();
 
   static bool IsWanted(Vector2 pixel);  // a thing that can be chosen is seen there
@@ -21,16 +32,11 @@ class ObjectPickerMode final : public Component, public Quelt::Editing::IEditPoi
   void OnDestroy() override;
 
  private:
-  struct Thing {
-    Ref<Node> node;
-    std::string value;  // that the block keeps
-  };
-  void Begin(const ChoiceField& field);
+  void Begin(Question question);
   void BuildBanner();
   const Thing* At(Vector2 pixel) const;
 
-  std::string block_, socket_;  // of the field: it may be built anew meanwhile
-  std::vector<Thing> things_;
+  Question question_;
   std::vector<Ref<Node>> cages_;
   Ref<Node> banner_;
   void Choose(Vector2 pixel);
