@@ -48,6 +48,7 @@ class ITaskCondition {
   virtual std::string WaitsKey(const TaskCondition&) const { return {}; }
   // Why nobody can do it, as the key of a text for its makers. Empty: they can, as far as one knows.
   virtual std::string Problem(const TaskCondition&) const { return {}; }
+  virtual Action<> Mend(const TaskCondition&) const { return {}; }  // puts that right; none: in the editor of the task
 };
 
 // All ways in which tasks are done, and what their editors are made of.

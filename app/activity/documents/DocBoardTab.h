@@ -9,6 +9,7 @@ class DocBoardTab final : public FeatureTab<QueltDocBoard> {
  public:
   DocBoardTab();
   static void Register();
+  static void PutUp(const std::string& document);  // its maker points at the object that shows it
 
  protected:
   void Show(Node& page, QueltDocBoard& board) override;

@@ -1,11 +1,10 @@
 #include "app/activity/documents/DocsSection.h"
 
+#include "app/activity/documents/DocBoardTab.h"
 #include "app/activity/documents/DocReader.h"
-#include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/documents/studio/SheetStudio.h"
 #include "app/activity/documents/studio/SheetTemplates.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
@@ -17,7 +16,6 @@
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltEditRail.h"
-#include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "base/Workers.h"
 #include "base/data/Files.h"
@@ -55,11 +53,7 @@ void UseHere(const std::string& id) {
     QueltDocsPanel::Choose(id, true);
     return QueltEditRail::OpenTool("documents");
   }
-  const std::string reference = document ? document->Ref() : DocRef::OfPdf(PdfOf(id));
-  RolePicker::Ask("document", "docs.board.pick", Action<RuntimeMadeObject&>([reference](RuntimeMadeObject& made) {
-                    if (auto* board = made.node().Get<QueltDocBoard>())
-                      QueltRecords::Change(*board, [&](DocBoardBlock& block) { block.doc = reference; });
-                  }));
+  DocBoardTab::PutUp(document ? document->Ref() : DocRef::OfPdf(PdfOf(id)));
 }
 
 }  // namespace

@@ -45,10 +45,14 @@ All TasksThatNobodyCanDo() {
       if (problem.empty()) continue;
       const QueltCharacter* silent =
           problem == BuiltInConditions::NoTalk ? QueltCharacter::Find(task->done.Target()) : nullptr;
+      const Action<> mend = TaskConditions::Get(task->done.kind).Mend(task->done);
       found.push_back({.name = task->Title() + " (" + list->Name() + ")",
-                       .element = Ref<RuntimeMadeObject>(silent ? silent->element() : list->element()),
+                       .element = Ref<RuntimeMadeObject>(mend     ? nullptr
+                                                         : silent ? &silent->element()
+                                                                  : &list->element()),
                        .tab = silent ? CharacterPlacement::Block : QueltObjectives::Kind,
-                       .lineKey = std::move(problem)});
+                       .lineKey = std::move(problem),
+                       .show = mend});
     }
   }
   return found;

@@ -31,8 +31,9 @@ class BlockPalette final : public Component {
   static void OpenMenu(BlockView& block, Vector2 pixel);
   static float Width();
   void Toggle(const BlockCategoryDefinition& category);
-  void Refresh();                         // what it lists has changed
-  void Reveal(const Variable& variable);  // a new one, which may lie far down
+  void Open(const BlockCategoryDefinition& category);  // and closes the others
+  void Refresh();                                      // what it lists has changed
+  void Reveal(const Variable& variable);               // a new one, which may lie far down
   ScrollView& list() const { return *list_; }
 
   void OnLateFrame() override;
@@ -54,7 +55,6 @@ class BlockPalette final : public Component {
   void Fill();
   void AddRail();
   void ShowRail();
-  void Open(const BlockCategoryDefinition& category);
   void AddHeading(Section& section);
   void AddBody(Section& section);
   float AddTitle(Node& body, std::string_view words, float top);

@@ -1,12 +1,14 @@
 // Where something is missing, a button makes it, or leads to where it is made.
 #include "app/activity/gates/QueltGate.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
+#include "app/blocks/workspace/CommandsManager.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/app/WantedThing.h"
@@ -63,6 +65,27 @@ TEST(WayThere, AnObjectThatOnePointsAtBecomesWhatWasAskedFor) {
   EXPECT_TRUE(mila.Until([&] { return door->node().Get<QueltGate>()->block().key.has_value(); }, 10));
   EXPECT_TRUE(door == QueltInspectorTabs::Selected());
   EXPECT_EQ(QueltInspectorTabs::Shown(), QueltGate::Kind);
+}
+
+TEST(WayThere, AScriptThatNeedsARoleLeadsToTheRoles) {
+  Visitor mila;
+  Screen::Set({1920, 1080});
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  UnifiedPageDocument page;
+  page.PageId = page.PageName = "Roles";
+  page.Roots = {Block("players_give_role", {{"role", ""}})};
+  PageManager::Instance->Take(page);
+  CommandsManager::Toggle();
+  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Roles"));
+  mila.Run(0.5);
+  Workspace::Instance->stacks()[0]->blocks[0]->Input("role")->field->Press();
+  mila.Run(0.2);
+  mila.stage.Press(Key::Down);
+  mila.stage.Press(Key::Enter);
+  mila.Run(0.5);
+  EXPECT_FALSE(CommandsManager::EditorShown());
+  EXPECT_TRUE(QueltPlayerSetupPanel::IsOpen()) << "though nobody was editing the space";
 }
 
 TEST(WayThere, ARoleWithNothingToChooseFromLeadsToWhatMakesIt) {

@@ -120,14 +120,14 @@ struct Editor : testing::Test {
   }
 };
 
-TEST_F(Editor, AListWithNothingToChooseSaysWhereToMakeSome) {
+TEST_F(Editor, AListWithNothingToChooseLeadsToWhereOneIsMade) {
   Show({Named(Block("players_give_role", {{"role", ""}}), "give")});
   workspace->Find("give")->Input("role")->field->Press();
   stage.Run(0.1);
   const std::vector<DropdownRow*> offered = root.AllBelow<DropdownRow>();
-  ASSERT_EQ(offered.size(), 1u) << "none";
-  const Label& hint = *stage.Find("CobbleDropdownPopup/Panel/Hint").Get<Label>();
-  EXPECT_NE(hint.text().find("Tools"), std::string::npos) << hint.text();
+  ASSERT_EQ(offered.size(), 2u) << "none, and the way there";
+  const std::string& way = offered[1]->node().Child("Label")->Get<Label>()->text();
+  EXPECT_NE(way.find("Roles and teams"), std::string::npos) << way;
   PointerEvent press;
   offered[0]->OnPointerClick(press);
   EXPECT_EQ(Value("give", "role"), "");

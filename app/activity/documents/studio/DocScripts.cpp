@@ -3,6 +3,7 @@
 #include "app/activity/documents/studio/DocScripts.h"
 
 #include "app/activity/conditions/TaskConditions.h"
+#include "app/activity/documents/DocBoardTab.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/documents/SceneDocuments.h"
@@ -178,6 +179,10 @@ class ReadCondition final : public ITaskCondition {
     const bool found =
         !TargetOf(condition).empty() || !SceneDocuments::Bases().empty() || SceneBlocks::HasFor(Shows, names);
     return found ? "" : "check.task.noDocument";
+  }
+  Action<> Mend(const TaskCondition& condition) const override {
+    if (condition.Target().empty()) return {};
+    return Action<>([document = std::string(condition.Target())] { DocBoardTab::PutUp(document); });
   }
   std::string TargetOf(const TaskCondition& condition) const override {
     for (const QueltDocBoard* board : QueltDocBoard::Present()) {

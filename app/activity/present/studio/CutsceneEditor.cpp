@@ -318,11 +318,13 @@ void CutsceneEditor::Over(const std::string& film) {
 void CutsceneEditor::FindView(std::vector<View> views) {
   if (aside_) return;
   StepAside();
+  QueltOnePanel::Close(QueltOnePanel::Tools);  // its bar needs the room
   finder_ = CreatorUI::Canvas("QueltFilmView", DrawingTools::Order, false);
   Box& bar = DrawingTools::Bar(*finder_);
   const auto left = std::make_shared<size_t>(views.size());
   for (const View& view : views) {
-    QueltButton& button = CreatorUI::Button(bar, view.key, ButtonVariant::Primary, "photo_camera_lg", {});
+    QueltButton& button = CreatorUI::Button(
+        bar, view.key, views.size() == 1 ? ButtonVariant::Primary : ButtonVariant::Secondary, "photo_camera_lg", {});
     button.clicked.Listen(this, [this, left, &button, take = view.take] {
       take(FilmLanes::View());
       button.SetInteractable(false);

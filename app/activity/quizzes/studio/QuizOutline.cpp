@@ -69,7 +69,8 @@ void QuizOutline::Build() {
   QueltButton& add = CreatorUI::Button(foot, "quiz.addQuestion", ButtonVariant::Primary, "add", {}, ControlSize::Medium,
                                        "quiz.addQuestion.tip");
   Factory::FillWidth(add);
-  add.clicked.Listen(this, [this, &add] { studio_->AddQuestion(add.node().Need<Box>()); });
+  add.clicked.Listen(this,
+                     [this, &add] { studio_->PickType(add.node().Need<Box>(), {this, &QuizOutline::AddQuestion}); });
   Box& more = CreatorUI::Row(foot, "More", 4, 32);
   const auto small = [&](const char* key, const char* icon, auto act) {
     Factory::FillWidth(

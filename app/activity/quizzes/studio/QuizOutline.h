@@ -11,7 +11,6 @@ class QuizOutline final : public Object {
  public:
   explicit QuizOutline(QuizStudio& studio);
   void ShowChosen();  // where it stands in a long list
-  void AddQuestion(const std::string& type);
 
   static inline PerRun<std::string> Clipboard;  // a copied question; for all quizzes
 
@@ -39,6 +38,7 @@ class QuizOutline final : public Object {
   std::pair<int, int> AmongAll(const QuizParts::Row& row, int from, int to) const;
   std::vector<QueltContextMenu::Item> Menu(const std::string& item);
 
+  void AddQuestion(const std::string& type);
   void AddSection();
   void AddPool();
   void PasteRows();

@@ -64,13 +64,7 @@ void QuizPage::Fill() {
   else if (item)
     BuildQuestion(*item);
   else
-    BuildNothing();
-}
-
-void QuizPage::BuildNothing() {
-  Box& empty = CreatorUI::EmptyState(*page_, "school", "quiz.edit.nothing", "quiz.edit.nothing.hint");
-  QueltButton& add = CreatorUI::Button(empty, "quiz.addQuestion", ButtonVariant::Secondary, "add", {});
-  add.clicked.Listen(this, [this, &add] { studio_->AddQuestion(add.node().Need<Box>()); });
+    CreatorUI::EmptyState(*page_, "school", "quiz.edit.nothing", "quiz.edit.nothing.hint");
 }
 
 // ---- a section

@@ -21,7 +21,6 @@ class QuizPage final : public Object {
   Task<> BuildLater();
   void Build();
   void Fill();
-  void BuildNothing();
   void BuildSection(const QuizSection& section);
   void BuildPool(const QuizItem& pool);
   void BuildQuestion(const QuizItem& item);

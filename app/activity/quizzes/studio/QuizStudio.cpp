@@ -148,8 +148,6 @@ void QuizStudio::SetLanguage(const std::string& code) {
   Looked();
 }
 
-void QuizStudio::AddQuestion(Box& at) { PickType(at, {outline_.Get(), &QuizOutline::AddQuestion}); }
-
 void QuizStudio::PickType(Box& at, const Action<const std::string&>& pick) {
   std::vector<Picker::Group> groups;
   for (const std::string_view group : QuestionTypes::Groups) {

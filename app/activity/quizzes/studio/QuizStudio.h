@@ -43,7 +43,6 @@ class QuizStudio final : public Object {
   void SetLanguage(const std::string& code);
   Event<> Looked;  // at something else, or in another language
 
-  void AddQuestion(Box& at);                                       // of the type that one picks there
   void PickType(Box& at, const Action<const std::string&>& pick);  // of the types that suit the quiz
   void Hide(bool hidden);                                          // while its author tries it out
   Task<bool> Save() { return draft_->Save(); }

@@ -167,7 +167,10 @@ void ChoiceField::Press() {
   const std::string &list = input().parameter->dynamicProviderKey, nothingKey = "flow.empty." + list;
   const auto maker = makers->find(list);
   const bool makes = nothing && maker != makers->end();
-  if (makes) words.push_back(QueltLoc::Get(maker->second.labelKey));
+  if (makes) {
+    const std::string label = QueltLoc::Get(maker->second.labelKey);
+    words.push_back(maker->second.opens ? QueltLoc::Get("flow.empty.open", {label}) : label);
+  }
   const auto pick = [this, options, make = makes ? maker->second.make : Action<>()](int index) {
     if (const auto at = static_cast<size_t>(index); at < options.size()) return Choose(options[at].value);
     make();

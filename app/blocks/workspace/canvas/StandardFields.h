@@ -37,6 +37,7 @@ class ChoiceField : public BlockField {
   struct Maker {
     std::string labelKey;
     Action<> make;
+    bool opens = false;  // what the label names, where people make one
   };
   static inline PerRun<std::map<std::string, Maker, std::less<>>> makers;  // by the key of the list
   virtual std::vector<Option> Options() const;

@@ -35,6 +35,6 @@ void ListMakers::Register() {
       QueltEditRail::GoTo(id);
     });
     for (const std::string_view list : tool.lists)
-      (*ChoiceField::makers)["creator." + std::string(list)] = {std::string(tool.labelKey), go};
+      (*ChoiceField::makers)["creator." + std::string(list)] = {std::string(tool.labelKey), go, true};
   }
 }
