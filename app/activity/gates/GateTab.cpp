@@ -76,7 +76,8 @@ void AddGateButtons(Node& card) {
     const std::string key = "gates.add." + kind;
     QueltButton& made =
         CreatorUI::Button(row, key, ButtonVariant::Secondary, "", press, ControlSize::Small, key + ".tip");
-    Factory::Size(made, 10, -1, 1);  // all are as wide
+    Factory::FillWidth(made);
+    Factory::Size(made, 10);  // all are as wide
   };
   Box* row = nullptr;
   for (size_t i = 0; i <= GateBlock::Drawn.size(); ++i) {
