@@ -10,7 +10,7 @@ namespace Quelt::UI {
 // pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
-  static constexpr float Faint = 0.82f;  // quiet, but one still reads everything
+  static constexpr float Faint = 0.92f;  // quiet, but nothing behind them shows through their words
   static void Add(Node& part);
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway

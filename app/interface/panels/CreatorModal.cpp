@@ -14,7 +14,6 @@
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -357,10 +356,7 @@ void CreatorModal::Show(bool on) {
   }
   if (was) return;
   LieOnTop();
-  // On a narrow screen, a small window stands in the middle between task and map.
-  const float screen = canvas->node().Get<Box>()->width() * UI::QueltPhoneSize::Of(*canvas);
-  const bool between = inPlay_ && card->width() <= SmallWidth && screen < UI::QueltUiScale::Narrow;
-  card->SetAnchoredPosition({between ? 47.0f : 0, -below_});
+  card->SetAnchoredPosition({0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();
 }
 

@@ -114,8 +114,7 @@ QueltButton& QueltUIFactory::IconButton(Node& parent, std::string name, char32_t
   box.SetSize({height, height});
   Node& root = box.node();
   Image& background = Shape(root, QueltSprites::Rounded(Numbers::RoundToInt(MediumRadius())));
-  // On the small screen of a phone, a cross of a few pixels is neither seen nor aimed at.
-  const float share = size == ControlSize::Small && DeviceManager::IsMobile() ? 0.66f : 0.5f;
+  const float share = size == ControlSize::Small ? 0.66f : 0.5f;  // a tiny cross is neither seen nor aimed at
   Label& icon = Icon(root, "Icon", glyph, height * share);
   Stretch(icon.box());
   Size(root, height, height);
