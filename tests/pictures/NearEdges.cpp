@@ -256,11 +256,12 @@ class Finder {
     std::vector<Rect> names, parts;
     FindParts(head, true, names);
     for (const Node* child : rows.children()) FindParts(*child, false, parts);
-    return names.size() > 1 && std::ranges::all_of(names, [&](const Rect& name) {
-             return std::ranges::any_of(parts, [&](const Rect& part) {
-               return std::abs(part.x - name.x) <= Met || std::abs(part.right() - name.right()) <= Met;
-             });
-           });
+    const auto met = std::ranges::count_if(names, [&](const Rect& name) {
+      return std::ranges::any_of(parts, [&](const Rect& part) {
+        return std::abs(part.x - name.x) <= Met || std::abs(part.right() - name.right()) <= Met;
+      });
+    });
+    return met >= std::max<ptrdiff_t>(std::ssize(names) - 1, 2);  // one column may be empty
   }
   static bool IsHead(const Parts& parts, const Node& part) {
     return std::ranges::any_of(parts,
