@@ -5,6 +5,7 @@
 #include "app/gallery/Specimens.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/data/Assets.h"
 #include "engine/interface/controls/DropDown.h"
@@ -169,6 +170,8 @@ void Questions(Node& sheet) {
   Factory::Size(editor, 480, -1, 0);
   Node& right = Specimens::Column(bench, -1, 20);
   Node& card = part(right, "Card");
+  card.Add<QueltPaper>([](QueltPaper& paper) { paper.window = true; });  // as learners see it
+  card.Get<QueltThemedImage>()->SetRole(ColorRole::Background);
   Node& results = Specimens::Column(right);
   bench.Add<Workbench>([&](Workbench& made) {
     made.editor = editor;

@@ -3,8 +3,10 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/film/FilmPlayer.h"
@@ -28,6 +30,7 @@ InfoCard& InfoCard::Window() {
     window = Make<InfoCard>();
     InfoCard& made = *window.Get();
     made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", CardWidth, 0, true, Order);
+    PlayPaper::Under(*made.modal_);
     made.modal_->InPlay();
     ClosesWithRoom(*made.modal_);
     made.modal_->Closing.Listen(Action<>(&InfoCard::Close));
@@ -130,7 +133,7 @@ void InfoCard::AddFooter() {
   }
   CreatorUI::Spring(footer);
   if (plays && card_->HasClue()) {
-    const Color green = CreatorUI::C(ColorRole::Success);
+    const Color green = UI::QueltPaper::At(footer, ColorRole::Success);
     CreatorUI::Pill(footer, QueltLoc::Get("info.inNotebook"), CreatorUI::Alpha(green, 0.18f), green,
                     TextRole::BodyStrong);
   } else if (plays && *Keep) {

@@ -1,6 +1,7 @@
 #include "app/activity/controls/ControlPanels.h"
 
 #include "app/activity/controls/QueltControl.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Only.h"
@@ -46,6 +47,7 @@ void ControlPanels::OnCreate() {
 CreatorModal& ControlPanels::Open(QueltControl& control, float width) {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltControlPanel", "", width, 0, true, CreatorUI::ModalOrder + 1);
+    PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(this, &ControlPanels::Close);
   }

@@ -1,6 +1,7 @@
 #include "app/activity/controls/RoundDial.h"
 
 #include "app/interface/kit/CreatorShapes.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
@@ -39,14 +40,14 @@ void End(Node& holder, const std::string& words, float side) {
 }  // namespace
 
 RoundDial& RoundDial::Build(Node& holder, float share, const std::string& from, const std::string& to) {
-  const Color accent = CreatorUI::C(ColorRole::Accent);
+  const Color accent = UI::QueltPaper::At(holder, ColorRole::Accent);
   Image& face = Factory::Rect(holder, "Dial").node().Add<Image>();
   face.SetSprite(CreatorShapes::Disc()).SetColor(accent.WithAlpha(0));
   face.box().SetAnchors({0.5f, 0.5f}).SetSize({Width, Width}).SetAnchoredPosition({0, 8});
   RoundDial& dial = face.node().Add<RoundDial>();
-  Ring(face, "Track", CreatorUI::C(ColorRole::TextMuted).WithAlpha(0.28f), Sweep / 360);
+  Ring(face, "Track", UI::QueltPaper::At(holder, ColorRole::TextMuted).WithAlpha(0.28f), Sweep / 360);
   dial.fill_ = Ring(face, "Fill", accent, 0);
-  Image& knob = Shape(face, "Knob", CreatorShapes::Disc(), CreatorUI::C(ColorRole::SurfaceSunken));
+  Image& knob = Shape(face, "Knob", CreatorShapes::Disc(), UI::QueltPaper::At(holder, ColorRole::SurfaceSunken));
   knob.box().SetAnchors({0.5f, 0.5f}).SetSize({Knob, Knob});
   Box& turner = Factory::Rect(knob, "Turner");
   Factory::Stretch(turner);

@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 
@@ -28,6 +29,7 @@ void ItemBagHud::OpenSheet() {
   ItemBagHud& hud = *Instance;
   if (!hud.sheet_) {
     hud.sheet_ = CreatorUI::MakeModal("QueltItemBagSheet", "items.bag.title", 760);
+    PlayPaper::Under(*hud.sheet_);
     hud.sheet_->InPlay();
     ClosesWithRoom(*hud.sheet_);
     hud.sheet_->Closing.Listen(&hud, [&hud] { hud.sheet_->Show(false); });

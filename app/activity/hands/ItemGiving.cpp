@@ -7,6 +7,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -78,6 +79,7 @@ Task<> Ask(std::string id, ItemOnWay way) {
   if (!late) def = co_await coming;
   offer->window = CreatorUI::MakeModal("QueltItemOffer", "", 520, 0, false, CreatorUI::ModalOrder + 4);
   CreatorModal& modal = *offer->window;
+  PlayPaper::Under(modal);
   modal.InPlay();
   modal.title->SetText(UI::QueltLoc::Get("items.give.offerTitle"));
   modal.Closing.Listen(offer.Get(), [offer = offer.Get()] { offer->Answer(false); });
@@ -142,6 +144,7 @@ void ItemGiving::Choose(int slot) {
   if (near.empty()) return QueltToasts::ShowKey("items.give.nobody");
   chooser = CreatorUI::MakeModal("QueltItemGive", "items.give.title", 480, 0, true, CreatorUI::ModalOrder + 3);
   CreatorModal& modal = **chooser;
+  PlayPaper::Under(modal);
   modal.InPlay();
   ClosesWithRoom(modal);
   const auto close = [] { (*chooser)->Show(false); };

@@ -1,9 +1,11 @@
 #include "app/activity/hands/ItemLookCloser.h"
 
 #include "app/activity/items/ItemFrame.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
@@ -22,6 +24,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
   if (!def->lookCloser) return UI::QueltToasts::Show(def->Name());
   if (!*window) {
     window = CreatorUI::MakeModal("QueltItemCloser", "", 560, 0, true, CreatorUI::ModalOrder + 2);
+    PlayPaper::Under(**window);
     (*window)->InPlay();
     ClosesWithRoom(**window);
     (*window)->Closing.Listen(Action<>(&Hide));
@@ -39,7 +42,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
   Factory::FillWidth(words);
   if (!def->tags.empty()) {
     Box& tags = CreatorUI::Row(words, "Tags", 6, 26);
-    const Color accent = CreatorUI::C(ColorRole::Accent);
+    const Color accent = UI::QueltPaper::At(tags, ColorRole::Accent);
     for (size_t i = 0; i < std::min(def->tags.size(), MostTags); ++i)
       CreatorUI::Pill(tags, def->tags[i], accent.WithAlpha(0.16f), accent);
   }

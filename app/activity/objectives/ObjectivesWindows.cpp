@@ -6,6 +6,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
@@ -60,6 +61,7 @@ bool HasJustFinished(const CreatorModal& modal) {
 
 Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width, float height) {
   Own<CreatorModal> modal = CreatorUI::MakeModal(name, titleKey, width, height);
+  PlayPaper::Under(*modal);
   modal->InPlay();
   modal->Closing.Listen(Action<>(modal.Get(), [shown = modal.Get()] {
     if (!HasJustFinished(*shown)) shown->Show(false);

@@ -3,6 +3,7 @@
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
@@ -82,6 +83,7 @@ void QueltPlaces::Open() {
   if (!modal.Get()) {
     modal = CreatorUI::MakeModal("QueltPlaces", "paths.places.title", Width);
     (*modal)->Closing.Listen(Action<>(modal->Get(), [dialog = modal->Get()] { dialog->Show(false); }));
+    PlayPaper::Under(**modal);
     (*modal)->InPlay();
     ClosesWithRoom(**modal);
   }

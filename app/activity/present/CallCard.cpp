@@ -4,7 +4,9 @@
 
 #include "app/activity/present/QueltPresent.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -58,6 +60,7 @@ CallCard::CallCard(std::string_view caller, std::vector<NarrationLine> lines, bo
       lines_(std::move(lines)),
       givesUpAt_(givesUp ? Clock::RealTime() + RingsFor : std::numeric_limits<double>::infinity()) {
   modal_ = CreatorUI::MakeModal("QueltCall", "", Width, 0, false, CanvasOrder);
+  PlayPaper::Under(*modal_);
   modal_->InPlay();
   modal_->head->node().SetActive(false);
   modal_->body->node().Get<ColumnLayout>()->SetAlign(Align::UpperCenter);
@@ -109,7 +112,7 @@ void CallCard::AddFace(bool rings) {
   Factory::Size(face, Disc, Height);
   pulse_ = AddDisc(face, "Pulse", Green.WithAlpha(0.45f), Disc);
   pulse_->node().SetActive(rings);
-  Image& round = AddDisc(face, "Round", CreatorUI::C(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}), Disc);
+  Image& round = AddDisc(face, "Round", UI::QueltPaper::At(face, ColorRole::SurfaceRaised), Disc);
   ::Label& letters = CreatorUI::Words(round, Letters(caller_), TextRole::Heading);
   letters.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
   letters.SetTags(false).SetSize(30).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);

@@ -43,6 +43,15 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
   QuizLook::State rest_ = QuizLook::Rest;
 };
 
+constexpr size_t ShortAnswer = 24;  // letters
+
+// Few answers of a word or two are large tiles, two in each row.
+Node& SideBySide(Node& parent, float width) {
+  constexpr float Higher = 16, Slack = 60;  // than a row; for what the list keeps free beside them
+  const float half = (width - QuizLook::Gap - Slack) / 2;
+  return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + Higher}, QuizLook::Gap).node();
+}
+
 }  // namespace
 
 QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_view text, QuizPlayContext& context,
@@ -120,6 +129,8 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   size_t longest = 0;
   for (const std::string& text : texts) longest = std::max(longest, Text::Length(text));
   const bool pairs = texts.size() > (context.tight ? 2 : 5) && longest <= (context.Wide() ? 64 : 28);
+  if (!pairs && context.Wide() && longest <= ShortAnswer && texts.size() > 1)
+    return {texts.size(), &SideBySide(parent, context.width)};
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);
   std::vector<Node*> slots(texts.size(), &column.node());
   if (!pairs) return slots;

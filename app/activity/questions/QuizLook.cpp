@@ -1,6 +1,7 @@
 #include "app/activity/questions/QuizLook.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -16,15 +17,10 @@ float QuizLook::AnswersWidth() { return (DeviceManager::IsMobile() ? CardWidthPh
 float QuizLook::AnswersCap() { return DeviceManager::IsMobile() ? 520 : 560; }
 float QuizLook::RowHeight() { return DeviceManager::IsDesktop() ? 56 : 64; }
 
-Color QuizLook::Tone(State state) {
-  switch (state) {
-    case Selected: return CreatorUI::C(ColorRole::TextPrimary, {1, 1, 1, 1});
-    case Right:
-    case Missed: return CreatorUI::C(ColorRole::Success, {0, 1, 0, 1});
-    case Wrong: return CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1});
-    case Rest: break;
-  }
-  return CreatorUI::C(ColorRole::Border, {0.5f, 0.5f, 0.5f, 1});
+Color QuizLook::Tone(const Node& at, State state) {
+  constexpr ColorRole Roles[] = {ColorRole::Border, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
+                                 ColorRole::Success};
+  return UI::QueltPaper::At(at, Roles[state]);
 }
 
 void QuizLook::Set(QueltButton& button, State state) { button.node().Need<QuizLookMark>().Apply(state); }
@@ -82,7 +78,7 @@ void QuizLookMark::Apply(QuizLook::State state) {
   const bool marked = state != QuizLook::Rest;
   if (marked && !tint_) Build();
   if (tint_) {
-    const Color tone = QuizLook::Tone(state);
+    const Color tone = QuizLook::Tone(node(), state);
     for (const Ref<Image>& part : {tint_, ring_, icon_}) part->node().SetActive(marked);
     const float strength = state == QuizLook::Missed ? 0.06f : state == QuizLook::Selected ? 0.16f : 0.2f;
     tint_->SetColor(tone.WithAlpha(strength));

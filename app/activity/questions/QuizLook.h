@@ -19,7 +19,7 @@ class QuizLook {
   static float AnswersCap();  // higher than this they scroll
   static float RowHeight();
 
-  static Color Tone(State state);
+  static Color Tone(const Node& at, State state);
   static void Set(UI::QueltButton& button, State state);
   static State Of(const UI::QueltButton& button);
   static State From(std::optional<bool> mark, bool chosen);

@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "engine/scene/Clock.h"
@@ -73,10 +74,11 @@ RevealFace& RevealFace::Make(Node& grid, int index, const std::string& id, std::
 
 void RevealFace::Show(bool up, QuizLook::State state, bool animate) {
   const bool rests = state == QuizLook::Rest, missed = state == QuizLook::Missed;
-  const Color tone = QuizLook::Tone(state);
+  const Color tone = QuizLook::Tone(node(), state);
   if (auto* themed = plate->node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
-  plate->SetColor(rests ? CreatorUI::C(ColorRole::Surface) : tone.WithAlpha(missed ? 0.08f : 0.16f));
-  CreatorUI::Edge(node(), rests ? CreatorUI::C(ColorRole::Border) : tone.WithAlpha(missed ? 0.4f : 0.8f), 1);
+  plate->SetColor(rests ? UI::QueltPaper::At(node(), ColorRole::Surface) : tone.WithAlpha(missed ? 0.08f : 0.16f));
+  CreatorUI::Edge(node(), rests ? UI::QueltPaper::At(node(), ColorRole::Border) : tone.WithAlpha(missed ? 0.4f : 0.8f),
+                  1);
   turnTo_ = up;
   if (animate) {
     turn_ = 0;

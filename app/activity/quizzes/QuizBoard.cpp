@@ -4,8 +4,10 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/people/players/PlayerFace.h"
 
 namespace Quelt::Creator {
@@ -39,11 +41,13 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
   Box& row = CreatorUI::Row(card, "Row", 14, RowHeight);
   row.node().Get<RowLayout>()->SetPadding({13, 20, 0, 0});
   const bool medal = rank <= Medals.size();
-  Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : CreatorUI::C(ColorRole::SurfaceRaised), 34);
+  Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : UI::QueltPaper::At(row, ColorRole::SurfaceRaised), 34);
   ::Label& place = CreatorUI::Words(disc.node(), std::to_string(rank), TextRole::BodyStrong,
-                                    medal  ? ColorRole::TextOnAccent
-                                    : mine ? ColorRole::TextPrimary
-                                           : ColorRole::TextSecondary);
+                                    mine ? ColorRole::TextPrimary : ColorRole::TextSecondary);
+  if (medal) {
+    place.node().Get<UI::QueltThemedText>()->manageColor = false;
+    place.SetColor(SaidLine::Ink);  // on bright metal
+  }
   place.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
 
   RoomPlayer* player = Net::Online() ? Net::Find(score.actor) : nullptr;

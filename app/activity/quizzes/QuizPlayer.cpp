@@ -12,6 +12,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -90,6 +91,7 @@ void QuizPlayer::Open() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltQuizCard", "", phone ? QuizLook::CardWidthPhone : QuizLook::CardWidth, 0, false,
                                   PlayerOrder);
+    PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->HangFromTop(QuizScreenMirror::BelowEdge);
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);

@@ -132,11 +132,11 @@ void QuizQuestionView::DrawTop() {
   Factory::Size(place, -1, 24, 1).SetMinWidth(10);
   if (attempt_->def->settings.tabletDuring && !attempt_->Live()) (*QuizPlayer::ToolRow)(*attempt_, top.node());
   if (attempt_->Live()) {
-    const Color danger = CreatorUI::C(ColorRole::Danger);
+    const Color danger = UI::QueltPaper::At(top, ColorRole::Danger);
     CreatorUI::Pill(top, QueltLoc::Get("quiz.play.live"), danger.WithAlpha(0.2f), danger);
   }
   if (attempt_->preview) {
-    const Color grey = CreatorUI::C(ColorRole::TextSecondary);
+    const Color grey = UI::QueltPaper::At(top, ColorRole::TextSecondary);
     CreatorUI::Pill(top, QueltLoc::Get("quiz.play.preview"), grey.WithAlpha(0.16f), grey);
   }
   Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
@@ -172,12 +172,13 @@ std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
   return character ? character->Name() : item.speaker.value_or("");
 }
 
-// Somebody asks as they speak elsewhere: on white, with their face.
+// Somebody asks as they speak elsewhere: with their face. The ground is that of the card, so that only answers look
+// like something to press.
 Label& QuizQuestionView::AddSpoken(const std::string& speaker) {
-  constexpr float Letters = 22;
-  Box& plate = CreatorUI::Card(modal_->body->node(), "Question", ColorRole::SurfaceSunken, 16, 14, 0);
-  plate.node().Add<UI::QueltPaper>();
+  constexpr float Letters = 24;
+  Box& plate = CreatorUI::Card(modal_->body->node(), "Question", ColorRole::SurfaceSunken, 16, 0, 0);
   SaidLine& line = SaidLine::On(plate, Letters);
+  plate.node().Get<Image>()->SetColor({0, 0, 0, 0});
   line.SetWho(speaker);
   line.who().SetText(QueltLoc::Get("quiz.play.says", {speaker}));
   return line.words();
@@ -340,7 +341,7 @@ void QuizQuestionView::ShowCounts() {
     ShowDots(context_->reveal ? 0 : people);
     int place = 0;
     for (const Ref<Image>& dot : dots_)
-      dot->SetColor(CreatorUI::C(place++ < given ? ColorRole::TextPrimary : ColorRole::BorderStrong));
+      dot->SetColor(UI::QueltPaper::At(*dotRow_, place++ < given ? ColorRole::TextPrimary : ColorRole::BorderStrong));
   }
   const QuizDef& quiz = *attempt_->def;
   const bool alone = quiz.IsGraded() && QuizDesk::Answers(counts) < 2;  // there is nobody to compare with
@@ -361,7 +362,8 @@ void QuizQuestionView::ShowDots(int people) {
   if (dots_.size() == wanted) return;
   CreatorUI::Clear(*dotRow_);
   dots_.clear();
-  while (dots_.size() < wanted) dots_.emplace_back(CreatorUI::Dot(*dotRow_, CreatorUI::C(ColorRole::BorderStrong), 8));
+  while (dots_.size() < wanted)
+    dots_.emplace_back(CreatorUI::Dot(*dotRow_, UI::QueltPaper::At(*dotRow_, ColorRole::BorderStrong), 8));
 }
 
 void QuizQuestionView::DrawLive() {
@@ -484,7 +486,7 @@ void QuizQuestionView::Tick() {
   clock_->SetText(QuizClock::Say(seconds));
   const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
   CreatorUI::Tone(*clock_, tone);
-  clockIcon_->Get<Image>()->SetColor(CreatorUI::C(tone));
+  clockIcon_->Get<Image>()->SetColor(UI::QueltPaper::At(*clockIcon_, tone));
 }
 
 }  // namespace Quelt::Creator

@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
@@ -51,8 +52,8 @@ void Draw(Node& parent, const Banner& banner) {
                                                        : ColorRole::Danger;
   // The answers are marked already: only what explains it needs a frame.
   const bool explains = !(banner.line + banner.small + banner.rightWords).empty();
-  Box& card =
-      explains ? Tinted(parent, "Result", CreatorUI::C(role), 0.14f, 0.55f) : CreatorUI::Column(parent, "Result", 0);
+  Box& card = explains ? Tinted(parent, "Result", UI::QueltPaper::At(parent, role), 0.14f, 0.55f)
+                       : CreatorUI::Column(parent, "Result", 0);
   Head(card,
        banner.look == Look::Right    ? "check_circle_fill"
        : banner.look == Look::Partly ? "contrast"
@@ -68,7 +69,7 @@ void Draw(Node& parent, const Banner& banner) {
 }
 
 void DrawPending(Node& parent, std::string_view icon, std::string_view title, std::string_view line) {
-  Box& card = Tinted(parent, "Feedback", CreatorUI::C(ColorRole::Accent), 0.12f, 0.5f);
+  Box& card = Tinted(parent, "Feedback", UI::QueltPaper::At(parent, ColorRole::Accent), 0.12f, 0.5f);
   Head(card, icon, title, ColorRole::Accent);
   Line(card, line, Why(TextRole::Body), ColorRole::TextPrimary);
 }

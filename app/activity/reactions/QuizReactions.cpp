@@ -13,6 +13,7 @@
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -85,12 +86,13 @@ ByName<float> QuizReactions::Sum(const QuizItem& item, const Json& answer) {
   return sum;
 }
 
-std::string QuizReactions::SayEffects(const QuizWord& word) {
+std::string QuizReactions::SayEffects(const QuizWord& word, const Node& at) {
   std::string words;
   for (const ScoreDef& score : QueltScore::Setup().scores) {
     const auto effect = word.effects.find(score.id);
     if (effect == word.effects.end() || effect->second == 0) continue;
-    const Color colour = CreatorUI::C((effect->second > 0) == score.highGood ? ColorRole::Success : ColorRole::Danger);
+    const Color colour =
+        UI::QueltPaper::At(at, (effect->second > 0) == score.highGood ? ColorRole::Success : ColorRole::Danger);
     words += (words.empty() ? "" : " · ") + ("<color=" + UI::QueltTheme::ToHex(colour) + ">") +
              UI::QueltChatWords::Plain(score.Name()) + " " + ScoreHud::Change(effect->second) + "</color>";
   }

@@ -16,7 +16,7 @@ class QuizReactions {
   static bool Has(const QuizItem& item);
   static std::vector<ScoreDef> Scores(const QuizItem& item);  // that its answers change, as the scene has them
   static ByName<float> Sum(const QuizItem& item, const Json& answer);
-  static std::string SayEffects(const QuizWord& word);  // "Budget −20 · Trust +5", in green and red
+  static std::string SayEffects(const QuizWord& word, const Node& at);  // "Budget −20 · Trust +5", in green and red
   static const Reply& LastReply();
   static inline PerRun<Event<const std::string&>> Replied;  // with the words
 

@@ -5,6 +5,7 @@
 #include "app/activity/results/QueltGauges.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/widgets/QueltEffects.h"
@@ -109,7 +110,7 @@ void ReactionCard::Turn(Gauge& gauge) {
   const float step = Clock::RealDelta() * std::max(1.0f, range) * Crossing;
   const float now = gauge.shown ? *gauge.shown + std::clamp(target - *gauge.shown, -step, step) : target;
   gauge.shown = now;
-  const Color tone = QueltGauges::Tone(score.Goodness(now));
+  const Color tone = UI::QueltPaper::Legible(node(), QueltGauges::Tone(score.Goodness(now)));
   gauge.fill->box().SetAnchors({0, 0}, {score.Share(now), 1});
   gauge.fill->SetColor(tone);
   const std::string percent = QueltGauges::Percent(score, target);
@@ -122,13 +123,13 @@ void ReactionCard::Turn(Gauge& gauge) {
   const float pending = QueltGauges::Pending(score.id), change = pending - gauge.pending.value_or(pending);
   gauge.pending = pending;
   const auto toneOf = [&](float of) {
-    return CreatorUI::C(score.highGood == (of > 0) ? ColorRole::Success : ColorRole::Danger);
+    return UI::QueltPaper::At(node(), score.highGood == (of > 0) ? ColorRole::Success : ColorRole::Danger);
   };
   if (std::abs(change) >= Floats) {
     const float width = gauge.card->Get<Box>()->width();
     UI::QueltFloatUp::Show(*gauge.card, Signed(change), toneOf(change), {width / 2 - 130, 4}, 17);
     if (score.highGood != (change > 0))
-      UI::QueltFlash::On(*gauge.card, CreatorUI::C(ColorRole::Danger).WithAlpha(0.5f), 0.5f);
+      UI::QueltFlash::On(*gauge.card, UI::QueltPaper::At(node(), ColorRole::Danger).WithAlpha(0.5f), 0.5f);
   }
   const std::string words = std::abs(pending) < Nothing ? std::string() : Signed(pending);
   if (gauge.change->text() == words) return;

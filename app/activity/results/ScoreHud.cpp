@@ -14,6 +14,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -272,6 +273,7 @@ void ScoreHud::Open() {
   if (!card) {
     card = CreatorUI::MakeModal("QueltScoreCard", "score.card.title", DeviceManager::IsMobile() ? 720.0f : 560.0f, 0,
                                 true, CreatorUI::ModalOrder - 1);
+    PlayPaper::Under(*card);
     card->InPlay();
     ClosesWithRoom(*card);
     card->Closing.Listen(Action<>(&ScoreHud::Close));

@@ -19,6 +19,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -179,6 +180,7 @@ void ScoreResults::Make() {
   constexpr double Unwanted = 1;  // a click that was meant for the room
   modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
                                 CreatorUI::ModalOrder + 3);
+  PlayPaper::Under(*modal_);
   modal_->InPlay();
   modal_->Closing.Listen(Action<>(this, [this] {
     if (Clock::RealTime() - openedAt_ >= Unwanted) Hide();

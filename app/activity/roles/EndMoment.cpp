@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
@@ -51,16 +52,6 @@ void SetRole(Label& words, TextRole role) {
   themed.Apply();
 }
 
-void Repaint(Node& card) {
-  for (auto* words : card.AllBelow<UI::QueltThemedText>()) {
-    if (words->enabled()) words->Apply();
-  }
-  for (auto* image : card.AllBelow<UI::QueltThemedImage>()) {
-    if (image->enabled()) image->Apply();
-  }
-  for (QueltButton* button : card.AllBelow<QueltButton>()) button->Restyle();
-}
-
 // Nobody begins to speak here; it comes back with the room's own bars.
 void ShowMicrophone(Node& head, bool on) {
   for (const char* name : {"MicMute", "MicUnmute"}) {
@@ -94,7 +85,7 @@ void EndMoment::Enter(CreatorModal& modal) {
   LitStage::Paint(ground, Radius);
   card.Child("Edge")->SetActive(false);
   ShowMicrophone(modal.head->node(), false);
-  Repaint(card);
+  PlayPaper::Repaint(card);
 }
 
 void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond) {
@@ -128,7 +119,7 @@ void EndMoment::Leave(CreatorModal& modal) {
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   ShowMicrophone(modal.head->node(), true);
   SetRole(*modal.title, TextRole::Title);
-  Repaint(card);
+  PlayPaper::Repaint(card);
 }
 
 void EndMoment::Greet(bool happy) {

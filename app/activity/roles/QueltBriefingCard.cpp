@@ -6,6 +6,7 @@
 #include "app/activity/players/RoleDesk.h"
 #include "app/activity/roles/OwnFigure.h"
 #include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Scene.h"
 
@@ -71,6 +72,7 @@ void QueltBriefingCard::Brief(const std::string& id) {
 void QueltBriefingCard::Open(const RoleDef& role) {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltBriefingCard", "", 560);
+    PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
   }

@@ -5,6 +5,8 @@
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/QueltPaper.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
@@ -99,6 +101,7 @@ void QueltNameBadge::ShowTo(const std::string& title, const std::vector<RoomPlay
 void QueltNameBadge::Show(const std::string& title) {
   if (!*modal) {
     modal = CreatorUI::MakeModal("QueltNameBadge", "", 440);
+    PlayPaper::Under(**modal);
     (*modal)->InPlay();
     ClosesWithRoom(**modal);
     (*modal)->head->node().SetActive(false);
@@ -108,7 +111,8 @@ void QueltNameBadge::Show(const std::string& title) {
   CreatorUI::Clear(*window.body);
   CreatorUI::Clear(*window.footer);
   const RoleDef* role = QueltPlayers::RoleDefOf();
-  const Color colour = role ? role->Colour() : CreatorUI::C(ColorRole::Accent), ink = Readable(colour);
+  const Color colour = role ? role->Colour() : UI::QueltPaper::At(*window.body, ColorRole::Accent),
+              ink = Readable(colour);
   const std::string name = Net::NameOf(Net::Me());
 
   Image& badge = Factory::Panel(*window.body, "Badge", ColorRole::SurfaceRaised, 20);

@@ -4,10 +4,12 @@
 #include "app/activity/roles/OwnFigure.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -140,6 +142,7 @@ void QueltRolePicker::Wait(bool on) {
 void QueltRolePicker::Build() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltRolePicker", "players.picker.title", PickerWidth, 0, false);
+    PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(this, [this] {
       if (wanted_.change) Close();
@@ -212,8 +215,9 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   card.node().Add<Group>();
   Node& stage = *OwnFigure::InRoom(card, FigureHeight()).node().parent();
   if (wanted_.change && role.id == People::RoleOf()) {
-    Box& yours = CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"), CreatorUI::C(ColorRole::SurfaceSunken),
-                                 CreatorUI::C(ColorRole::Accent));
+    Box& yours = CreatorUI::Pill(stage, QueltLoc::Get("players.picker.yours"),
+                                 UI::QueltPaper::At(stage, ColorRole::SurfaceSunken),
+                                 UI::QueltPaper::At(stage, ColorRole::Accent));
     CreatorUI::Loose(yours);
     yours.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -10}).SetSizeDelta({96, 26});
   }

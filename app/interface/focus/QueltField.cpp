@@ -1,6 +1,7 @@
 #include "app/interface/focus/QueltField.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
@@ -59,7 +60,7 @@ void QueltField::Focus() {
 }
 
 void QueltField::Repaint(bool focused) {
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme || !outline) return;
   const auto& palette = theme->palette;
   const bool rests = isPlain_ && !(input && input->hovered());
@@ -149,7 +150,7 @@ void QueltFieldFocus::OnLateFrame() {
   field->selected.Listen(this, &QueltFieldFocus::Hear);
   field->deselected.Listen(this, &QueltFieldFocus::Hear);
   Rest();
-  if (QueltTheme* theme = QueltThemes::Current())
+  if (const QueltTheme* theme = QueltPaper::ThemeAt(node()))
     edge->SetColor(field->typing() ? theme->palette.accent : theme->palette.border);
 }
 

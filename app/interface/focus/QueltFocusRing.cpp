@@ -1,6 +1,7 @@
 #include "app/interface/focus/QueltFocusRing.h"
 
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -29,7 +30,7 @@ bool Fits(const Box& box, float around) {
 // Around the part that shows the control's state, with the same corners; inside where there is no room.
 Image& QueltFocusRing::Draw(Node& control) {
   Layout::Update();
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(control);
   float width = theme ? theme->metrics.focusRingWidth : 2, radius = theme ? theme->metrics.radiusSmall : 6;
   auto* known = control.Get<Control>();
   Graphic* look = known ? known->target.Get() : nullptr;

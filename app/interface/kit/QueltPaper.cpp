@@ -1,5 +1,7 @@
 #include "app/interface/kit/QueltPaper.h"
 
+#include <cmath>
+
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "base/PerRun.h"
 #include "engine/scene/Node.h"
@@ -10,7 +12,7 @@ namespace {
 
 struct Sheets {
   bool any = false;  // before the first one, nobody has to look for them
-  Own<QueltTheme> theme;
+  Own<QueltTheme> cards, windows;
 };
 PerRun<Sheets> sheets;
 
@@ -41,17 +43,38 @@ QueltTheme::Palette Ink() {
   return ink;
 }
 
+// What can be pressed is white and has an edge; wells and tracks are a little darker than the ground.
+QueltTheme::Palette WindowInk() {
+  const auto hex = &QueltTheme::Hex;
+  QueltTheme::Palette ink = Ink();
+  ink.background = hex("#FBF5EB");
+  ink.surface = hex("#FFFFFF");
+  ink.surfaceRaised = hex("#F6EBDB");
+  ink.surfaceSunken = hex("#EFE4D3");
+  ink.disabled = hex("#E6DBCA");
+  return ink;
+}
+
+const QueltPaper* SheetBelow(const Node& node) {
+  const auto* paper = node.Above<QueltPaper>();
+  while (paper && !paper->enabled()) {
+    const Node* above = paper->node().parent();
+    paper = above ? above->Above<QueltPaper>() : nullptr;
+  }
+  return paper;
+}
+
 }  // namespace
 
 QueltTheme* QueltPaper::ThemeAt(const Node& node) {
   QueltTheme* current = QueltWorkLetters::ThemeAt(node);
   if (!sheets->any || !current) return current;
-  const auto* paper = node.Above<QueltPaper>();
-  if (!paper || !paper->enabled()) return current;
-  Own<QueltTheme>& light = sheets->theme;
+  const QueltPaper* paper = SheetBelow(node);
+  if (!paper) return current;
+  Own<QueltTheme>& light = paper->window ? sheets->windows : sheets->cards;
   if (!light) {
     light = Make<QueltTheme>();
-    light->palette = Ink();
+    light->palette = paper->window ? WindowInk() : Ink();
   }
   light->metrics = current->metrics;
   light->typography = current->typography;
@@ -62,6 +85,16 @@ QueltTheme* QueltPaper::ThemeAt(const Node& node) {
 Color QueltPaper::At(const Node& node, ColorRole role) {
   const QueltTheme* theme = ThemeAt(node);
   return theme ? theme->Resolve(role) : Color{1, 1, 1, 1};
+}
+
+Color QueltPaper::Legible(const Node& node, Color colour) {
+  constexpr float Lightest = 0.17f;  // whose contrast to white is 4.8
+  if (!sheets->any || !SheetBelow(node)) return colour;
+  const auto linear = [](float part) { return std::pow(part, 2.2f); };
+  const float light = 0.2126f * linear(colour.r) + 0.7152f * linear(colour.g) + 0.0722f * linear(colour.b);
+  if (light <= Lightest) return colour;
+  const float share = std::pow(Lightest / light, 1 / 2.2f);
+  return {colour.r * share, colour.g * share, colour.b * share, colour.a};
 }
 
 QueltPaper::QueltPaper() { sheets->any = true; }

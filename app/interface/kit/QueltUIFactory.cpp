@@ -1,6 +1,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -67,7 +68,7 @@ Label& QueltUIFactory::Icon(Node& parent, std::string name, char32_t glyph, floa
   Label& label = node.Add<Label>([](Label& made) { made.pointerTarget = false; });
   std::string text;
   ::Text::Add(text, glyph);
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(parent);
   if (theme && theme->typography.icons) label.SetFont(*theme->typography.icons);
   if (theme) label.SetColor(theme->Resolve(role));
   label.SetText(text).SetSize(size).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);

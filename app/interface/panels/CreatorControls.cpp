@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
@@ -244,7 +245,7 @@ DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choi
   if (Node* arrow = dropdown.node().Child("Arrow")) {
     arrow->SetActive(false);
     Image& image = QueltIconSprites::Make(dropdown, "ArrowImage", "expand_more", 20,
-                                          C(ColorRole::TextMuted, {0.5f, 0.5f, 0.5f, 1}));
+                                          UI::QueltPaper::At(dropdown.node(), ColorRole::TextMuted));
     image.box().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-12, 0});
     Loose(image);
   }
@@ -413,7 +414,7 @@ Box& CreatorUI::Initials(Node& parent, std::string_view name, float size) {
   auto& themed = *letters.node().Get<UI::QueltThemedText>();
   themed.keepAuthoredSize = true;
   themed.manageColor = false;
-  letters.SetWrap(false).SetTags(false).SetSize(size * 0.36f).SetColor(colour);
+  letters.SetWrap(false).SetTags(false).SetSize(size * 0.36f).SetColor(UI::QueltPaper::Legible(dot.node(), colour));
   Factory::Stretch(letters.box());
   return dot;
 }

@@ -1,5 +1,6 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/kit/QueltWorkLetters.h"
@@ -31,10 +32,6 @@ float HeightOf(ControlSize size) {
   QueltTheme* theme = QueltThemes::Current();
   return theme ? theme->Height(size) : 44;
 }
-Color ColorOf(ColorRole role, Color plain) {
-  QueltTheme* theme = QueltThemes::Current();
-  return theme ? theme->Resolve(role) : plain;
-}
 
 Image& Shape(Node& node, const Own<Sprite>& sprite) {
   Image& image = node.Add<Image>();
@@ -52,7 +49,7 @@ Label& PlainText(Box& box) {
   label.SetWrap(false)
       .SetOverflow(Overflow::Ellipsis)
       .SetTags(false)
-      .SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
+      .SetColor(QueltPaper::At(box.node(), ColorRole::TextPrimary));
   return label;
 }
 
@@ -166,8 +163,8 @@ QueltFieldRefs QueltUIFactory::Field(Node& parent, std::string name, std::string
     made.target = box;
     made.tinted = false;
     made.fades = box.node().Add<Group>();
-    made.caretColor = ColorOf(ColorRole::Accent, {0, 1, 1, 1});
-    made.selectionColor = ColorOf(ColorRole::AccentSoft, {0, 1, 1, 0.2f});
+    made.caretColor = QueltPaper::At(parent, ColorRole::Accent);
+    made.selectionColor = QueltPaper::At(parent, ColorRole::AccentSoft);
     made.SetParts(&area, &text, &placeholder);
     if (password) made.SetContent(TextField::Content::Password);
   });
@@ -205,7 +202,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Box& knobBox = Rect(track.node(), "Knob");
   knobBox.SetAnchors({0, 0.5f}).SetSize({20, 20}).SetAnchoredPosition({14, 0});
   Image& knob = knobBox.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  knob.SetSprite(QueltSprites::Circle(64)).SetColor(ColorOf(ColorRole::TextSecondary, {0.5f, 0.5f, 0.5f, 1}));
+  knob.SetSprite(QueltSprites::Circle(64)).SetColor(QueltPaper::At(parent, ColorRole::TextSecondary));
   Toggle& toggle = root.Add<Toggle>([&](Toggle& made) {
     made.target = area;
     made.tinted = false;
@@ -240,7 +237,9 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Box& handle = Rect(handleArea.node(), "Handle");
   handle.SetAnchors({0, 0.5f}).SetSize({20, 20});
   Image& knob = handle.node().Add<Image>();
-  knob.SetSprite(QueltSprites::Circle(96)).SetKeepsAspect(true).SetColor(ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}));
+  knob.SetSprite(QueltSprites::Circle(96))
+      .SetKeepsAspect(true)
+      .SetColor(QueltPaper::At(parent, ColorRole::TextPrimary));
   ::Slider& slider = root.Add<::Slider>([&](::Slider& made) {
     made.target = knob;
     made.tinted = false;
@@ -331,7 +330,7 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   content.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 40}).SetAnchoredPosition({0, 0});
   Box& item = Rect(content.node(), "Item");
   item.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 40});
-  Color words = ColorOf(ColorRole::TextPrimary, {1, 1, 1, 1}), clear = words.WithAlpha(0);
+  Color words = QueltPaper::At(parent, ColorRole::TextPrimary), clear = words.WithAlpha(0);
   Image& under = Panel(item.node(), "Hover", ColorRole::None, 6);
   under.SetColor(clear);
   under.box().Fill(4, 2, 4, 2);
@@ -372,8 +371,8 @@ DropDown& QueltUIFactory::Dropdown(Node& parent, std::string name) {
   });
   root.Add<QueltRowPress>([&](QueltRowPress& press) {
     press.edge = edge;
-    press.restEdge = ColorOf(ColorRole::Border, clear);
-    press.hoverEdge = ColorOf(ColorRole::BorderStrong, clear);
+    press.restEdge = QueltPaper::At(parent, ColorRole::Border);
+    press.hoverEdge = QueltPaper::At(parent, ColorRole::BorderStrong);
   });
   root.Add<QueltDropdownFit>();
   return dropdown;

@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/sound/QueltUISound.h"
@@ -79,7 +80,7 @@ void QueltPasswordReveal::Hover(bool on) {
 void QueltPasswordReveal::Paint() {
   if (!icon_ || !eye_) return;
   QueltIconSprites::Set(icon_.Get(), shown_ ? HideIcon : ShowIcon);
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   bool lit = hovered_ || shown_;
   icon_->SetColor(!theme ? Color{1, 1, 1, lit ? 1 : 0.55f}
                   : lit  ? theme->palette.textPrimary

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "engine/scene/Clock.h"
@@ -45,7 +46,7 @@ void QueltSwitch::Place() {
 }
 
 void QueltSwitch::Repaint() {
-  QueltTheme* theme = QueltThemes::Current();
+  const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme || !toggle) return;
   const auto& palette = theme->palette;
   bool usable = paintedUsable_ = toggle->Usable(), hovered = paintedHovered_ = toggle->hovered(), on = toggle->isOn();

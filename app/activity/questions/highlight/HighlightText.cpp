@@ -143,7 +143,7 @@ std::string HighlightText::Rich(const Tokens& tokens, const Flags& on, const Loo
       open = mark;
     }
     if (missed)
-      text += "<u color=#34D399><color=#A7F3D0>";
+      text += "<u color=#34D399><color=" + look.missed + ">";
     else if (hovered)
       text += "<u color=#FBD34D>";
     text.append("<link=\"").append(std::to_string(i)).append("\">").append(UI::QueltChatWords::Plain(token.text));

@@ -27,6 +27,7 @@ class HighlightText final : public QuestionTypeBase {
   struct Look {
     bool reveal = false, showRight = false;
     int hover = -1;
+    std::string missed = "#A7F3D0";  // the colour of words that belong to it and aren't marked
   };
   static std::string Rich(const Tokens& tokens, const Flags& on, const Look& look);
   static int Runs(const Flags& on);

@@ -2,6 +2,7 @@
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/questions/highlight/HighlightPen.h"
 #include "app/activity/questions/highlight/HighlightText.h"
+#include "app/interface/kit/QueltPaper.h"
 
 // The text, the pen, and what was marked.
 
@@ -24,6 +25,7 @@ class HighlightView final : public Component {
   bool Any() const { return std::ranges::find(*on, true) != on->end(); }
   Json Answer() const { return {{"lang", language}, {"on", HighlightText::Write(*on)}}; }
   void BuildPen(Node& parent);
+  std::string Missed() const { return UI::QueltTheme::ToHex(UI::QueltPaper::At(node(), ColorRole::Success)); }
   void BuildKey(Node& parent);
   void Repaint();
   void Hover(int word) {
@@ -81,16 +83,16 @@ void HighlightView::BuildKey(Node& parent) {
     CreatorUI::Dot(row, colour, 10);
     return CreatorUI::Words(row, QueltLoc::GetIn(context->language, key), TextRole::Caption, ColorRole::TextSecondary);
   };
-  add(CreatorUI::C(ColorRole::Success, {0, 1, 0, 1}), "quiz.highlight.key.right");
-  add(CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1}), "quiz.highlight.key.extra");
+  add(UI::QueltPaper::At(parent, ColorRole::Success), "quiz.highlight.key.right");
+  add(UI::QueltPaper::At(parent, ColorRole::Danger), "quiz.highlight.key.extra");
   if (!context->showRight) return;
   ::Label& missed = add({0, 0, 0, 0}, "quiz.highlight.key.missed");
-  missed.SetTags(true).SetText("<u color=#34D399><color=#A7F3D0>" + missed.text() + "</color></u>");
+  missed.SetTags(true).SetText("<u color=#34D399><color=" + Missed() + ">" + missed.text() + "</color></u>");
 }
 
 void HighlightView::Repaint() {
-  text_->SetText(
-      HighlightText::Rich(tokens, *on, {.reveal = context->reveal, .showRight = context->showRight, .hover = hover_}));
+  text_->SetText(HighlightText::Rich(
+      tokens, *on, {.reveal = context->reveal, .showRight = context->showRight, .hover = hover_, .missed = Missed()}));
   const int runs = HighlightText::Runs(*on);
   context->Hint(context->reveal
                     ? std::string()

@@ -3,6 +3,7 @@
 #include "app/activity/questions/keys/KeysAndLocks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
@@ -145,7 +146,7 @@ void KeysView::BuildLock(Node& column, int index) {
   target.Fill();
   Image& frame = target.node().Add<Image>();
   frame.SetSprite(UI::QueltSprites::RoundedOutline(10, 2)).SetMode(Image::Mode::Sliced);
-  frame.SetColor(CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}), 0.7f));
+  frame.SetColor(CreatorUI::Alpha(UI::QueltPaper::At(button.node(), ColorRole::Accent), 0.7f));
   frame.pointerTarget = false;
   target.node().Add<KeysAndLocks::KeyTargetPulse>();
   target.node().SetActive(false);
@@ -191,8 +192,7 @@ void KeysView::ShowLock(size_t index) {
   look.target->SetActive(!held_.empty() && !open && !context->reveal);
   const bool wrong = mark == false;
   QueltIconSprites::Set(look.icon.Get(), open && !wrong ? "lock_open" : "lock");
-  look.icon->SetColor(!open && !wrong ? CreatorUI::C(ColorRole::TextSecondary, {0.5f, 0.5f, 0.5f, 1})
-                                      : Color{1, 1, 1, 1});
+  look.icon->SetColor(UI::QueltPaper::At(node(), !open && !wrong ? ColorRole::TextSecondary : ColorRole::TextOnAccent));
   const QuizWord* key = Key(open                                    ? hung
                             : context->reveal && context->showRight ? lock.group.value_or("")
                                                                     : std::string());
@@ -246,7 +246,8 @@ void KeysView::TryKey(size_t index) {
     State()["mistakes"] = ++mistakes_;
     UI::QueltMotion::Nudge(button.node().Get<Box>());
     Repaint();
-    UI::QueltFlash::On(button.node(), CreatorUI::Alpha(CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1}), 0.4f), 0.7f);
+    UI::QueltFlash::On(button.node(), CreatorUI::Alpha(UI::QueltPaper::At(button.node(), ColorRole::Danger), 0.4f),
+                       0.7f);
     return;
   }
   pairs_[locks[index].Id()] = held_;

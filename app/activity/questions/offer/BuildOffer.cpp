@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuizLook.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/making/panels/FormRows.h"
 
@@ -133,6 +134,7 @@ void BuildOffer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     made.context = context;
     made.ids = Ids(context.reveal ? context.given : PartOf(*context.state, "picked"));
   });
+  const std::string muted = UI::QueltTheme::ToHex(UI::QueltPaper::At(column.node(), ColorRole::TextMuted));
   for (size_t i = 0; i < choices.size(); ++i) {
     const QuizWord& choice = choices[i];
     const bool picked = std::ranges::find(picks.ids, choice.Id()) != picks.ids.end();
@@ -149,8 +151,9 @@ void BuildOffer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     QueltButton& button = QuestionTypes::AnswerButton(column, static_cast<int>(i), text, context, look);
     std::string below;
     if (const std::string note = QuestionTypes::Say(choice.feedback, context.language); !note.empty())
-      below = "\n<color=#9FB0C0>" + UI::QueltChatWords::Plain(note) + "</color>";
-    if (const std::string effects = *Effects ? (*Effects)(choice) : ""; !effects.empty()) below += "\n" + effects;
+      below = "\n<color=" + muted + ">" + UI::QueltChatWords::Plain(note) + "</color>";
+    if (const std::string effects = *Effects ? (*Effects)(choice, button.node()) : ""; !effects.empty())
+      below += "\n" + effects;
     if (!below.empty())
       button.label->SetTags(true).SetText(UI::QueltChatWords::Plain(text) + "<size=82%>" + below + "</size>");
   }

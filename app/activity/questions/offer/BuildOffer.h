@@ -11,7 +11,7 @@ class BuildOffer final : public QuestionTypeBase {
  public:
   BuildOffer();
   // The effects of a choice, as marked-up words for the line below it: "Budget −20 · Trust +5".
-  static inline PerRun<std::function<std::string(const QuizWord& choice)>> Effects;
+  static inline PerRun<std::function<std::string(const QuizWord& choice, const Node& at)>> Effects;
   static QuizWords Options(const QuizItem& item) { return Choices(item); }
   static float Full(const Json& data) { return std::max(NumberOf(data, "full", 100), 1.0f); }
   static float Pass(const Json& data) { return std::clamp(NumberOf(data, "pass", 100), 1.0f, 100.0f); }  // percent

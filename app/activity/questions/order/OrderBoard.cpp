@@ -31,7 +31,7 @@ void OrderBoard::AddRow(size_t index, const QuizWord& word, size_t rightPlace) {
       AnswerParts::SetNote(
           *row.label, words,
           QueltLoc::GetIn(context_->language, "quiz.order.play.belongs", {static_cast<int>(rightPlace + 1)}),
-          QuizLook::Tone(QuizLook::Right));
+          QuizLook::Tone(node(), QuizLook::Right));
     }
     return;
   }

@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
@@ -20,7 +21,7 @@ void ShowShare(QueltButton& button, float share, bool mine, const std::string& l
   tint.node().Add<Image>([&](Image& made) {
     made.pointerTarget = false;
     made.SetSprite(UI::QueltSprites::Rounded(QuizLook::Radius)).SetMode(Image::Mode::Sliced);
-    made.SetColor(CreatorUI::C(ColorRole::TextSecondary).WithAlpha(mine ? 0.3f : 0.15f));
+    made.SetColor(UI::QueltPaper::At(button.node(), ColorRole::TextSecondary).WithAlpha(mine ? 0.3f : 0.15f));
   });
   tint.node().SetIndex(0);
   const std::string words = QueltLoc::GetIn(language, "quiz.play.share", {Numbers::RoundToInt(share * 100)});

@@ -1,6 +1,7 @@
 #include "app/activity/questions/rating/QuizScale.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
@@ -67,12 +68,12 @@ void QuizScale::Paint(int lit) {
     if (!mark) continue;
     if (look_.stars) {
       QueltIconSprites::Set(mark, i < lit ? "star_fill" : "star");
-      mark->SetColor(CreatorUI::C(i < lit ? ColorRole::Warning : ColorRole::TextSecondary));
+      mark->SetColor(UI::QueltPaper::At(node(), i < lit ? ColorRole::Warning : ColorRole::TextSecondary));
       continue;
     }
     const bool chosen = i == lit - 1;
-    mark->SetColor(chosen ? UI::QueltTheme::Hex(Of(Tones3, Tones5, look_.size, i))
-                          : CreatorUI::C(lit > 0 ? ColorRole::TextMuted : ColorRole::TextSecondary));
+    mark->SetColor(chosen ? UI::QueltPaper::Legible(node(), UI::QueltTheme::Hex(Of(Tones3, Tones5, look_.size, i)))
+                          : UI::QueltPaper::At(node(), lit > 0 ? ColorRole::TextMuted : ColorRole::TextSecondary));
     mark->node().SetLocalScale(One * (chosen ? 1.15f : 1.0f));
   }
 }

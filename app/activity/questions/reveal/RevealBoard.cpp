@@ -1,6 +1,7 @@
 #include "app/activity/questions/reveal/RevealBoard.h"
 
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -142,7 +143,7 @@ void RevealBoard::Miss(const std::string& guess) {
   }
   for (size_t i = 0; i < cards_.size(); ++i) {
     if (!IsFound(cards_[i]))
-      UI::QueltFlash::On(faces_[i]->node(), CreatorUI::C(ColorRole::Warning).WithAlpha(0.22f), 0.5f);
+      UI::QueltFlash::On(faces_[i]->node(), UI::QueltPaper::At(node(), ColorRole::Warning).WithAlpha(0.22f), 0.5f);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "app/activity/questions/sliders/SliderSet.h"
 #include "app/activity/questions/sliders/StopTrack.h"
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltEffects.h"
 
 namespace Quelt::Creator {
@@ -93,7 +94,7 @@ void SlidersView::ShowNote(size_t index) {
                          : stop && stop->right ? ColorRole::Success
                                                : ColorRole::Danger;
   if (auto* themed = note.plate->node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
-  note.plate->SetColor(CreatorUI::Alpha(CreatorUI::C(role), 0.12f));
+  note.plate->SetColor(CreatorUI::Alpha(UI::QueltPaper::At(node(), role), 0.12f));
 }
 
 void SlidersView::ShowCount() {
@@ -113,7 +114,7 @@ void SliderSet::Revealed(Node& parent, const QuizPlayContext& context) {
   const std::string text = QuestionTypes::Say(words, context.language);
   if (picture.empty() && text.empty()) return;
   Box& card = CreatorUI::Card(parent, "Revealed", ColorRole::Surface, 14, 16, 12);
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Success));
+  CreatorUI::Edge(card, UI::QueltPaper::At(card.node(), ColorRole::Success));
   Box& row = CreatorUI::Row(card, "Row", 16);
   if (!picture.empty()) {
     Image& frame = Factory::Panel(row, "Picture", ColorRole::SurfaceSunken, 10);

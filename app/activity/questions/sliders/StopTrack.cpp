@@ -1,6 +1,7 @@
 #include "app/activity/questions/sliders/StopTrack.h"
 
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "engine/scene/Clock.h"
@@ -16,7 +17,7 @@ constexpr float TrackHeight = 74, Inset = 18, BarTop = 15, BarHeight = 8, LabelH
 Image& Plate(Node& parent, std::string name, int radius, ColorRole role) {
   Image& image = Factory::Rect(parent, std::move(name)).node().Add<Image>();
   image.SetSprite(UI::QueltSprites::Rounded(radius)).SetMode(Image::Mode::Sliced);
-  image.SetColor(CreatorUI::C(role));
+  image.SetColor(UI::QueltPaper::At(parent, role));
   image.pointerTarget = false;
   return image;
 }
@@ -84,13 +85,15 @@ void StopTrack::Set(int stop, bool tell) {
   handle_->node().SetActive(stop >= 0);
   fill_->node().SetActive(stop >= 0);
   const ColorRole role = !look_.mark ? ColorRole::Accent : *look_.mark ? ColorRole::Success : ColorRole::Danger;
-  const Color tone = CreatorUI::C(role);
+  const Color tone = UI::QueltPaper::At(node(), role);
   fill_->SetColor(tone);
   handle_->SetColor(tone);
   for (int i = 0; i < count_; ++i) {
     Image& dot = *dots_[static_cast<size_t>(i)];
     const bool right = i == look_.rightAt;
-    dot.SetColor(right ? CreatorUI::C(ColorRole::Success) : i > stop ? CreatorUI::C(ColorRole::Border) : tone);
+    dot.SetColor(right      ? UI::QueltPaper::At(node(), ColorRole::Success)
+                 : i > stop ? UI::QueltPaper::At(node(), ColorRole::Border)
+                            : tone);
     dot.box().SetSizeDelta(right ? Vector2{16, 16} : Vector2{12, 12});
   }
   for (size_t i = 0; i < names_.size(); ++i) {

@@ -1,6 +1,7 @@
 #include "app/activity/questions/sort/QuizCardDrag.h"
 
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 
@@ -20,7 +21,7 @@ void QuizCardDrag::OnDragBegin(PointerEvent& event) {
     group.SetBlocksHits(false);
     group.SetAlpha(0.95f);
   });
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  CreatorUI::Edge(card, UI::QueltPaper::At(node(), ColorRole::Accent));
   if (text.empty()) {
     Image& frame = Factory::Panel(card, "Picture", ColorRole::Surface, 8);
     Factory::Size(frame, -1, 90, 1);
@@ -65,7 +66,7 @@ bool QuizDropZone::Carrying(const PointerEvent& event) {
 }
 
 void QuizDropZone::OnPointerEnter(PointerEvent& event) {
-  if (Carrying(event)) CreatorUI::Edge(node(), CreatorUI::C(ColorRole::Accent));
+  if (Carrying(event)) CreatorUI::Edge(node(), UI::QueltPaper::At(node(), ColorRole::Accent));
 }
 
 void QuizDropZone::OnPointerExit(PointerEvent&) { CreatorUI::PlainEdge(node()); }

@@ -6,6 +6,7 @@
 #include "app/activity/questions/sort/QuizCardDrag.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -112,7 +113,7 @@ void SortBoard::BuildDeck() {
   Factory::Size(card).SetMinHeight(pyramid_ ? 72 : 120);
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   card.node().Get<Image>()->pointerTarget = true;
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent).WithAlpha(0.6f));
+  CreatorUI::Edge(card, UI::QueltPaper::At(node(), ColorRole::Accent).WithAlpha(0.6f));
   Image& picture = Factory::Panel(card, "Picture", ColorRole::Surface, 8);
   Factory::Size(picture, 160, 90, 0, 0);
   picture_ = picture;
@@ -207,7 +208,7 @@ void SortBoard::BuildGroup(Node& row, size_t index, float width) {
 
 // While there are cards to place, each group shows in its own colour that it takes them.
 void SortBoard::AddTone(QueltButton& head, size_t index) {
-  const Color tone = Color::Hex(Tones[index % Tones.size()]);
+  const Color tone = UI::QueltPaper::Legible(head.node(), Color::Hex(Tones[index % Tones.size()]));
   auto layer = [&](const char* name, const Own<Sprite>& sprite, float strength) {
     Box& box = Factory::Rect(head, name);
     box.Fill();
@@ -256,7 +257,7 @@ void SortBoard::AddChip(const QuizWord& card, const QuizWord& group) {
   const QuizWord* home = Group(should);
   if (right || !context_->showRight || !home) return;
   AnswerParts::SetNote(*chip.label, words, QueltLoc::GetIn(context_->language, "quiz.sort.belongs", {Say(*home)}),
-                       QuizLook::Tone(QuizLook::Right));
+                       QuizLook::Tone(node(), QuizLook::Right));
 }
 
 // ---- what the learner does
@@ -306,12 +307,13 @@ void SortBoard::Refresh() {
     CreatorUI::Clear(picture_->node());  // that of the card before
     if (!picture.empty()) CreatorPicture::Show(*picture_, picture, {.inset = 2});
   }
+  const std::string muted = UI::QueltTheme::ToHex(UI::QueltPaper::At(node(), ColorRole::TextMuted));
   ByName<int> counts;
   for (const auto& [card, group] : sorted_.items()) ++counts[group.get<std::string>()];
   for (const QuizWord& group : groups_) {
     QueltButton& head = *heads_[group.Id()];
     std::string words = UI::QueltChatWords::Plain(Say(group));
-    if (const int count = counts[group.Id()]) words += "  <color=#9FB0C0>" + std::to_string(count) + "</color>";
+    if (const int count = counts[group.Id()]) words += "  <color=" + muted + ">" + std::to_string(count) + "</color>";
     head.label->SetText(words);
     if (!context_->reveal) head.SetInteractable(left > 0);
   }

@@ -3,6 +3,7 @@
 #include "app/activity/questions/AnswerParts.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorPick.h"
 #include "base/Text.h"
@@ -107,7 +108,9 @@ void TableBoard::BuildCell(Node& line, const std::string& row, const QuizWord& c
 void TableBoard::ShowText(const std::string& id) {
   const QuizWord* card = table_->Cell(TextOf(placed_, id));
   std::string words = card ? Say(*card) : QueltLoc::GetIn(context_->language, "quiz.table.choose");
-  if (!card) words = "<color=" + UI::QueltTheme::ToHex(CreatorUI::C(ColorRole::TextMuted)) + ">" + words + "</color>";
+  if (!card)
+    words =
+        "<color=" + UI::QueltTheme::ToHex(UI::QueltPaper::At(node(), ColorRole::TextMuted)) + ">" + words + "</color>";
   slots_[id]->label->SetTags(!card).SetItalic(!card).SetText(words);
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/text/FreeText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "base/Text.h"
 
@@ -49,8 +50,8 @@ void KeywordChips::Paint(std::string_view answer) {
   const std::vector<FreeText::WordGroup> groups = FreeText::Groups(context_->item);
   const std::vector<bool> found = FreeText::Found(context_->item, answer);
   const bool reveal = context_->reveal;
-  const Color hit = CreatorUI::C(ColorRole::Success),
-              miss = CreatorUI::C(reveal ? ColorRole::Danger : ColorRole::TextMuted);
+  const Color hit = UI::QueltPaper::At(node(), ColorRole::Success),
+              miss = UI::QueltPaper::At(node(), reveal ? ColorRole::Danger : ColorRole::TextMuted);
   std::vector<std::string> missing;
   int hits = 0;
   for (size_t i = 0; i < std::min(chips_.size(), found.size()); ++i) {
@@ -64,7 +65,7 @@ void KeywordChips::Paint(std::string_view answer) {
     chip.name->SetBold(found[i]);
     chip.plate->SetColor(found[i] ? hit.WithAlpha(0.16f)
                          : reveal ? miss.WithAlpha(0.12f)
-                                  : CreatorUI::C(ColorRole::SurfaceSunken));
+                                  : UI::QueltPaper::At(node(), ColorRole::SurfaceSunken));
     hits += found[i];
     if (found[i]) continue;
     std::vector<std::string> words = groups[i].Words(context_->language);

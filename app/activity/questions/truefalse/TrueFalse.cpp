@@ -3,6 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 
@@ -25,7 +26,7 @@ void Stack(QueltButton& button, const std::string& words, std::string_view sign)
   button.hoverScale = 0;
   DestroyNow(*node.Get<RowLayout>());
   Factory::Column(node, 8, {8, 8, 12, 12}, Align::MiddleCenter);
-  Image& icon = UI::QueltIconSprites::Make(node, "Sign", sign, 42, CreatorUI::C(ColorRole::TextPrimary));
+  Image& icon = UI::QueltIconSprites::Make(node, "Sign", sign, 42, UI::QueltPaper::At(node, ColorRole::TextPrimary));
   Factory::Size(icon, 42, 42, 0, 0);
   icon.pointerTarget = false;
   icon.node().SetIndex(button.label->node().index());

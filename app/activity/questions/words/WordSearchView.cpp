@@ -3,6 +3,7 @@
 #include "app/activity/questions/words/WordSearch.h"
 #include "app/activity/questions/words/WordSearchDrag.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "base/Text.h"
@@ -151,7 +152,7 @@ void WordSearchView::BuildGrid(Node& parent) {
   }
   if (context->reveal) return;
   WordSearchDrag& drag = WordSearchDrag::On(grid, puzzle.size, cell, step, marks,
-                                            CreatorUI::Alpha(CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1}), 0.38f));
+                                            CreatorUI::Alpha(UI::QueltPaper::At(node(), ColorRole::Accent), 0.38f));
   drag.restsUntil = context->opens;
   drag.picked = {this, &WordSearchView::Pick};
   drag.tapped = {this, &WordSearchView::Tap};
@@ -165,7 +166,7 @@ void WordSearchView::BuildWords(Node& parent) {
   for (size_t i = 0; i < words.size(); ++i) {
     Box& card = CreatorUI::Card(aside, "Word", ColorRole::SurfaceSunken, 10, 10);
     Box& row = CreatorUI::Row(card, "Line", 10);
-    Image& dot = CreatorUI::Dot(row, CreatorUI::C(ColorRole::TextMuted), 12);
+    Image& dot = CreatorUI::Dot(row, UI::QueltPaper::At(node(), ColorRole::TextMuted), 12);
     ::Label& label = CreatorUI::Words(row, "", mode_ == Mode::Clue ? TextRole::Body : TextRole::BodyStrong);
     label.SetTags(true).SetWrap(true);
     Factory::Size(label, 10, -1, 1).SetMinWidth(10);
@@ -182,7 +183,7 @@ void WordSearchView::BuildDone(Node& parent) {
 }
 
 void WordSearchView::Mark(const std::string& id, int fromX, int fromY, int toX, int toY, bool missed) {
-  const Color colour = missed ? CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1}) : CreatorUI::Alpha(Tone(id), 0.45f);
+  const Color colour = missed ? UI::QueltPaper::At(node(), ColorRole::Danger) : CreatorUI::Alpha(Tone(id), 0.45f);
   const float step = cell + Gap, span = step * static_cast<float>(puzzle.size) - Gap;
   WordSearchDrag::Lay(WordSearchDrag::Capsule(*marks_, colour, missed), fromX, fromY, toX, toY, cell, step, span);
 }
@@ -216,14 +217,17 @@ void WordSearchView::ShowWord(size_t index) {
   const bool found = Found(word.Id()), shown = !found && Told();
   const std::string name = QueltChatWords::Plain(Text::Upper(QuestionTypes::Say(word.text, context->language)));
   const std::string line = QueltChatWords::Plain(Line(word));
-  const Color tone = found ? Tone(word.Id()) : CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1});
+  const Color tone =
+      found ? UI::QueltPaper::Legible(node(), Tone(word.Id())) : UI::QueltPaper::At(node(), ColorRole::Danger);
   std::string text = found ? Struck(name) : shown ? Coloured(tone, name) : name;
   if (mode_ == Mode::Clue)
     text = found || shown ? Bold(Coloured(tone, name)) + "  " + line : line.empty() ? name : line;
   else if (mode_ == Mode::OnFind && (found || shown) && !line.empty())
-    text = Bold(text) + "\n<size=90%><color=#C9D4DF>" + line + "</color></size>";
+    text = Bold(text) +
+           "\n<size=90%><color=" + UI::QueltTheme::ToHex(UI::QueltPaper::At(node(), ColorRole::TextSecondary)) + ">" +
+           line + "</color></size>";
   row.label->SetText(text);
-  row.dot->SetColor(found || shown ? tone : CreatorUI::C(ColorRole::TextMuted));
+  row.dot->SetColor(found || shown ? tone : UI::QueltPaper::At(node(), ColorRole::TextMuted));
   row.card->Need<Group>().SetAlpha(found && !context->reveal && mode_ != Mode::OnFind ? 0.7f : 1);
 }
 
@@ -234,11 +238,12 @@ void WordSearchView::ShowCount() {
 
 void WordSearchView::PaintCell(int x, int y) {
   if (!puzzle.Has(x, y)) return;
-  const Color accent = CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
+  const Color accent = UI::QueltPaper::At(node(), ColorRole::Accent);
   const bool start = x == startX_ && y == startY_, keys = x == keyX_ && y == keyY_;
-  cells_[static_cast<size_t>(y * puzzle.size + x)]->SetColor(start  ? CreatorUI::Alpha(accent, 0.55f)
-                                                             : keys ? CreatorUI::Alpha(accent, 0.3f)
-                                                                    : CreatorUI::C(ColorRole::SurfaceRaised));
+  cells_[static_cast<size_t>(y * puzzle.size + x)]->SetColor(
+      start  ? CreatorUI::Alpha(accent, 0.55f)
+      : keys ? CreatorUI::Alpha(accent, 0.3f)
+             : UI::QueltPaper::At(node(), ColorRole::SurfaceRaised));
 }
 
 void WordSearchView::Point(int x, int y) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -11,11 +12,6 @@
 namespace Quelt::UI {
 
 namespace {
-
-Color Accent() {
-  QueltTheme* theme = QueltThemes::Current();
-  return theme ? theme->palette.accent : Color{0, 1, 1, 1};
-}
 
 Node& AddEdge(Box& on, const Color& color, int thickness) {
   Box& box = QueltUIFactory::Rect(on.node(), "LiftEdge");
@@ -37,9 +33,8 @@ QueltReorder* QueltReorder::On(Box* row, std::string_view group, Action<int, int
   reorder.group = group;
   reorder.moved = std::move(moved);
   if (withGrip && !reorder.grip) {
-    QueltTheme* theme = QueltThemes::Current();
     Image& grip = QueltIconSprites::Make(gripIn ? *gripIn : row->node(), "Grip", "drag_indicator", 18,
-                                         theme ? theme->palette.textMuted : Color{0.5f, 0.5f, 0.5f, 1});
+                                         QueltPaper::At(row->node(), ColorRole::TextMuted));
     grip.pointerTarget = true;
     grip.node().SetIndex(0);
     QueltUIFactory::Size(grip.node(), 16, -1, 0);
@@ -171,9 +166,10 @@ void QueltReorder::Lift(const PointerEvent& event) {
   Box& gap = QueltUIFactory::Rect(drag.list->node(), "Gap");
   QueltUIFactory::Size(gap.node(), -1, row.height(), 1);
   gap.node().SetIndex(drag.fromSibling);
+  const Color accent = QueltPaper::At(gap.node(), ColorRole::Accent);
   Image& fill = gap.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  fill.SetSprite(QueltSprites::Rounded(10)).SetMode(Image::Mode::Sliced).SetColor(Accent().WithAlpha(0.08f));
-  AddEdge(gap, Accent().WithAlpha(0.45f), 1);
+  fill.SetSprite(QueltSprites::Rounded(10)).SetMode(Image::Mode::Sliced).SetColor(accent.WithAlpha(0.08f));
+  AddEdge(gap, accent.WithAlpha(0.45f), 1);
   drag.gap = gap;
 
   LayoutSize& size = node().Need<LayoutSize>();
@@ -184,7 +180,7 @@ void QueltReorder::Lift(const PointerEvent& event) {
   Group& group = node().Need<Group>();
   group.SetAlpha(1);
   group.SetBlocksHits(false);
-  drag.edge = AddEdge(row, Accent(), 2);
+  drag.edge = AddEdge(row, accent, 2);
   drag.grabOffset = node().localPosition().y - PointerHeight();
   Follow();
 }

@@ -4,6 +4,7 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -95,8 +96,7 @@ void QueltScrollHint::On(ScrollView* list) {
   Node& node = box.node();
   QueltUIFactory::Size(node).SetIgnored(true);
   QueltUIFactory::DragCatcher(node);
-  QueltTheme* theme = QueltThemes::Current();
-  QueltIconSprites::Make(node, "Arrow", "expand_more", 18, theme ? theme->palette.textPrimary : Color{1, 1, 1, 1});
+  QueltIconSprites::Make(node, "Arrow", "expand_more", 18, QueltPaper::At(node, ColorRole::TextPrimary));
   QueltScrollHint& hint = node.Add<QueltScrollHint>();
   hint.scroll_ = Ref<ScrollView>(list);
   hint.group_ = node.Add<Group>([](Group& group) {

@@ -1,0 +1,13 @@
+#pragma once
+#include "app/interface/panels/CreatorModal.h"
+
+namespace Quelt::Creator {
+
+// What learners get while they play belongs to the house, not to the tools of trainers: dark words on a light ground.
+class PlayPaper {
+ public:
+  static void Under(CreatorModal& modal);  // and under all lists and cards that come up over it
+  static void Repaint(Node& card);         // after its ground has become another one
+};
+
+}  // namespace Quelt::Creator
