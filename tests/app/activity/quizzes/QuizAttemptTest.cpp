@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/activity/clues/KitTools.h"
 #include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizLibrary.h"
@@ -79,7 +80,7 @@ TEST_F(Attempts, KeepTheAnswersInSightWhenOneIsGiven) {
   stage.Run(1);
   const auto height = [&] { return stage.Shown("QueltQuizCard").Find("Answers")->Get<Box>()->height(); };
   const float before = height();
-  EXPECT_GT(before, 100);
+  EXPECT_GT(before, QuizLook::RowHeight());  // two short ones stand side by side
   attempt->Answer("a");
   for (int frame = 0; frame < 5; ++frame) {
     stage.Frame();
