@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -54,6 +55,9 @@ PICTURE("quizzes") {
   AnswerAll(learners, now(), {"a", "a", "b"});
   learners.Until([&] { return !QuizRuns::ScoresOf(run).empty(); }, 10);
   Picture::Save(jonas, "quizzes-question", 1.2);
+  jonas.stage.Click("QueltQuizCard/Card/Head/Close");
+  Picture::Save(jonas, "quizzes-leaving", 1.2);
+  Quelt::UI::QueltPopup::Close();
   QueltQuizzes::Playing()->Answer("a");
   next(QuizRunState::Reveal);
   Picture::Save(jonas, "quizzes-reveal", 1.2);

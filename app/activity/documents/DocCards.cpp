@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Log.h"
@@ -178,12 +179,12 @@ Box& DocCards::Card(Node& place, const std::string& reference, bool fresh, const
   Factory::Size(words, 10, -1, 1, 1).SetMinWidth(10);
   Box& tags = CreatorUI::Row(words, "Tags", 6, UI::QueltPhoneSize::IsPhone() ? 26 : 20);
   const char* kind = DocRef::IsPdf(reference) ? "pdf" : "sheet";
-  const Color colour = DocsSection::KindColour(kind);
+  const Color colour = UI::QueltPaper::Legible(tags, DocsSection::KindColour(kind));
   CreatorUI::Pill(tags, Text::Upper(QueltLoc::Get(std::string("docs.kind.") + kind)), colour.WithAlpha(0.18f), colour,
                   TextRole::Overline);
   if (fresh)
-    CreatorUI::Pill(tags, QueltLoc::Get("docs.kit.fresh"), CreatorUI::C(ColorRole::Accent),
-                    CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
+    CreatorUI::Pill(tags, QueltLoc::Get("docs.kit.fresh"), UI::QueltPaper::At(tags, ColorRole::Accent),
+                    UI::QueltPaper::At(tags, ColorRole::TextOnAccent), TextRole::Overline);
   Label& title = CreatorUI::Words(words, QueltDocs::NameOf(reference), TextRole::BodyStrong);
   title.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).pointerTarget = false;
   Factory::Size(title, 10, 40, 1);
@@ -208,12 +209,13 @@ Box& DocCards::Hit(Node& parent, const QueltDocs::Hit& hit, const std::string& t
   Factory::Size(words, 10, -1, 1).SetMinWidth(10);
   Box& top = CreatorUI::Row(words, "Top", 8, 22);
   Line(top, hit.title, TextRole::BodyStrong, ColorRole::TextPrimary, 22);
-  const Color accent = CreatorUI::C(ColorRole::Accent);
+  const Color accent = UI::QueltPaper::At(top, ColorRole::Accent);
   if (!hit.chapter.empty() && !SameWords(hit.chapter, hit.title))
     CreatorUI::Pill(top, hit.chapter, accent.WithAlpha(0.14f), accent);
   if (hit.page > 1)
-    CreatorUI::Pill(top, QueltLoc::Get("docs.reader.pageN", {hit.page}), CreatorUI::C(ColorRole::SurfaceSunken),
-                    CreatorUI::C(ColorRole::TextSecondary));
+    CreatorUI::Pill(top, QueltLoc::Get("docs.reader.pageN", {hit.page}),
+                    UI::QueltPaper::At(top, ColorRole::SurfaceSunken),
+                    UI::QueltPaper::At(top, ColorRole::TextSecondary));
   Label& snippet = CreatorUI::Words(words, DocPages::Rich(DocPages::Unstyled(hit.snippet), typed), TextRole::BodySmall,
                                     ColorRole::TextSecondary);
   snippet.SetTags(true).SetWrap(true).SetOverflow(Overflow::Ellipsis).pointerTarget = false;

@@ -6,6 +6,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -60,7 +61,8 @@ void KitCalculator::OpenOverWindow() {
   if (!instance_ || !QueltKit::HasTool(KitSettings::Calculator)) return;
   Close();
   Canvas& canvas = CreatorUI::Canvas("QueltKitCalculator", OverWindows);
-  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 18, 16, 10);
+  canvas.node().Add<UI::QueltPaper>().window = true;  // as the notebook below it
+  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Background, 18, 16, 10);
   card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) {
@@ -124,7 +126,8 @@ void KitCalculator::BuildKey(Node& row, const std::string& key, float height) {
   if (key == "back") return;
   button.label->SetText(key).SetSize(22);
   const bool counts = key[0] >= '0' && key[0] <= '9';
-  if (key != "=" && !counts && key[0] != Comma()) KitParts::Tint(*button.label, CreatorUI::C(ColorRole::Accent));
+  if (key != "=" && !counts && key[0] != Comma())
+    KitParts::Tint(*button.label, UI::QueltPaper::At(row, ColorRole::Accent));
 }
 
 void KitCalculator::Show() {

@@ -7,6 +7,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/widgets/InLine.h"
 #include "base/ById.h"
@@ -86,7 +87,9 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
   if (category) CreatorUI::Dot(meta, KitParts::ColourOf(category->color), 10);
   Label& caption = CreatorUI::Words(meta, about, TextRole::Caption, ColorRole::TextSecondary);
   caption.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  if (category) KitParts::Tint(caption, Lerp(KitParts::ColourOf(category->color), {1, 1, 1, 1}, 0.35f));
+  if (category)
+    KitParts::Tint(caption, UI::QueltPaper::Legible(caption.node(),
+                                                    Lerp(KitParts::ColourOf(category->color), {1, 1, 1, 1}, 0.35f)));
   Words(page, clue.title, TextRole::Title);
   Picture(page, clue.picture, PictureHigh);
   Words(page, clue.text, TextRole::Body, ColorRole::TextSecondary);

@@ -5,6 +5,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/ChipLines.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -237,12 +238,13 @@ Node& KitNotebookPage::BuildRow(const Entry& entry) {
   row.node().Get<RowLayout>()->SetPadding({10, 10, 8, 8});
   Image& thumb = Factory::Panel(row, "Thumb", ColorRole::Surface, 8);
   thumb.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
-  thumb.SetColor(entry.tone.WithAlpha(0.22f));
+  const Color tone = UI::QueltPaper::Legible(thumb, entry.tone);
+  thumb.SetColor(tone.WithAlpha(0.22f));
   thumb.pointerTarget = false;
   Factory::Size(thumb, 44, 44, 0, 0);
   if (entry.picture.empty()) {
     Image& icon = CreatorUI::Icon(thumb, entry.icon, 22);
-    icon.SetColor(entry.tone);
+    icon.SetColor(tone);
     icon.pointerTarget = false;
     CreatorUI::Loose(icon);
     icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});

@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -184,6 +185,7 @@ void KitScanner::Scan() {
   if (!aimed_) return UI::QueltToasts::ShowKey("kit.scanner.missed");
   if (!card_) {
     card_ = CreatorUI::MakeModal("QueltKitScanned", "", 440, 0, true, CreatorUI::ModalOrder + 2);
+    PlayPaper::Under(*card_);
     card_->InPlay();
     card_->Closing.Listen(this, &KitScanner::Hide);
   }

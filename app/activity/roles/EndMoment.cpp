@@ -6,7 +6,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
-#include "app/interface/panels/PlayPaper.h"
+#include "app/interface/widgets/Repaint.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
@@ -85,7 +85,7 @@ void EndMoment::Enter(CreatorModal& modal) {
   LitStage::Paint(ground, Radius);
   card.Child("Edge")->SetActive(false);
   ShowMicrophone(modal.head->node(), false);
-  PlayPaper::Repaint(card);
+  UI::Repaint(card);
 }
 
 void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond) {
@@ -119,7 +119,7 @@ void EndMoment::Leave(CreatorModal& modal) {
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   ShowMicrophone(modal.head->node(), true);
   SetRole(*modal.title, TextRole::Title);
-  PlayPaper::Repaint(card);
+  UI::Repaint(card);
 }
 
 void EndMoment::Greet(bool happy) {

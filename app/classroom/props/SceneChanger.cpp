@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/FixedViews.h"
 #include "app/network/Multiplayer.h"
@@ -84,6 +85,7 @@ bool SceneChanger::MayLeadAll() {
 
 void SceneChanger::Ask() {
   question_ = CreatorUI::MakeModal("SceneChanger", "door.title", 520);
+  PlayPaper::Under(*question_);
   const auto close = [this] { question_ = nullptr; };
   question_->Closing.Listen(Action<>(this, close));
   for (size_t i = 0; i < scenesData.size(); ++i) {

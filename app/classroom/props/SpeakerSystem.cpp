@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/sound/LobbyTrack.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -57,6 +58,7 @@ void SpeakerSystem::Set(void (*change)(Sound& sound, float value), float value) 
 
 void SpeakerSystem::Open() {
   panel_ = CreatorUI::MakeModal("Speaker", "speaker.title", 460);
+  PlayPaper::Under(*panel_);
   panel_->InPlay();
   panel_->Closing.Listen(Action<>(this, [this] { panel_ = nullptr; }));
   Box& row = CreatorUI::Row(*panel_->body, "Transport", 10, 44);

@@ -87,6 +87,11 @@ Color QueltPaper::At(const Node& node, ColorRole role) {
   return theme ? theme->Resolve(role) : Color{1, 1, 1, 1};
 }
 
+bool QueltPaper::IsWindow(const Node& node) {
+  const QueltPaper* paper = sheets->any ? SheetBelow(node) : nullptr;
+  return paper && paper->window;
+}
+
 Color QueltPaper::Legible(const Node& node, Color colour) {
   constexpr float Lightest = 0.17f;  // whose contrast to white is 4.8
   if (!sheets->any || !SheetBelow(node)) return colour;

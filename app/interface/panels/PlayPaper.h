@@ -4,10 +4,8 @@
 namespace Quelt::Creator {
 
 // What learners get while they play belongs to the house, not to the tools of trainers: dark words on a light ground.
-class PlayPaper {
- public:
+struct PlayPaper {
   static void Under(CreatorModal& modal);  // and under all lists and cards that come up over it
-  static void Repaint(Node& card);         // after its ground has become another one
 };
 
 }  // namespace Quelt::Creator

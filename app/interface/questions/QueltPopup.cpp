@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -12,6 +13,7 @@
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/interface/widgets/Repaint.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -104,6 +106,10 @@ void QueltPopup::Build() {
   panel.node().SetActive(false);
   blocker.node().SetActive(false);
   panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
+  panel.node().Add<QueltPaper>([](QueltPaper& paper) {
+    paper.window = true;
+    paper.SetEnabled(false);
+  });
 }
 
 Task<Answer> QueltPopup::Ask(const Question& question) { return Ensure().Show(question); }
@@ -183,6 +189,12 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
     themed->SetVariant(question.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
   }
   view.panel->node().Get<QueltHoldsFocus>()->first = question.destructive ? view.cancelButton : view.confirmButton;
+  if (!wasOpen) {  // it looks like the window that it is about
+    const QueltHoldsFocus* under = QueltHoldsFocus::Current();
+    Node& panel = view.panel->node();
+    panel.Get<QueltPaper>()->SetEnabled(!busy && under && QueltPaper::IsWindow(under->node()));
+    Repaint(panel);
+  }
   view.blocker->node().SetActive(true);
   view.panel->node().SetActive(true);
   view.panel->SetAnchors({0.5f, 0.5f});

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCardPage.h"
@@ -277,6 +278,7 @@ void LabPour::AskWhat(LabObject& target) {
   if (!glass) return;
   dialog = CreatorUI::MakeModal("QueltLabAdd", "lab.add.title", 520);
   CreatorModal& modal = **dialog;
+  PlayPaper::Under(modal);
   modal.InPlay();
   ClosesWithRoom(modal);
   const auto close = [] { dialog = nullptr; };

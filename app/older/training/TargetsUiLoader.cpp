@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/FixedViews.h"
 #include "app/network/NetView.h"
 #include "app/older/training/TargetsCreator.h"
@@ -26,6 +27,7 @@ void TargetsUiLoader::Open() {
   waits_ = false;
   if (lines_.empty()) return;
   window_ = CreatorUI::MakeModal("QueltTargetList", "targets.list.title", 540, 620);
+  Quelt::Creator::PlayPaper::Under(*window_);
   window_->InPlay();
   window_->Closing.Listen(this, &TargetsUiLoader::Close);
   Fill();

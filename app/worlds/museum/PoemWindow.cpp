@@ -1,6 +1,7 @@
 #include "app/worlds/museum/PoemWindow.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
 #include "engine/scene/Application.h"
@@ -28,6 +29,7 @@ void PoemWindow::Open() {
   if (window_) return;
   const std::string key = "museum.poem." + std::to_string(poem);
   window_ = CreatorUI::MakeModal("Poem", key + ".title", 520);
+  PlayPaper::Under(*window_);
   window_->InPlay();
   window_->Kicker(QueltLoc::Get(key + ".by"));
   window_->Closing.Listen(Action<>(this, &PoemWindow::Close));

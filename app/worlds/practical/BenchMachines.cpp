@@ -1,6 +1,7 @@
 #include "app/worlds/practical/BenchMachines.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
@@ -31,6 +32,7 @@ class CyclerWindow final : public Component {
 
   void Open() {
     window_ = CreatorUI::MakeModal("ThermocyclerWindow", "practical.cycler", Width);
+    PlayPaper::Under(*window_);
     window_->Closing.Listen(this, &CyclerWindow::Close);
     Node& body = *window_->body;
     Image& plate = Factory::Panel(body, "Screen", ColorRole::SurfaceSunken, 12);

@@ -1,6 +1,7 @@
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 
 #include "app/interface/panels/ActionCard.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 
 using namespace Quelt::Creator;
@@ -10,6 +11,7 @@ SDK_Chimie_Main& SDK_Chimie_Menu::Main() const { return *node().Get<SDK_Chimie_M
 Node& SDK_Chimie_Menu::Panel(std::string name, std::string_view titleKey) {
   constexpr float Width = 480;
   window_ = CreatorUI::MakeModal(std::move(name), titleKey, Width);
+  PlayPaper::Under(*window_);
   window_->Closing.Listen(this, &SDK_Chimie_Menu::FermerMenuOption);
   window_->Show(true);
   return *window_->body;
