@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -84,6 +85,7 @@ void WalkHint::OnFrame() {
   }
   card_->node().SetActive(!HasNeighbours(card_->node()));
   card_->body().Get<Box>()->SetOffstage(onButtons_);  // it keeps its place, or it would come back
+  if (card_->IsSeen() && !onButtons_) RoomForWords::Cover(ClearOfCards::AreaOf(box).top());
 }
 
 void WalkHint::OnDisable() { Hide(); }
@@ -93,7 +95,8 @@ void WalkHint::Hide() {
   if (card_) Destroy(std::exchange(card_, nullptr)->node());
 }
 
-// Below one's own feet: higher up it would lie on what one looks at, for as long as it stays.
+// Below one's own feet, for which the view makes room: higher up it would lie on what one looks at, for as long as it
+// stays.
 void WalkHint::Show(bool walked, bool looked) {
   constexpr int BelowButtons = 20;
   Hide();

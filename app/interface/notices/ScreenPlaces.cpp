@@ -1,6 +1,8 @@
 #include "app/interface/notices/ScreenPlaces.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -179,8 +181,10 @@ void ScreenPlaces::ChooseCards() {
   now_.talk = now_.alone = false;
   EachCard(BoxOf(ScreenPlace::Conversation),
            [&](ScreenCard& card) { now_.talk = now_.talk || card.place_ == ScreenPlace::Conversation; });
-  EachCard(BoxOf(ScreenPlace::Conversation),
-           [&](ScreenCard& card) { card.Want(!now_.talk || card.place_ == ScreenPlace::Conversation); });
+  EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
+    card.Want(!now_.talk || card.place_ == ScreenPlace::Conversation);
+    if (card.IsSeen() && card.body().active()) RoomForWords::Cover(ClearOfCards::AreaOf(*card.body().Get<Box>()).top());
+  });
   const bool covered = Talking() || (*WindowOpen)();
   for (ScreenPlace place : {ScreenPlace::Bottom, ScreenPlace::Bag})
     EachCard(BoxOf(place), [&](ScreenCard& card) { card.Want(!covered); });

@@ -4,6 +4,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/RoomForWords.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
@@ -400,6 +401,7 @@ void CameraOrbit::OnLateFrame() {
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
   const Vector2 before{xDeg, yDeg};
   TurnByInput();
+  const bool isTurned = Vector2{xDeg, yDeg} != before;
   TurnToFace(before);
   yDeg = ClampAngle(yDeg, yMinLimit, yMaxLimit);
   xDeg = ClampAngle(xDeg, xMinLimit, xMaxLimit);
@@ -422,6 +424,12 @@ void CameraOrbit::OnLateFrame() {
   KeepNear(current_ < 0);
   if (beside_ != 0)
     turned = Quaternion::Euler({yDeg, xDeg + TurnToSitter(eye, xDeg) * std::abs(beside_) / BesideSitter, 0});
+  if (view_) {
+    std::optional<float> face;
+    if (Clock::Time() < talker->until) face = yDeg - WrapDegrees(Quaternion::Looking(talker->face - eye).ToEuler().x);
+    const float lower = Quelt::UI::RoomForWords::Lower(*view_, face, isTurned);
+    if (lower != 0) turned = turned * Quaternion::Around(Right, lower);
+  }
   node().SetRotation(turned);
   node().SetPosition(eye);
   if (!collisionLayers || !view_ || !view_->enabled()) return;

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -372,6 +373,32 @@ TEST_F(WalkingTest, TheViewTurnsToWhoSpeaksAndLeavesAloneWhoLooksAround) {
   stage.Hold(Key::W, false);
   stage.Run(1);
   EXPECT_FALSE(isSeen(right)) << "one walks elsewhere";
+}
+
+TEST_F(WalkingTest, TheViewMakesRoomAboveWordsUnlessOneLooksAround) {
+  constexpr float Words = 0.25f;  // of the screen's height
+  QueltPointerMode::SetFreeCursor(true);
+  const auto feet = [&] { return Camera::Main()->ToScreen(player.position()).y / Screen::Size().y; };
+  const auto listen = [&] {
+    for (int i = 0; i < 150; ++i) {
+      Quelt::UI::RoomForWords::Cover(Words);
+      stage.Frame();
+    }
+  };
+  const float usual = feet();
+  EXPECT_LT(usual, Words);
+  listen();
+  EXPECT_GT(feet(), Words);
+  stage.Run(4);
+  EXPECT_NEAR(feet(), usual, 0.01f);
+  stage.MoveMouse({400, 300});
+  stage.HoldMouse(true, Mouse::RightButton);
+  for (int i = 0; i < 60; ++i) {
+    stage.MoveMouse({400 + 2.0f * static_cast<float>(i), 300});
+    Quelt::UI::RoomForWords::Cover(Words);
+    stage.Frame();
+  }
+  EXPECT_NEAR(feet(), usual, 0.02f) << "one looks around";
 }
 
 TEST_F(WalkingTest, TheCameraStaysUnderCeilings) {
