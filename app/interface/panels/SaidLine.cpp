@@ -1,8 +1,10 @@
 #include "app/interface/panels/SaidLine.h"
 
+#include "app/interface/notices/ScreenCard.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
 
 namespace Quelt::Creator {
 
@@ -11,12 +13,21 @@ using UI::QueltPhoneSize;
 
 namespace {
 
-constexpr float FaceSize = 48;
+constexpr float FaceSize = 48, BesideFace = 12;
 
 void Write(Label& label, Color ink) {
   label.node().Get<UI::QueltThemedText>()->SetEnabled(false);  // it is white in every theme
   label.SetColor(ink);
   label.SetTags(false);  // people write them
+}
+
+// No wider than its words, whose lines are about equally long: it hides less of the room.
+void Hug(Label& words, const Box& place) {
+  constexpr float Beside = 34 + FaceSize + BesideFace, Least = 240;
+  const float width = std::min(words.Preferred().x, std::max(place.width() - Beside, Least));
+  UI::QueltEvenLines::Fit(words, width);
+  const float spare = 2 * words.margins().left;
+  words.SetMargins({}).node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width - spare));
 }
 
 }  // namespace
@@ -27,7 +38,7 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
   if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   SaidLine& line = plate.Add<SaidLine>();
   const float growth = QueltPhoneSize::OfPlates(plate);
-  Box& row = CreatorUI::Row(plate, "Said", 12, -1, Align::UpperLeft);
+  Box& row = CreatorUI::Row(plate, "Said", BesideFace, -1, Align::UpperLeft);
   line.face_ = FaceDisc::Add(row, FaceSize);
 
   Box& column = CreatorUI::Column(row, "Lines", 2);
@@ -51,6 +62,14 @@ void SaidLine::SetWho(const std::string& name, bool plays) {
   if (tail_) tail_->PointAt(plays ? std::string() : name);
 }
 
-void SaidLine::PointAtThem() { tail_ = SpeechTail::On(node(), Paper); }
+void SaidLine::PointAtThem() {
+  tail_ = SpeechTail::On(node(), Paper);
+  const Node& card = *node().parent();
+  if (!card.Get<UI::ScreenCard>()) return;  // replies stand there, too
+  for (Node* part = words_->node().parent(); part != &node(); part = part->parent()) Factory::Size(*part, -1, -1, 0);
+  words_->rewritten.Listen(Action<>(this, [this, place = Ref<Box>(card.parent()->Get<Box>())] {
+    if (place) Hug(*words_, *place);
+  }));
+}
 
 }  // namespace Quelt::Creator
