@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -206,6 +207,11 @@ void ObjectivesHud::Redraw(List& list) {
 
   AddBar(card, view, current && list.block().IsOneAtATime());
   AddFoot(card, list);
+  for (Node* form : card_->node().children()) {  // the banner of a new task becomes the card
+    Box& box = *form->Get<Box>();
+    if (box.offstage() && !awaits_) UI::QueltMotion::FadeIn(&card_->node().Need<Group>());
+    box.SetOffstage(awaits_);
+  }
 }
 
 // As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.

@@ -376,10 +376,14 @@ TEST_F(ObjectivesTest, TheCardSaysWhatToDoNowWhileATalkHasTheScreen) {
 TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
   After(8);
+  const auto isAway = [&] { return stage.Find("Objectives/Body").Get<Box>()->offstage(); };
+  EXPECT_FALSE(isAway());
   List().Complete("a");
   stage.Run(1);
   EXPECT_FALSE(stage.Has("Task/Title")) << "nobody reads it twice";
+  EXPECT_TRUE(isAway()) << "without its task, the card says nothing";
   After(4);
+  EXPECT_FALSE(isAway());
   EXPECT_EQ(stage.Find("Task/Title").Get<Label>()->text(), "Second");
 }
 
