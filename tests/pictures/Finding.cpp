@@ -4,7 +4,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/guidance/QueltSceneCheck.h"
-#include "app/making/guidance/QueltToolTour.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/topview/QueltTopView.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Clock.h"
@@ -91,10 +91,10 @@ PICTURE("finding") {
     mila.Run(1.5);
     Save("topview-all", look);
     QueltTopView::Set(false);
-    Quelt::Creator::QueltToolTour::FirstOpen("points");
+    Quelt::Creator::QueltEditRail::OpenTool("points");
     mila.Run(0.6);
     Save("tour", look);
-    Quelt::Creator::QueltToolTour::Hide();
+    Quelt::Creator::QueltEditRail::CloseTool("points");
     Quelt::Creator::QueltSceneCheck::Add({"route", "check.path.noStops", [] {
                                             return std::vector<Quelt::Creator::QueltSceneCheck::Unfinished>{
                                                 {"Tour of the studio", nullptr}, {"Way out", nullptr}};

@@ -8,7 +8,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditWorldInput.h"
-#include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
@@ -128,7 +127,6 @@ void QueltPathDrawer::SetMode(Mode mode) {
   done_->SetVariant(mode == Mode::Record ? ButtonVariant::Secondary : ButtonVariant::Primary);  // the card has its own
   recording_ = {};
   if (mode != Mode::Record) return;
-  QueltToolTour::Hide();  // it would lie on the card
   const double now = Clock::RealTime();
   recording_ = {.places = {CreatorEdit::Here().place}, .started = now, .stillSince = now};
   recording_.lastSeen = recording_.places.front();

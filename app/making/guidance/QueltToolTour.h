@@ -4,8 +4,9 @@
 
 namespace Quelt::Creator {
 
-// Explains a tool in three steps to whoever opens it for the first time, on a card at the lower edge. A tool has a tour
-// when its texts exist: "tour.zones.title", "tour.zones.1" to "tour.zones.3".
+// Explains a tool in three steps to whoever opens it for the first time: in the tool's panel, below its title, or on a
+// card at the lower edge of its window. It goes once somebody has made something. A tool has a tour when its texts
+// exist: "tour.zones.title", "tour.zones.1" to "tour.zones.3".
 class QueltToolTour final : public Component {
  public:
   static constexpr int Steps = 3;
@@ -17,17 +18,18 @@ class QueltToolTour final : public Component {
   void OnLateFrame() override;
 
  private:
-  static constexpr float Width = 450, Aside = 74;  // between the panel of what is chosen and the toolbox
+  static constexpr float Width = 450;
   static QueltToolTour& Make();
   void Build();
+  void Fill(Box& page);
   void Say();
   void Next();
-  bool InTheWay() const;
   std::string tool_;
   int at_ = 1;
   Ref<::Label> title_, words_, step_;
   Ref<QueltButton> next_;
-  Ref<Box> card_, panel_;  // its own, and that of the tool
+  Ref<Box> page_;  // its own card, or its lines in the panel
+  Ref<Canvas> panel_;
 };
 
 }  // namespace Quelt::Creator

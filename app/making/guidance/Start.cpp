@@ -2,6 +2,7 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/space/surroundings/QueltSceneLook.h"
 #include "engine/scene/Program.h"
 
 using namespace Quelt::Creator;
@@ -13,6 +14,10 @@ void StartMakingGuidance(Start& start) {
       made.Session().EditingChanged.Listen(&made, [](bool editing) {
         if (!editing) QueltToolTour::Hide();
       });
+      // Something was made with the tool, or one goes on with something else.
+      made.Session().SelectionChanged.Listen(&made, [](Quelt::Editing::IEditTarget* chosen) {
+        if (chosen) QueltToolTour::Hide();
+      });
     }));
   });
   start.Loaded([] {
@@ -20,5 +25,6 @@ void StartMakingGuidance(Start& start) {
       if (QueltEditRail::IsOne(tool)) QueltToolTour::FirstOpen(tool.id);
     }));
     CreatorModal::Hidden->Listen(Action<>(&QueltToolTour::Hide));
+    QueltSceneLook::Changed->Listen(Action<>(&QueltToolTour::Hide));
   });
 }

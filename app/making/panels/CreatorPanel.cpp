@@ -21,6 +21,23 @@ namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
+namespace {
+
+// What stands above a panel's list may come and go, such as the tip for newcomers: the list takes what is left.
+class TakesWhatIsLeft final : public Component {
+ public:
+  std::function<void()> fit;
+  void OnLateFrame() override {
+    const float others = node().parent()->Get<Box>()->height() - node().Get<Box>()->height();
+    if (std::abs(std::exchange(others_, others) - others) > 0.5f) fit();
+  }
+
+ private:
+  float others_ = 0;
+};
+
+}  // namespace
+
 void CreatorPanel::Begin(std::string name, std::string titleKey) {
   Canvas& canvas = CreatorUI::Canvas(std::move(name));
   canvas.SetEnabled(false);
@@ -141,6 +158,8 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
       flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / card_->node().localScale().y - besides
            : Highest;
   Factory::Size(list, -1, std::max(std::min({Layout::Preferred(content, 1), room, Highest}), Lowest), 1);
+  auto& rest = list.Need<TakesWhatIsLeft>();
+  if (!rest.fit) rest.fit = [this, &list, &content] { FitList(list, content); };
 }
 
 void CreatorPanel::AddRow(Node& list, const Entry& entry) {

@@ -1,11 +1,14 @@
 // What helps creators on: the first steps with a tool, and what isn't finished yet.
 #include "app/backend/session/UserData.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/guidance/QueltToolTour.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/data/Settings.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/RoomScreen.h"
 
 using namespace Quelt::Creator;
@@ -80,6 +83,27 @@ TEST_F(GuidanceTest, TheCheckListsWhatIsUnfinishedAndLetsOneTryIt) {
   stage.Run(0.5);
   QueltSceneCheck::BackToEditing();
   EXPECT_TRUE(session.IsEditing());
+}
+
+struct TipTest : ElementsTest {};
+
+TEST_F(TipTest, StandsInThePanelOfItsToolUntilOneGoesOnInTheSpace) {
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  QueltEditRail::OpenTool("characters");
+  stage.Run(0.5);
+  Node& card = stage.Find("Quelt_characters_panel/Card");
+  ASSERT_TRUE(card.Find("Tip"));
+  stage.Click("Tip/Foot/common.next");
+  stage.Run(0.2);
+  EXPECT_TRUE(card.Find("Tip"));
+  session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  stage.Run(0.2);
+  EXPECT_FALSE(card.Find("Tip"));
+  EXPECT_TRUE(stage.Find("Quelt_characters_panel").Get<Canvas>()->enabled());
 }
 
 }  // namespace
