@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -46,24 +47,32 @@ Framed FillFrame(Image& frame, float iconSize) {
   return {cover, placeholder};
 }
 
-// In a low sheet its picture is smaller, so that there is room for words. Where few are said, it is whole.
+// In a low sheet its picture is smaller, so that there is room for words. Where few are said, it is whole, and a sheet
+// that has nothing to scroll ends with them.
 class CoverGivesWay final : public Component {
  public:
   Ref<Node> frame;
   void OnLateFrame() override {
-    constexpr float Whole = (HomeParts::SheetWidth - 48) * HomeParts::CoverShare;
     constexpr float Others = 340, Least = 64;  // a title of two lines, some words, two ways in
     if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
-    const float room = node().Get<Box>()->height();
+    const float whole = std::round(node().Get<Box>()->width() * HomeParts::CoverShare);
+    Box& sheet = *node().parent()->Get<Box>();
+    const float page = sheet.node().parent()->Get<Box>()->height() - HomeParts::SheetTop - HomeParts::Margin;
+    const float room = page - 2 * HomeParts::SheetInset;
+    bool scrolls = false;
     float left = room;
     for (Node* part : node().children()) {
       if (part == frame.Get() || !part->active()) continue;
       const auto* words = part->Get<ScrollView>();
+      scrolls |= words != nullptr;
       const float high = Layout::Preferred(*part->Get<Box>(), 1);  // of words, the least that they get
       left -= node().Get<ColumnLayout>()->spacing() + (words ? std::max(words->content()->height(), high) : high);
     }
     const float least = std::min(room * 0.33f, room - Others);
-    Factory::Size(*frame, -1, std::clamp(std::max(least, left), Least, Whole));
+    const float high = std::clamp(std::max(least, left), Least, std::max(whole, Least));
+    Factory::Size(*frame, -1, high);
+    const float spare = scrolls ? 0 : std::max(std::floor(left - high), 0.0f);
+    sheet.SetOffsetMin({sheet.offsetMin().x, HomeParts::Margin + spare});
   }
 
  private:
@@ -147,6 +156,13 @@ TextField& Search(Node& head, std::string_view placeholderKey) {
     fit.search = field.root.node();
   });
   return field.input;
+}
+
+float CardWidth(float room) {
+  constexpr float Narrowest = 300, ForFingers = 360;  // on phones, fewer are larger
+  const float least = DeviceManager::IsMobile() ? ForFingers : Narrowest;
+  const int columns = std::max(1, static_cast<int>((room + Gap) / (least + Gap)));
+  return (room + Gap) / static_cast<float>(columns) - Gap;
 }
 
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight) {
@@ -244,14 +260,14 @@ Sheet BuildSheet(Node& panel) {
   Node& node = plate.node();
   plate.box()
       .SetAnchors({1, 0}, {1, 1})
-      .SetPivot({1, 0.5f})
+      .SetPivot({1, 1})  // it may change its size while it slides in
       .SetOffsetMin({-Margin - SheetWidth, Margin})
       .SetOffsetMax({-Margin, -SheetTop});
   Factory::Outline(node, "Edge", ColorRole::Border, 20);
   node.Add<QueltSlideIn>([](QueltSlideIn& slide) { slide.distance = 32; });
 
   Box& column = Factory::Rect(node, "Column");
-  Factory::Stretch(column, 24);
+  Factory::Stretch(column, SheetInset);
   Factory::Column(column, 16);
   Image& frame = Factory::Panel(column, "Frame", ColorRole::SurfaceSunken, 14);
   column.node().Add<CoverGivesWay>([&](CoverGivesWay& fit) { fit.frame = frame.node(); });
@@ -269,7 +285,7 @@ Sheet BuildSheet(Node& panel) {
   loading.node().SetActive(false);
 
   Label& title = Factory::Text(column, "Title", TextRole::Heading, "", "", Align::UpperLeft);
-  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
+  title.SetTags(false).SetOverflow(Overflow::Ellipsis).SetMaxLines(3);
 
   QueltButton& close =
       Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
@@ -307,17 +323,36 @@ void CardGrid::OnResized() {
   if (!grid || !box) return;
   float room = box->width() - grid->padding().Along(0), gap = HomeParts::Gap;
   if (room < 10) return;
-  constexpr float ForFingers = 360;
-  const auto fit = [&](float least) { return static_cast<int>((room + gap) / (least + gap)); };
-  // On phones fewer are larger; but beside the details, one alone would fill the screen.
-  const int roomy = fit(DeviceManager::IsMobile() ? ForFingers : Narrowest);
-  const int columns = std::max({1, roomy, std::min(fit(Narrowest), 2)});
+  const auto* list = node().Above<ScrollView>();
+  const float page = list ? list->node().parent()->Get<Box>()->width() - 2 * HomeParts::Margin : room;
+  const float usual = HomeParts::CardWidth(page);
+  const int columns = std::max(1, Numbers::RoundToInt((room + gap) / (usual + gap)));
   float width = (room + gap) / static_cast<float>(columns) - gap;
   const float height = std::round(10 + (width - 20) * HomeParts::CoverShare + wordsHeight);
+  if (list) Hold(*grid, columns, height);
   grid->SetColumns(columns).SetCell({width, height});
-  const auto* list = node().Above<ScrollView>();
   if (shelf) shelf->SetOffsetMax({0, shelf->offsetMin().y + ShelfHeader + height});
   if (list) FadeIfMore(*list, *grid);
+}
+
+// Whoever has scrolled away from the chosen card keeps the first one in view.
+void CardGrid::Hold(GridLayout& grid, int columns, float height) {
+  const int before = grid.ColumnCount();
+  if (before == columns) return;
+  Box& box = *node().Get<Box>();
+  const Vector2 at = box.anchoredPosition();
+  const float row = grid.cell().y + HomeParts::Gap, seen = node().Above<ScrollView>()->viewport()->height();
+  int place = 0, held = static_cast<int>(at.y / row) * before;
+  for (Node* card : node().children()) {
+    if (!card->active()) continue;
+    if (QueltLitGround::IsBelow(*card)) held_ = Ref<Node>(*card);
+    const float top = static_cast<float>(place / before) * row - at.y;
+    if (card == held_->Get() && top > -row && top < seen) held = place;
+    ++place;
+  }
+  const float was = static_cast<float>(held / before) * row;
+  const float is = static_cast<float>(held / columns) * (height + HomeParts::Gap);
+  box.SetAnchoredPosition({at.x, std::max(at.y + is - was, 0.0f)});
 }
 
 // Where all cards are in sight, the last ones don't fade out.
@@ -394,12 +429,22 @@ void RoomForSheet::OnLateFrame() {
   if (std::exchange(open_, open) != open) since_ = Clock::RealTime();
   const bool settled = Clock::RealTime() - since_ > Patience;
   if (open) sheet->Need<Group>().SetBlocksHits(settled);
-  if (open != made_ && (!open || settled)) Make(open);
+  const float page = node().Get<Box>()->width();
+  if (open != made_ && (!open || settled))
+    Make(open);
+  else if (page != page_)
+    Make(made_);
 }
 
 void RoomForSheet::Make(bool room) {
+  constexpr float Least = 320;  // for its words
   made_ = room;
-  float right = room ? HomeParts::Margin + HomeParts::SheetWidth + HomeParts::Gap : HomeParts::Margin;
+  page_ = node().Get<Box>()->width();
+  float wide = HomeParts::SheetWidth;
+  if (asCard) wide = std::max(HomeParts::CardWidth(page_ - 2 * HomeParts::Margin), Least);
+  if (Box* own = sheet ? sheet->Get<Box>() : nullptr)
+    own->SetOffsetMin({own->offsetMax().x - wide, own->offsetMin().y});
+  float right = room ? HomeParts::Margin + wide + HomeParts::Gap : HomeParts::Margin;
   for (const auto& box : beside) {
     bool list = box && box->node().Get<ScrollView>();
     if (box) box->SetOffsetMax({-right + (list ? BesideCards : 0), box->offsetMax().y});

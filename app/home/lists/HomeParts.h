@@ -10,13 +10,16 @@ namespace HomeParts {
 
 constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 88;
 constexpr float CardInset = 10;  // of a card's picture and its words
-constexpr float SheetWidth = 528, SheetTop = 104, CoverShare = 0.5625f;
+constexpr float SheetWidth = 528, SheetInset = 24, SheetTop = 104, CoverShare = 0.5625f;
 
 Box& Head(Node& panel);  // the row with the heading at its left and the tools at its right
 // The title of a list, with the number of its entries behind it. Returns the title.
 Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one,
                std::string_view many);
 TextField& Search(Node& head, std::string_view placeholderKey);
+
+// How wide cards are on a page, also beside a sheet. `room`: what it has between its margins.
+float CardWidth(float room);
 
 // A list of cards in columns of equal width. `wordsHeight`: what a card has below its picture.
 ScrollView& Cards(Node& parent, std::string name, float wordsHeight);
@@ -54,10 +57,11 @@ Quelt::UI::QueltButton& AddAnswer(Node& card, std::string name, std::string_view
 
 }  // namespace HomeParts
 
-// Fills the width of a list with columns, and gives the cards the height that goes with it.
+// Fills the width of a list with columns, and gives the cards the height that goes with it. When columns come or go,
+// the chosen card stays at its height on the screen.
 class CardGrid final : public Component, public SizeHandler {
  public:
-  static constexpr float Narrowest = 300, ShelfHeader = 44;
+  static constexpr float ShelfHeader = 44;
   float wordsHeight = 100;
   Ref<Box> shelf;  // if set, it is as high as its header and one row
   void OnEnable() override { OnResized(); }
@@ -65,6 +69,8 @@ class CardGrid final : public Component, public SizeHandler {
 
  private:
   void FadeIfMore(const ScrollView& list, GridLayout& grid);
+  void Hold(GridLayout& grid, int columns, float height);
+  Live<Ref<Node>> held_;
 };
 
 // Keeps a title readable beside what else wants room: a search gives way first, then the number goes.
@@ -88,6 +94,7 @@ class RoomForSheet final : public Component {
   Ref<Node> sheet;
   Ref<Node> follows;  // if set, the sheet is open while that is
   std::vector<Ref<Box>> beside;
+  bool asCard = false;  // the sheet takes the place of one column of cards
   bool IsOpen() const { return open_ && node().shown(); }
   void OnEnable() override { Make(false); }
   void OnLateFrame() override;
@@ -95,5 +102,6 @@ class RoomForSheet final : public Component {
  private:
   void Make(bool room);
   bool made_ = false, open_ = false;
+  float page_ = 0;  // its width
   double since_ = 0;
 };

@@ -228,6 +228,7 @@ TPSLoader& BuildSpacesPanel(Node& root) {
   BuildDetails(content, list);
   content.node().Add<RoomForSheet>([&](RoomForSheet& room) {
     room.sheet = list.sceneDetailsMenu;
+    room.asCard = true;
     for (std::string_view name : {"SpacesView", "ScenesView", "Head", "Message"})
       room.beside.emplace_back(content.node().Child(name)->Get<Box>());
   });

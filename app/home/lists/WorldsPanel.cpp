@@ -146,6 +146,7 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
   Node& sheet = BuildDetails(content, screen);
   content.node().Add<RoomForSheet>([&](RoomForSheet& room) {
     room.sheet = sheet;
+    room.asCard = true;
     room.follows = screen.StartBTN->node();
     for (std::string_view name : {"WorldsView", "Head", "Message"})
       room.beside.emplace_back(content.node().Child(name)->Get<Box>());

@@ -442,6 +442,23 @@ TEST_F(HomeTest, TheDetailsOpenTheirSpaceAlsoWhenTheListHasChanged) {
   EXPECT_EQ(list.openedSpace.Titre, "Beach");
 }
 
+TEST_F(HomeTest, ChoosingACardKeepsItsWidthAndItsHeightOnTheScreen) {
+  for (int i = 0; i < 40; ++i) web_.AddSpace("Space " + std::to_string(i), "Tom", "");
+  TPSLoader& list = Open();
+  Node& card = *list.tpSpawnContent->children()[14];  // the last of its row
+  list.tpSpawnContent->Above<ScrollView>()->Show(*card.Get<Box>(), 100);
+  stage_.Run(0.3);
+  const float width = card.Get<Box>()->width(), height = card.position().y;
+  stage_.Click(card);
+  for (const bool open : {true, false}) {
+    if (!open) list.CloseDetails();
+    stage_.Run(1);
+    EXPECT_EQ(list.sceneDetailsMenu->active(), open);
+    EXPECT_NEAR(card.Get<Box>()->width(), width, 1);
+    EXPECT_NEAR(card.position().y, height, 3) << open;
+  }
+}
+
 TEST_F(HomeTest, TriesAgainAndThenSaysWhatIsWrong) {
   web_.AddSpace("Lab", "Nora", "");
   web_.broken = 2;
