@@ -4,6 +4,7 @@
 #include "engine/input/Clipboard.h"
 #include "engine/input/Input.h"
 #include "engine/interface/controls/TextSteps.h"
+#include "engine/interface/graphics/TypedLines.h"
 #include "engine/interface/text/RightToLeft.h"
 #include "engine/scene/Clock.h"
 
@@ -426,6 +427,7 @@ void TextField::Show() {
   }
   shown.insert(ShownAt(*caret_), *composing_);
   const bool isCut = lines_ == Lines::One && !*typing_ && !hidden_;  // rather than in the middle of a letter
+  if (lines_ != Lines::One) label_->node().Need<TypedLines>();
   label_->SetTags(false).SetWrap(lines_ != Lines::One).SetText(shown);
   label_->SetOverflow(isCut ? Overflow::Ellipsis : Overflow::Show);
   if (placeholder_) placeholder_->SetEnabled(shown.empty());

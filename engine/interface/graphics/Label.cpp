@@ -1,6 +1,8 @@
 #include "engine/interface/graphics/Label.h"
 
 #include "base/PerRun.h"
+#include "engine/interface/graphics/TypedLines.h"
+#include "engine/interface/text/EvenLines.h"
 #include "engine/render/Material.h"
 
 namespace {
@@ -113,7 +115,10 @@ Vector2 Label::Preferred(float width) const {
 const TextLayout& Label::layout() const {
   Laid& laid = *laid_;
   if (!laid.set) laid.layout.Set(changer_ ? changer_->Change(text_) : text_, format_);
-  if (!laid.set || !laid.arranged) laid.layout.Arrange(Area());
+  if (!laid.set || !laid.arranged) {
+    const EvenLines even(format_.wrap && !node().Get<TypedLines>());
+    laid.layout.Arrange(Area());
+  }
   laid.set = laid.arranged = true;
   return laid.layout;
 }

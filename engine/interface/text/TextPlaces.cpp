@@ -1,5 +1,6 @@
 #include <unicode/ubidi.h>
 
+#include "engine/interface/text/EvenLines.h"
 #include "engine/interface/text/Shaper.h"
 #include "engine/interface/text/TextLayout.h"
 
@@ -50,6 +51,24 @@ void TextLayout::Place(Vector2 area) {
     if (lowest > 0.1f) most = static_cast<size_t>(std::clamp(area.y / lowest, 0.0f, 1e6f)) + 2;
   }
   BreakLines(area.x, most);
+
+  constexpr size_t Short = 4;  // lines
+  const size_t needed = spans_.size();
+  const auto fits = [&](float width) {
+    return Fits({width, ellipsis ? area.y : Unlimited}) && spans_.size() == needed;
+  };
+  if (EvenLines::Wanted() && needed > 1 && needed <= Short && paragraphs_.size() == 1 && fits(area.x) &&
+      std::ranges::none_of(markup_.stretches, [](const auto& one) { return one.look.indent != 0; })) {
+    const std::string_view last = std::string_view(markup_.text).substr(spans_.back().from);
+    if (last.substr(0, last.find_last_not_of(' ') + 1).find(' ') == std::string_view::npos) {
+      float low = area.x / 2, high = area.x;  // half the width would take more lines
+      while (high - low > 1) {
+        const float middle = (low + high) / 2;
+        (fits(middle) ? high : low) = middle;
+      }
+      BreakLines(high, most);
+    }
+  }
 
   size_t count = std::min(spans_.size(), static_cast<size_t>(std::max(format_.maxLines, 1)));
   if (ellipsis) {

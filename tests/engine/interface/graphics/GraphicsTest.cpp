@@ -7,6 +7,7 @@
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/interface/graphics/OverWorld.h"
+#include "engine/interface/graphics/TypedLines.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
@@ -245,6 +246,28 @@ TEST(Graphics, TextChangesInItsPlaceAndRestsSharply) {
 }
 
 // Smooth edges are for what moves: letters and pictures at rest are the same without them, down to the pixel.
+TEST(Graphics, ShortTextsDontEndInOneWordAloneUnlessTheyAreTyped) {
+  Surface surface;
+  int alone = 0;
+  for (int width = 120; width < 500; width += 10) {
+    const Rect area{0, 0, static_cast<float>(width), 200};
+    const auto write = [&](bool typed) -> const TextLayout& {
+      Node& node = surface.Add(surface.canvas, area);
+      if (typed) node.Add<TypedLines>();
+      return node.Add<Label>().SetText("The bell rings twice before the doors of the old house open").layout();
+    };
+    const auto endsInOne = [](const TextLayout& text) {
+      return text.text().find(' ', text.lines().back().from) == std::string::npos;
+    };
+    const TextLayout &typed = write(true), &read = write(false);
+    EXPECT_EQ(read.lines().size(), typed.lines().size()) << width;
+    if (typed.lines().size() < 2 || typed.lines().size() > 4) continue;
+    alone += endsInOne(typed);
+    EXPECT_FALSE(endsInOne(read)) << width;
+  }
+  EXPECT_GT(alone, 0);
+}
+
 TEST(Graphics, LettersAndPicturesAreAsSharpOnATargetWithSmoothEdges) {
   Surface surface;
   surface.Add(surface.canvas, {1, 30, 62, 30}).Add<Label>().SetWrap(false).SetSize(22).SetText("Enter");

@@ -1,0 +1,17 @@
+#pragma once
+#include <utility>
+
+// While one of these lives, a short text that is arranged doesn't leave one word alone on its last line: its lines are
+// as even as their number allows. What is being typed is arranged without it, since its words would jump.
+class EvenLines {
+ public:
+  explicit EvenLines(bool wanted) : before_(std::exchange(wanted_, wanted)) {}
+  ~EvenLines() { wanted_ = before_; }
+  EvenLines(const EvenLines&) = delete;
+  EvenLines& operator=(const EvenLines&) = delete;
+  static bool Wanted() { return wanted_; }
+
+ private:
+  static inline bool wanted_ = false;
+  bool before_;
+};
