@@ -24,6 +24,7 @@ constexpr Row Rows[]{{"PositionController", "object.position", "open_with"},
                      {"RotationController", "object.rotation", "rotate_right"},
                      {"ScaleController", "object.scale", "open_in_full"}};
 constexpr const char* AxisLetters[]{"X", "Y", "Z"};
+constexpr float Press = 30;  // the side of a small button beside a heading
 
 }  // namespace
 
@@ -78,8 +79,8 @@ std::vector<Ref<IEditTarget>> PlaceTab::Targets() const {
 
 void PlaceTab::AddRow(Node& page, Group group) {
   const Row& row = Rows[group];
-  Box& column = CreatorUI::Column(page, std::string(row.name), 6);
-  Box& head = CreatorUI::Row(column, "Head", 8, 20);
+  Box& column = CreatorUI::Column(page, std::string(row.name), 2);
+  Box& head = CreatorUI::Row(column, "Head", 8, Press);
   CreatorUI::Icon(head, row.icon, 16);
   CreatorUI::Label(head, row.key, TextRole::Caption, ColorRole::TextSecondary);
   AddRepairs(head, group);
@@ -132,7 +133,7 @@ void PlaceTab::AddRepairs(Node& head, Group group) {
                        const Action<>& press) -> QueltButton& {
     QueltButton& button =
         CreatorUI::IconButton(head, std::move(name), icon, tip, press, ControlSize::Small, ButtonVariant::Ghost);
-    UI::QueltUIFactory::Size(button, 24, 20, 0, 0);
+    UI::QueltUIFactory::Size(button, Press, Press, 0, 0);
     return button;
   };
   if (group == Position) {
@@ -155,7 +156,7 @@ void PlaceTab::AddMeasures(Node& head) {
   measured_ = {};
   QueltButton& keeps =
       CreatorUI::IconButton(head, "Keep", "link", "object.size.keep.tip", {}, ControlSize::Small, ButtonVariant::Ghost);
-  UI::QueltUIFactory::Size(keeps, 24, 20, 0, 0);
+  UI::QueltUIFactory::Size(keeps, Press, Press, 0, 0);
   keeps.SetSelected(*keepsShape_);
   keeps.clicked.Listen(Action<>(&keeps, [&keeps] {
     keepsShape_ = !*keepsShape_;
