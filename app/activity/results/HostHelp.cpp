@@ -91,7 +91,7 @@ void HostHelp::Build(RoomPlayer& player) {
   if (!who.empty())
     CreatorUI::Words(body, Text::Join(who, ", "), TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false);
 
-  Box& card = CreatorUI::Card(body, "Task", ColorRole::SurfaceSunken, 12, 14, 4);
+  Box& card = CreatorUI::Column(body, "Task", 4);
   Box& head = CreatorUI::Row(card, "Head", 8, 24);
   task_ = CreatorUI::Words(head, "", TextRole::BodyStrong);
   task_->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -117,7 +117,7 @@ void HostHelp::Build(RoomPlayer& player) {
   hint_->SetText(ownClue ? clue : offered_);
   CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
-  CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall);
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
   message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
   message_->SetQuietly(message);
@@ -148,7 +148,7 @@ void HostHelp::BuildPoints(Node& body) {
   }
   score_ = CreatorLists::PlaceIn(scores_, chosen);
   if (scores_.empty()) return;
-  CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall);
   Box& row = CreatorUI::Row(body, "Points", 8, 40);
   amount_ = CreatorUI::Field(row, "", "5", {}, 70, true);
   amount_->node().name = "Amount";

@@ -470,7 +470,7 @@ void PastSessions::DrawSummary() {
                  QueltLoc::Get("score.past.length"));
   ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
   if (session_->setup.skills.empty()) return;
-  Box& card = CreatorUI::Card(part, "Skills", ColorRole::SurfaceSunken, 12, 16, 8);
+  Box& card = CreatorUI::Column(part, "Skills", 8, {0, 0, 0, 12});
   CreatorUI::Overline(card, "score.past.skills");
   for (const SkillDef& skill : session_->setup.skills) {
     const auto levelOf = [&](const PastSession::Player* player) { return player->SkillOf(skill.id); };
@@ -552,7 +552,7 @@ void PastSessions::DrawQuizzes() {
   const auto names = session_->QuizNames();
   if (!names.empty()) CreatorUI::Overline(page, "score.past.quizzes");
   for (const auto& [id, name] : names) {
-    Box& card = CreatorUI::Card(page, "Quiz", ColorRole::SurfaceSunken, 12, 14, 6);
+    Box& card = CreatorUI::Column(page, "Quiz", 6, {0, 0, 0, 12});
     CreatorUI::Words(card, name, TextRole::BodyStrong).SetTags(false);
     for (const auto& [user, theirs] : session_->quizzes) {
       const auto quiz = std::ranges::find(theirs, id, &PastSession::Quiz::id);
@@ -602,7 +602,7 @@ void PastSessions::FillRecord() {
   const PastSession::Player* player = session_ ? session_->Find(player_) : nullptr;
   if (!player) return studio_.ChooseNothing();
   studio_.Choose("person", session_->NameOf(player_));
-  Box& facts = CreatorUI::Card(details, "Facts", ColorRole::SurfaceSunken, 12, 14, 6);
+  Box& facts = CreatorUI::Column(details, "Facts", 6);
   const auto fact = [&](const std::string& name, const std::string& value) {
     Box& row = CreatorUI::Row(facts, "Fact", 10, 22);
     Cell(row, name, 10, 1);

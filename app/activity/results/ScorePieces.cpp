@@ -44,8 +44,8 @@ std::string ScoreHud::Ordinal(int place) {
 }
 
 Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
-  Box& card = CreatorUI::Card(row, "Stat", ColorRole::SurfaceSunken, 12, 18, 2);
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+  Box& card = CreatorUI::Card(row, "Stat", ColorRole::Transparent, 12, 18, 2);
+  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft).SetPadding({0, 0, 12, 12});
   Factory::Size(card, 10, -1, 1).SetMinHeight(84);
   CreatorUI::Words(card, value, TextRole::Title).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   ::Label& words = CreatorUI::Words(card, caption, TextRole::BodySmall, ColorRole::TextSecondary);

@@ -307,7 +307,7 @@ void ScoreResults::FillTasks(Node& column) const {
       lists.size() == 1 && line == QueltLoc::Get("score.results.objectivesLine", {lists[0].done, lists[0].required});
   if (!said) CreatorUI::Words(column, line, TextRole::Body, ColorRole::TextSecondary);
   for (const ResultFigures::List& list : lists) {
-    Box& card = CreatorUI::Card(column, "List", ColorRole::SurfaceSunken, 10, 12, 2);
+    Box& card = CreatorUI::Column(column, "List", 2, {0, 0, 4, 4});
     Box& head = CreatorUI::Row(card, "Head", 8, 22);
     CreatorUI::Icon(head, list.finished && list.didAll ? "check_circle" : "flag", 16,
                     list.finished && list.didAll ? ColorRole::Success : ColorRole::TextMuted);

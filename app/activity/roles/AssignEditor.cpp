@@ -128,7 +128,7 @@ void AssignEditor::AddChoices(Node& body) {
   Box& grid = CreatorUI::Grid(body, "Controls", {356, 72}, 14);
   const auto choice = [&](const char* key, std::vector<std::string> words, int shown, auto pick, bool refill) {
     Box& column = CreatorUI::Column(grid, key, 6);
-    CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    CreatorUI::Label(column, key, TextRole::BodySmall);
     CreatorUI::Dropdown(column, words, shown, {this, [this, pick, refill](int index) {
                                                  pick(panel_->Setup().assign, static_cast<size_t>(index));
                                                  panel_->Changed();

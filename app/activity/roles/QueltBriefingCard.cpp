@@ -97,7 +97,7 @@ void QueltBriefingCard::Open(const RoleDef& role) {
   for (const auto& line : *Lines) lines.push_back(line(role));
   std::erase(lines, "");
   if (!lines.empty()) {
-    Box& card = CreatorUI::Card(body, "Starting", ColorRole::SurfaceSunken, 12, 12, 6);
+    Box& card = CreatorUI::Column(body, "Starting", 6);
     for (const std::string& line : lines) CreatorUI::Words(card, line, TextRole::BodySmall);
   }
   Factory::FillWidth(CreatorUI::Button(footer, "players.briefing.start", ButtonVariant::Primary, "",

@@ -13,6 +13,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -150,7 +151,7 @@ void Panel::BuildLook(Node& page) {
                   {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.desc.Set(typed); })}, 76);
   Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
   const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
-    CreatorUI::Label(places, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    CreatorUI::Label(places, key, TextRole::BodySmall);
     ShowWhatCounts(CreatorUI::Field(
         places, "players.role.places.any", PlacesShown(value),
         {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })},
@@ -277,6 +278,7 @@ void Panel::BuildCan(Node& page) {
     QueltButton& chip = CreatorUI::Button(row, "players.tool." + std::string(tool), ButtonVariant::Secondary, "", {},
                                           ControlSize::Small);
     chip.SetSelected(std::ranges::count(role.can.tools, tool));
+    UI::QueltTick::Add(chip);
     chip.clicked.Listen(Action<>(this, [this, &chip, tool] {
       RoleDef* now = Role();
       if (!now) return;

@@ -1,6 +1,6 @@
 #include "app/interface/kit/QueltLitGround.h"
 
-#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/kit/QueltUIFactory.h"
 
 namespace Quelt::UI {
 
@@ -12,13 +12,33 @@ bool IsMuted(const QueltThemedText& words) {
   return theme && theme->Resolve(words.role).color == ColorRole::TextMuted;
 }
 
+float CornerOf(const Image& face) {
+  constexpr float Round = 64, Usual = 10;
+  const Own<Sprite>& shape = face.sprite();
+  if (!shape) return Usual;
+  if (face.mode() == Image::Mode::Whole) return Round;
+  return shape->borders.left * 100 / (shape->pixelsPerUnit * face.multiplier());
+}
+
 }  // namespace
 
-void QueltLitGround::Set(Node& card, bool lit) {
+void QueltLitGround::ShowEdge(Image* face, bool lit) {
+  constexpr std::string_view Name = "ChosenEdge";
+  constexpr int Thickness = 2;
+  if (Node* copied = face && !*edge_ ? face->node().Child(Name) : nullptr) edge_ = Ref<Image>(copied->Get<Image>());
+  if (!*edge_ && lit && face) {
+    edge_ = QueltUIFactory::Outline(face->node(), std::string(Name), ColorRole::TextMuted, CornerOf(*face), Thickness);
+    QueltUIFactory::Size(**edge_).SetIgnored(true);
+  }
+  if (*edge_) (*edge_)->node().SetActive(lit);
+}
+
+void QueltLitGround::Set(Node& card, bool lit, Image* face) {
   auto* ground = card.Get<QueltLitGround>();
   if ((ground && ground->enabled()) == lit) return;
   if (!ground) ground = &card.Add<QueltLitGround>();
   ground->SetEnabled(lit);
+  ground->ShowEdge(face ? face : card.Get<Image>(), lit);
   for (QueltThemedText* words : card.AllBelow<QueltThemedText>()) {
     if (words->enabled() && IsMuted(*words)) words->Apply();
   }

@@ -1,13 +1,19 @@
 #pragma once
+#include "engine/interface/graphics/Image.h"
 #include "engine/scene/Component.h"
 
 namespace Quelt::UI {
 
-// On a chosen card or row. Muted words below it are lighter than elsewhere: nobody could read them on its lit ground.
+// On a chosen card, row or button: a light edge tells it from those beside it, whatever its ground is. Muted words
+// below it are lighter than elsewhere: nobody could read them on its lit ground.
 class QueltLitGround final : public Component {
  public:
-  static void Set(Node& card, bool lit);
+  static void Set(Node& card, bool lit, Image* face = nullptr);  // the face, where it isn't on the card itself
   static bool IsBelow(const Node& words);
+
+ private:
+  void ShowEdge(Image* face, bool lit);
+  Live<Ref<Image>> edge_;
 };
 
 }  // namespace Quelt::UI

@@ -204,7 +204,7 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
 
 Box& CreatorUI::LabelledRow(Node& parent, std::string_view labelKey, float labelWidth, std::string_view tipKey) {
   Box& row = Row(parent, NameOr(labelKey, "Row"), 12, 40);
-  Factory::Size(Label(row, labelKey, TextRole::BodySmall, ColorRole::TextSecondary), labelWidth, 22);
+  Factory::Size(Label(row, labelKey, TextRole::BodySmall), labelWidth, 22);
   // Without a key of its own, a tooltip says what stands under the label's key.
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(labelKey) != labelKey)
     UI::QueltTooltipTarget::Explain(&row, tipKey);
@@ -480,7 +480,7 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
 }
 
 Box& CreatorUI::StatTile(Node& row, std::string_view value, std::string_view captionKey, std::string_view small) {
-  Box& card = Card(row, "Stat", ColorRole::SurfaceSunken, 12, 10, 2);
+  Box& card = Card(row, "Stat", ColorRole::Transparent, 12, 10, 2);  // only what can be pressed has a plate
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   Factory::Size(card, 10, small.empty() ? 64 : 80, 1);
   auto centred = [](::Label& label) { label.SetAlign(AlignX::Center, AlignY::Middle); };

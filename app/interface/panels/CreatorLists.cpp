@@ -1,5 +1,6 @@
 #include "app/interface/panels/CreatorLists.h"
 
+#include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -65,7 +66,7 @@ QueltButton& CreatorLists::Chip(Node& grid, const Option& option, bool chosen, c
   chip.node().name = "Chip_" + option.id;
   chip.label->SetTags(false).SetText(option.words).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   chip.SetSelected(chosen);
-  return chip;
+  return UI::QueltTick::Add(chip);
 }
 
 Toggle& CreatorLists::SwitchRow(Node& parent, std::string_view words, bool on, const Action<bool>& changed) {

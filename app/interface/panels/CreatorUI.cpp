@@ -1,6 +1,7 @@
 #include "app/interface/panels/CreatorUI.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLitGround.h"
@@ -15,6 +16,7 @@
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
@@ -249,13 +251,30 @@ Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRol
 
 namespace {
 constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
+
+// A button with a plate is as high as the field or the list before it in its row.
+void FitRow(QueltButton& button) {
+  constexpr float Line = 50;  // higher fields have several lines
+  const bool bare = button.variant != ButtonVariant::Primary && button.variant != ButtonVariant::Secondary;
+  const Node& row = *button.node().parent();
+  if (bare || !row.Get<RowLayout>()) return;
+  for (const Node* before : row.children()) {
+    const auto* field = before->Get<UI::QueltField>();
+    const Node* written = field && field->input ? &field->input->node() : before->Get<DropDown>() ? before : nullptr;
+    const auto* size = written ? written->Get<LayoutSize>() : nullptr;
+    const float height = size ? size->height().preferred : 0;
+    if (height > 0 && height < Line) Factory::Size(button, button.label ? -1 : height, height);
+  }
 }
+
+}  // namespace
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
+  FitRow(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
@@ -267,6 +286,7 @@ QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_v
                                    const Action<>& onClick, ControlSize size, ButtonVariant variant) {
   QueltButton& button = Factory::IconButton(parent, std::move(name), Placeholder, tipKey, size, variant);
   button.ShowPicture(icon);
+  FitRow(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Icon) button.node().Add<UI::SignInLine>();
   if (onClick) button.clicked.Listen(onClick);
   return button;

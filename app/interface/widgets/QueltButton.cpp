@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
 
@@ -28,6 +29,12 @@ float PressScale() {
   return theme ? theme->motion.pressScale : 0.97f;
 }
 
+// Others are coloured, and stay so.
+bool IsLitWhenChosen(ButtonVariant variant) {
+  using V = ButtonVariant;
+  return variant != V::Primary && variant != V::Danger && variant != V::Success && variant != V::Link;
+}
+
 }  // namespace
 
 QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable,
@@ -35,11 +42,10 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
   if (!usable) {
-    // A grey plate would stand out more than the buttons beside it that can be used. Coloured ones do turn grey.
-    const bool coloured = variant == V::Primary || variant == V::Danger || variant == V::Success;
-    if (selected && !coloured && variant != V::Link)
-      return {ChosenGround(theme), p.textPrimary, Clear};  // still the choice
-    return {coloured ? p.disabled : Clear, p.textMuted, variant == V::Secondary ? p.border : Clear};
+    if (selected && IsLitWhenChosen(variant)) return {ChosenGround(theme), p.textPrimary, Clear};  // still the choice
+    // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
+    const bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
+    return {Clear, p.textMuted, bare ? Clear : p.border};
   }
   auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
   switch (variant) {
@@ -54,8 +60,8 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
       if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
-      return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.borderStrong}
-                     : QueltButtonPalette{p.surface, p.textPrimary, p.border};
+      return hovered ? QueltButtonPalette{ChosenGround(theme), p.textPrimary, p.borderStrong}
+                     : QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.border};
   }
 }
 
@@ -113,12 +119,28 @@ void QueltButton::Restyle() {
                Clear};
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
-  if (isRow) QueltLitGround::Set(node(), selected_);
+  QueltLitGround::Set(node(), selected_ && IsLitWhenChosen(variant), background.Get());
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;
   }
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
+  if (auto* tick = node().Get<QueltTick>()) tick->Show(selected_, colours.content);
+}
+
+QueltButton& QueltTick::Add(QueltButton& button) {
+  constexpr float Size = 18;
+  auto& tick = button.node().Add<QueltTick>();
+  tick.box_ = QueltIconSprites::Make(button.node(), "Tick", "check_box_outline_blank", Size, {1, 1, 1, 1});
+  tick.box_->node().SetIndex(0);
+  button.Restyle();
+  return button;
+}
+
+void QueltTick::Show(bool on, const Color& colour) {
+  if (!box_) return;
+  QueltIconSprites::Set(box_.Get(), on ? "check_box" : "check_box_outline_blank");
+  box_->SetColor(colour);
 }
 
 void QueltButtonGround::Set(QueltButton& button, Kind kind) {
@@ -190,6 +212,7 @@ void QueltButtonSkin::SetSelected(bool selected) {
 void QueltButtonSkin::Restyle() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
+  QueltLitGround::Set(node(), selected_ && IsLitWhenChosen(variant), background.Get());
   Paint(QueltButtonPalette::Resolve(*theme, variant, Usable(), hovered_ && Usable(), selected_), background.Get(),
         outline.Get(), {label.Get(), icon.Get()});
 }

@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -207,6 +208,7 @@ void QueltLibraryPage::Highlight() {
   for (const RailItem& item : railItems_) {
     const bool chosen = item.id == category_, hovered = item.back->node().Get<RailRow>()->hovered;
     item.back->SetColor(chosen ? ChosenGround(theme) : hovered ? colors.surfaceRaised : Color{0, 0, 0, 0});
+    QueltLitGround::Set(item.back->node(), chosen);
     item.words->SetColor(colors.textPrimary);
     item.words->SetBold(chosen);
     for (Graphic* quiet : {static_cast<Graphic*>(item.tally.Get()), static_cast<Graphic*>(item.arrow.Get())})

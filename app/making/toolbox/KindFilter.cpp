@@ -1,5 +1,6 @@
 #include "app/making/toolbox/KindFilter.h"
 
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -62,6 +63,7 @@ void KindFilter::Paint() {
   for (const Chip& chip : chips_) {
     const bool chosen = chip.kind == only_;
     chip.plate->SetColor(UI::ChosenGround(*theme).WithAlpha(chosen));
+    UI::QueltLitGround::Set(chip.plate->node(), chosen);
     for (const auto* words : {&chip.mark, &chip.word}) {
       if (*words) (*words)->SetColor(chosen ? theme->palette.textPrimary : theme->palette.textSecondary);
     }

@@ -97,6 +97,7 @@ TEST_F(PanelsTest, ACardHasALineOnlyWhereItsColourDoesNotPartItFromItsGround) {
 
 TEST_F(PanelsTest, WhatIsChosenLooksTheSameWhateverItLiesAmong) {
   const auto face = [](Node& node) { return node.Get<Image>()->color(); };
+  const auto hasEdge = [](Node& node) { return node.Child("ChosenEdge") && node.Child("ChosenEdge")->active(); };
   Node& sunken = CreatorUI::Card(card, "Sunken", ColorRole::SurfaceSunken).node();
   Node& clear = CreatorUI::Card(card, "Clear", ColorRole::Transparent).node();
   QueltButton& row = CreatorUI::Button(card, "Row", ButtonVariant::Ghost, "", {});
@@ -108,8 +109,32 @@ TEST_F(PanelsTest, WhatIsChosenLooksTheSameWhateverItLiesAmong) {
   EXPECT_NE(face(sunken), before);
   EXPECT_EQ(face(sunken), face(clear));
   EXPECT_EQ(face(sunken), face(row.node()));
+  for (Node* chosen : {&sunken, &clear, &row.node()}) EXPECT_TRUE(hasEdge(*chosen)) << chosen->name;
   ShowChosen(sunken, false);
+  row.SetSelected(false);
   EXPECT_EQ(face(sunken), before);
+  EXPECT_FALSE(hasEdge(sunken));
+  EXPECT_FALSE(hasEdge(row.node()));
+}
+
+TEST_F(PanelsTest, ButtonsAreAsHighAsTheFieldOrListBeforeThem) {
+  const auto heights = [&](Box& row) {
+    Layout::Update();
+    std::vector<float> all;
+    for (Node* part : row.node().children()) all.push_back(part->Get<Box>()->height());
+    return all;
+  };
+  for (const ControlSize size : {ControlSize::Small, ControlSize::Medium}) {
+    Box& written = CreatorUI::Row(card, "Written", 8);
+    CreatorUI::Field(written, "", "", {});
+    CreatorUI::Button(written, "Add", ButtonVariant::Secondary, "add", {}, size);
+    CreatorUI::IconButton(written, "More", "more_horiz", "", {}, size, ButtonVariant::Secondary);
+    EXPECT_THAT(heights(written), testing::Each(38));
+    Box& listed = CreatorUI::Row(card, "Listed", 8);
+    CreatorUI::Dropdown(listed, {"one"}, 0, {});
+    CreatorUI::Button(listed, "Add", ButtonVariant::Primary, "", {}, size);
+    EXPECT_THAT(heights(listed), testing::Each(38));
+  }
 }
 
 TEST_F(PanelsTest, AListFillsAlsoWhileItIsOpen) {

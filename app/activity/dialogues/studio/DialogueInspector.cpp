@@ -413,7 +413,7 @@ void DialogueInspector::End(Node& page, const DialogueNode& node) {
       if (DialogueNode* end = dialogue.Node(step)) end->outcome = outcome;
     });
   }));
-  CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall);
   std::vector<std::string> keys;
   for (const std::string_view tone : DialogueWording::Tones) keys.push_back("dialogues.tone." + std::string(tone));
   CreatorUI::Choice(

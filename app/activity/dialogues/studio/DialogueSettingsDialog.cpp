@@ -11,6 +11,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -247,6 +248,7 @@ void DialogueSettingsDialog::Languages(Node& row) {
                                             {this, [this, code] { Toggle(code); }}, ControlSize::Small);
     button.node().name = std::string("Lang_") + code;
     button.SetSelected(std::ranges::find(chosen, code) != chosen.end());
+    UI::QueltTick::Add(button);
   }
 }
 

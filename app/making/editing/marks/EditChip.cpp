@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -49,6 +50,7 @@ void EditChip::Repaint() {
     fill.a = 0;
     content = p.textMuted.WithAlpha(0.6f);
   }
+  QueltLitGround::Set(node(), on_, plate.Get());
   plate->SetColor(fill);
   if (icon) icon->SetColor(content);
   if (words) words->SetColor(content);
