@@ -2,6 +2,7 @@
 
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/panels/ChipLines.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -21,7 +22,7 @@ RoleRows::Things RoleRows::Sorted(Things things) {
 }
 
 void RoleRows::Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& things, ListOf list) {
-  constexpr float Wide = 600;
+  constexpr float Wide = 480;  // without their boxes
   ChipLines chips(CreatorUI::Column(section, "Chips", 6), Wide);
   for (const CreatorLists::Option& thing : things) {
     const bool has = std::ranges::count(list(*panel.Role()), thing.id) > 0;
@@ -34,6 +35,7 @@ void RoleRows::Chips(Node& section, QueltPlayerSetupPanel& panel, const Things& 
       chip.SetSelected(add);
       panel.Changed();
     }));
+    UI::QueltTick::Add(chip);
   }
 }
 

@@ -60,8 +60,8 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
       if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
-      return hovered ? QueltButtonPalette{ChosenGround(theme), p.textPrimary, p.borderStrong}
-                     : QueltButtonPalette{p.surfaceRaised, p.textPrimary, p.border};
+      // It stands out from groups of settings, too, which are raised themselves.
+      return {Lerp(p.surfaceRaised, p.textPrimary, hovered ? 0.13f : 0.05f), p.textPrimary, p.borderStrong};
   }
 }
 
