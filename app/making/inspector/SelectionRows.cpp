@@ -250,7 +250,7 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
 }
 
 TextField& SelectionRows::Write(std::string_view key, int longest, Value<std::string> value) {
-  CreatorUI::Label(*page_, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(*page_, key, TextRole::BodySmall);
   TextField& field = CreatorUI::Area(*page_, "inspector.varies", value.read(leading()), {});
   field.limit = longest;
   field.ended.Listen(Action<const std::string&>(&field, [this, &field, value](const std::string& typed) {

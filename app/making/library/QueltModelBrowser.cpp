@@ -93,7 +93,7 @@ void QueltModelBrowser::Show(std::string_view name) {
 QueltButton& QueltModelBrowser::Tab(Node& bar, std::string name, std::string_view key, const Action<>& chosen) {
   QueltButton& tab = Cards::Button(bar, std::move(name), key, "", ButtonVariant::Ghost, 1, 50, 17);
   Factory::Size(tab, -1, 50).SetMinWidth(110);
-  Image& line = Factory::Panel(tab, "Checkmark", ColorRole::Accent, 2);
+  Image& line = Factory::Panel(tab, "Checkmark", ColorRole::Transparent, 2);  // its edge says that it is chosen
   line.pointerTarget = false;
   line.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({12, 2}).SetOffsetMax({-12, 5});
   Factory::Size(line).SetIgnored(true);

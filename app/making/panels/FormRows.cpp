@@ -42,7 +42,7 @@ void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, st
   constexpr size_t MostInARow = 3, MostLetters = 30;  // in the narrow panel beside the room
   const auto words = std::views::values(keys);
   const CreatorUI::Keys texts(words.begin(), words.end());
-  CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(page, key, TextRole::BodySmall);
   const int place = CreatorLists::PlaceIn(std::views::keys(keys), chosen);
   const Action<int> pick = PickFrom(keys, picked);
   std::string name(key.substr(key.rfind('.') + 1));
@@ -107,7 +107,7 @@ void FormRows::Cell(Node& row, std::string_view key, float value, const Action<f
 void FormRows::Languages(Node& page, std::string_view labelKey, const std::string& chosen,
                          const Action<const std::string&>& choose) {
   Box& row = CreatorUI::Row(page, "Languages", 6, 34);
-  Factory::FillWidth(CreatorUI::Label(row, labelKey, TextRole::BodySmall, ColorRole::TextSecondary));
+  Factory::FillWidth(CreatorUI::Label(row, labelKey, TextRole::BodySmall));
   LanguageRow::Add(row, chosen, choose);
 }
 

@@ -65,7 +65,7 @@ Json RatingScale::CreateDefault(const std::string&) const {
 }
 
 void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
-  CreatorUI::Label(parent, "quiz.rating.style", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.rating.style", TextRole::BodySmall);
   auto choose = [&context](int chosen) {
     context.Data()["style"] = Styles[static_cast<size_t>(chosen)];
     context.Changed();

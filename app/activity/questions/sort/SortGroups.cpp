@@ -142,7 +142,7 @@ void SortGroups::BuildEditor(Node& parent, QuizEditContext& context) const {
        .pictures = true,
        .placeholderKey = "quiz.sort.card"});
 
-  CreatorUI::Label(parent, "quiz.sort.layout", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.sort.layout", TextRole::BodySmall);
   auto arrange = [&context](int index) {
     context.Data()["layout"] = index == 1 ? LayoutPyramid : LayoutGrid;
     context.Changed();
@@ -151,7 +151,7 @@ void SortGroups::BuildEditor(Node& parent, QuizEditContext& context) const {
                     TextOf(context.Data(), "layout") == LayoutPyramid, {&context, arrange}, {},
                     {"quiz.sort.layout.grid.tip", "quiz.sort.layout.pyramid.tip"});
   if (groups.size() < 2) return;
-  CreatorUI::Label(parent, "quiz.sort.similar", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.sort.similar", TextRole::BodySmall);
   for (size_t i = 0; i < groups.size(); ++i) {
     for (size_t j = i + 1; j < groups.size(); ++j) AddPair(parent, context, groups, i, j);
   }

@@ -36,7 +36,7 @@ void AddText(Node& parent, QuizEditContext& context, const std::string& key) {
 }
 
 void AddPointsWhen(Node& parent, QuizEditContext& context) {
-  CreatorUI::Label(parent, "quiz.text.pointsWhen", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.text.pointsWhen", TextRole::BodySmall);
   auto choose = [&context](int chosen) {
     context.Data()["pointsWhen"] = chosen ? FreeText::PointsNow : FreeText::PointsAccepted;
     context.Changed();
@@ -96,7 +96,7 @@ std::vector<std::string_view> FreeText::Validate(const QuizItem& item) const {
 
 void FreeText::BuildEditor(Node& parent, QuizEditContext& context) const {
   const std::string check = Check(context.item());
-  CreatorUI::Label(parent, "quiz.text.check", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.text.check", TextRole::BodySmall);
   auto choose = [&context](int now) {
     context.Data()["check"] = Checks[static_cast<size_t>(now)];
     context.Changed();

@@ -93,7 +93,7 @@ void WordSearch::BuildEditor(Node& parent, QuizEditContext& context) const {
   ask("diagonal", Diagonal(context.item()));
   ask("backwards", Backwards(context.item()));
 
-  CreatorUI::Label(parent, "quiz.words.lineUse", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(parent, "quiz.words.lineUse", TextRole::BodySmall);
   auto use = [&context](int chosen) {
     context.Data()["lineUse"] = LineUses[static_cast<size_t>(chosen)];
     context.Changed();

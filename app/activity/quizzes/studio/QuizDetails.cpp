@@ -182,7 +182,7 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
                       Change([&](QuizItem& open) { open.speaker = name.empty() ? std::nullopt : std::optional(name); });
                     }})
       .limit = LongestSpeaker;
-  CreatorUI::Label(page, "quiz.options.name", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(page, "quiz.options.name", TextRole::BodySmall);
   CreatorUI::Field(page, "quiz.options.name.placeholder", item.name.value_or(""),
                    {this,
                     [this](const std::string& typed) {

@@ -149,7 +149,7 @@ void QuizSettingsWindow::AddLanguages(Node& page) {
 void QuizSettingsWindow::AddSharing(Node& page) {
   CreatorUI::Overline(page, "quiz.settings.sharing");
   Switch(page, "quiz.settings.coCreators", &Settings::coCreatorsCanEdit);
-  CreatorUI::Label(page, "quiz.settings.scenarioName", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(page, "quiz.settings.scenarioName", TextRole::BodySmall);
   CreatorUI::Field(
       page, "quiz.settings.scenarioName.placeholder", studio_->quiz().scenarioName.value_or(""),
       {this,

@@ -81,7 +81,7 @@ void QuizzesSection::AskNew() {
   new_ = {.language = QueltLoc::Language() == "fr" ? "fr" : "en"};
   TextField& name = StartDialog("QueltNewQuiz", 640);
   Node& body = dialog_->body->node();
-  CreatorUI::Label(body, "quiz.kind", TextRole::BodySmall, ColorRole::TextSecondary);
+  CreatorUI::Label(body, "quiz.kind", TextRole::BodySmall);
   std::vector<std::string> keys;
   for (const std::string_view kind : QuizDef::Kinds) keys.push_back(KindKey(kind));
   CreatorUI::ChoiceGrid(body, "Kind", {keys.begin(), keys.end()}, 0, 2,
