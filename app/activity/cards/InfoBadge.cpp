@@ -12,7 +12,7 @@
 namespace Quelt::Creator {
 
 InfoBadge& InfoBadge::Make(QueltInfo& card) {
-  constexpr float Width = 64, IconSize = 44;
+  constexpr float Width = 2 * Half / MetresPerUnit, IconSize = 44;
   Node& node = Scenes::Active().Add("InfoBadge");
   node.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
@@ -23,6 +23,7 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   node.Add<EditExcludeFromBounds>();
   node.Add<CreatorBillboard>().outOfFilms = true;
   node.Need<Box>().SetSize({Width, Width});
+  node.SetLocalScale(One * MetresPerUnit);
   node.Add<UI::QueltPaper>();
   auto& badge = node.Add<InfoBadge>();
   badge.card_ = card;
@@ -38,8 +39,10 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
 
 void InfoBadge::Place(Vector3 top, float size, bool pressed) {
   disc_->pointerTarget = pressed;
-  node().SetLocalScale(One * (MetresPerUnit * size));
-  node().SetPosition(top + Up * (Half * size + Gap));
+  constexpr float Letters = 33;  // as large as these would be: a sign is a little larger
+  node().Get<CreatorBillboard>()->letters = Letters / size;
+  if (DeviceManager::IsHeadset()) node().SetLocalScale(One * (MetresPerUnit * size));
+  node().SetPosition(top + Up * (Half / MetresPerUnit * node().localScale().y + Gap));
 }
 
 void InfoBadge::Use() {

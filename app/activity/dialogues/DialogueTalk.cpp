@@ -122,7 +122,7 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
   QueltInteractable& prompt = *node->Get<QueltInteractable>();
   const CharacterDef* def = character.Def().get();
   prompt.distance = std::max(def ? def->behaviour.talkRange : 0, LeastRange);
-  prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + 0.55f : 2.33f;
+  prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + 0.4f : 2.2f;
   const char* key = IsPausedWith(QueltDialogues::Current(), character) ? "dialogues.talk.continue" : "dialogues.talk";
   if (prompt.promptKey != key) prompt.SetPrompt(key, "forum");
 }

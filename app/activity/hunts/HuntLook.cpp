@@ -43,7 +43,10 @@ Node& MakeCheck() {
     canvas.textSharpness = 4;
   });
   mark.Add<EditExcludeFromBounds>();
-  mark.Add<CreatorBillboard>().outOfFilms = true;
+  mark.Add<CreatorBillboard>([](CreatorBillboard& made) {
+    made.outOfFilms = true;
+    made.letters = 0.75f * IconSize;
+  });
   mark.Need<Box>().SetSize({Width, Width});
   mark.SetLocalScale(One * Units);
   Image& plate = UI::QueltUIFactory::Panel(mark, "Plate", ColorRole::Success, Width / 2);

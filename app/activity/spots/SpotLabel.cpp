@@ -26,7 +26,10 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
     canvas.textSharpness = 4;
   });
   node.Add<EditExcludeFromBounds>();
-  node.Add<CreatorBillboard>().outOfFilms = true;
+  node.Add<CreatorBillboard>([](CreatorBillboard& made) {
+    made.outOfFilms = true;
+    made.letters = Letters;
+  });
   node.Add<UI::QueltPaper>();
   node.Add<UI::ClearOfCards>();
   node.Need<Box>().SetSize({600, Height});
@@ -60,8 +63,14 @@ bool SpotLabel::IsBehindAnother(const Camera& eye) {
          });
 }
 
+bool SpotLabel::IsPointedAt(const Camera& eye) const {
+  const Rect screen = eye.Area();
+  return seen_ &&
+         UI::LettersInRoom::ArePointedAt(eye, {screen.x + seen_->x * screen.width, screen.y + seen_->y * screen.height,
+                                               seen_->width * screen.width, seen_->height * screen.height});
+}
+
 void SpotLabel::OnLateFrame() {
-  constexpr float Widest = 0.35f;    // of the picture: right before the eyes
   constexpr float SignAlone = 0.6f;  // of its size
   const Camera* eye = QueltViewer::Camera();
   auto& clear = *node().Get<UI::ClearOfCards>();
@@ -69,11 +78,12 @@ void SpotLabel::OnLateFrame() {
   if (eye && !DeviceManager::IsHeadset())
     clear.Keep(plate_->box(), *eye,
                {.aside = 0.6f, .down = 2, .up = 2, .notOn = HeadsInView::Now(*eye), .orNone = true});
-  const bool covered = eye && (IsBehindAnother(*eye) || (seen_ && seen_->width > Widest) || !clear.HasRoom());
+  const bool covered = eye && (IsBehindAnother(*eye) || !clear.HasRoom());
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
-  // What is done needs no words any more: they would call louder than what is left to do.
-  const bool rests = complete_.value_or(false) && Clock::RealTime() >= restsAt_;
+  // What is done needs no words any more: they would call louder than what is left to do. From afar, they are many.
+  const bool rests = (complete_.value_or(false) && Clock::RealTime() >= restsAt_) ||
+                     (eye && away_ > UI::LettersInRoom::Farthest && !DeviceManager::IsHeadset() && !IsPointedAt(*eye));
   if (words_->node().active() != rests) return;
   words_->node().SetActive(!rests);
   plate_->node().SetLocalScale(One * (rests ? SignAlone : 1));

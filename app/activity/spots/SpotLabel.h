@@ -19,6 +19,7 @@ class SpotLabel final : public Component {
 
  private:
   bool IsBehindAnother(const Camera& eye);
+  bool IsPointedAt(const Camera& eye) const;
 
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;

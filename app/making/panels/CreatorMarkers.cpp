@@ -151,7 +151,9 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
 
 ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 at, float size) {
   ElementText& name = Label(parent, words, at, size);
-  name.node().Above<CreatorBillboard>()->fullFrom = 3.8f * size;
+  auto& billboard = *name.node().Above<CreatorBillboard>();
+  billboard.letters = size / 10;  // metres
+  billboard.fullFrom = 3.8f * size;
   name.SetColor(Ink);
   name.label->SetTags(true).SetChanger(Make<PaperGround>());
   name.node().Add<WholeName>();

@@ -1,28 +1,35 @@
 #include "app/people/players/QueltTagFacing.h"
 
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/AlongGround.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Quiet.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
+using Quelt::UI::ClearOfCards, Quelt::UI::LettersInRoom;
+
 namespace {
 
 PerRun<std::vector<QueltTagFacing*>> all;
-PerRun<std::vector<Vector3>> faces;  // that names keep clear of in this frame
-PerRun<std::vector<Rect>> prompts;   // these, too
-PerRun<std::vector<Rect>> sayings;   // what nearer people say in place of their names, as shares of the picture
+PerRun<std::vector<Vector3>> faces;     // that names keep clear of in this frame
+PerRun<std::vector<Rect>> prompts;      // these, too
+PerRun<std::vector<Vector3>> replaced;  // places whose prompt says enough
+PerRun<std::vector<Rect>> sayings;      // what nearer people say in place of their names, as shares of the picture
 
-constexpr float MostOnPhones = 2.5f;  // up to 10 m away, one can read it there
-constexpr float Middle = 0.3f;        // of a label's width: most names take no more
+constexpr float Apart = 1.15f;  // from one name to that below it, in heights of a name
+constexpr float Sway = 0.5f;    // metres that somebody at the limit may step to and fro
+constexpr int Hidden = 3;       // looks in a row at somebody who can't be seen
 
 }  // namespace
 
@@ -36,6 +43,7 @@ struct QueltTagFacing::Driver final : Component {
     LookAround();
     faces->clear();
     prompts->clear();
+    replaced->clear();
   }
 
   void LookAround() {
@@ -43,7 +51,7 @@ struct QueltTagFacing::Driver final : Component {
     if (!eye) return;
     shown->clear();
     for (QueltTagFacing* tag : *all) {
-      if (tag->canvas_ && tag->Face(eye->node())) shown->push_back(tag);
+      if (tag->canvas_ && tag->Face(*eye)) shown->push_back(tag);
     }
     std::ranges::sort(*shown, {}, [](const QueltTagFacing* tag) { return tag->distance_; });
     sayings->clear();
@@ -61,21 +69,23 @@ struct QueltTagFacing::Driver final : Component {
     }
   }
 
-  // Nearer ones stay; others go up until they are free of them. On phones, far ones are so large that they would soon
-  // hang at the lamps: there, who stands behind others is named once one comes nearer.
+  // Nearer ones stay; others go up until they are free of them, but not to the lamps: who stands behind many is named
+  // once one comes nearer.
   static void Settle(QueltTagFacing& tag, Rect band, std::span<QueltTagFacing* const> nearer) {
     constexpr float Highest = 0.6f;  // metres above where it belongs
-    const bool phone = DeviceManager::IsMobile();
-    const float metres = std::max(tag.step_ * tag.root_->node().worldScale().y, 0.01f);
-    const int most = phone ? std::clamp(static_cast<int>(Highest / metres), 1, MostLifts) : MostLifts;
+    const float metres = std::max(tag.Rise() * tag.root_->node().worldScale().y, 0.01f);
+    const int most =
+        DeviceManager::IsHeadset() ? MostLifts : std::clamp(static_cast<int>(Highest / metres), 1, MostLifts);
     const float bottom = band.y;
     int lifts = 0;
-    const auto covers = [&](const QueltTagFacing* other) { return !other->crowded_ && Overlap(band, other->screen_); };
+    const auto covers = [&](const QueltTagFacing* other) {
+      return !other->IsSilent() && Overlap(band, other->screen_);
+    };
     while (lifts < most && std::ranges::any_of(nearer, covers)) {
       ++lifts;
-      band.y = bottom + static_cast<float>(lifts) * 1.1f * band.height;
+      band.y = bottom + static_cast<float>(lifts) * Apart * band.height;
     }
-    tag.crowded_ = phone && lifts == most && std::ranges::any_of(nearer, covers);
+    tag.crowded_ = !DeviceManager::IsHeadset() && lifts == most && std::ranges::any_of(nearer, covers);
     tag.wanted_ = static_cast<float>(lifts);
     tag.screen_ = band;
   }
@@ -91,13 +101,15 @@ QueltTagFacing* QueltTagFacing::On(Node* node, float step) {
   tag.root_ = tag.canvas_->node().Need<Box>();
   tag.height_ = std::max(tag.root_->height(), 1.0f);
   tag.fullSize_ = tag.root_->node().localScale();
+  tag.letters_ = tag.height_ / 2;  // of a sign without words
+  for (const Label* words : tag.root_->node().AllBelow<Label>()) tag.letters_ = words->format().size;
   tag.fade_ = tag.root_->node().Need<Group>();
   tag.fade_->SetBlocksHits(false);
   tag.fade_->SetInteractable(false);
   constexpr float Close = 4;  // metres before it in which no post or lamp hides it
   tag.over_ = tag.canvas_->Root().node().Need<OverWorld>();
-  tag.over_->within = Close;
-  tag.over_->SetEnabled(false);
+  tag.over_->within = DeviceManager::IsHeadset() ? Close : 0;
+  tag.over_->SetEnabled(!DeviceManager::IsHeadset());
   return &tag;
 }
 
@@ -108,24 +120,41 @@ void QueltTagFacing::OnEnable() {
 
 void QueltTagFacing::OnDisable() { std::erase(*all, this); }
 
-bool QueltTagFacing::Face(const Node& eye) {
-  node().SetRotation(eye.rotation());
-  distance_ = Distance(eye.position(), node().position());
+bool QueltTagFacing::Face(const Camera& eye) {
+  node().SetRotation(eye.node().rotation());
+  distance_ = Distance(eye.node().position(), node().position());
   bool seen = !hiddenForMe_ && distance_ > goneWithin && !Quiet::Now();  // names don't belong into films
   canvas_->SetEnabled(seen);
   if (!seen) {
     nextLook_ = 0;
     return false;
   }
-  const float most = DeviceManager::IsMobile() ? MostOnPhones : 1;
-  Vector3 size = fullSize_ * std::clamp(distance_ / FullSizeFrom, 0.0f, most);
+  const Vector3 size = fullSize_ * Growth(eye);
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
   fade_->SetAlpha(clear_ * Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
+  far_ = !DeviceManager::IsHeadset() && step_ > 0 && saying_.width == 0 &&
+         distance_ > LettersInRoom::Farthest + (far_ ? 0 : Sway) && !IsPointedAt(eye);
   return true;
 }
 
+float QueltTagFacing::Growth(const Camera& eye) const {
+  if (DeviceManager::IsHeadset()) return std::min(distance_ / FullSizeFrom, 1.0f);
+  const Node* parent = root_->node().parent();
+  const float letters = letters_ * fullSize_.y * (parent ? parent->worldScale().y : 1);
+  return LettersInRoom::HeightAt(eye, node().position()) / std::max(letters, 0.001f);
+}
+
+// At whom it names.
+bool QueltTagFacing::IsPointedAt(const Camera& eye) const {
+  constexpr float Tall = 2.1f, Half = 0.4f;  // metres
+  const Vector3 top = eye.ToScreen(node().position());
+  const float metre = top.z > 0 ? eye.ToScreen(node().position() + eye.node().rotation() * Right).x - top.x : 0;
+  return LettersInRoom::ArePointedAt(
+      eye, {top.x - Half * metre, top.y - Tall * metre, 2 * Half * metre, (Tall + Half) * metre});
+}
+
 std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
-  Vector3 lifted = root_->node().rotation() * Up * (step_ * shift_ * root_->node().worldScale().y);
+  Vector3 lifted = root_->node().rotation() * Up * (Rise() * shift_ * root_->node().worldScale().y);
   Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
   for (Vector3 corner : root_->Corners()) {
     Vector3 seen = eye.ToScreen(corner - lifted);
@@ -134,9 +163,10 @@ std::optional<Rect> QueltTagFacing::Band(const Camera& eye) const {
     most = {std::max(most.x, seen.x), std::max(most.y, seen.y)};
   }
   float height = (most.y - least.y) * Clamp01(step_ / height_);
-  // A label is far wider than most names. Enlarged on a phone, it would push others up that are nowhere near the name.
-  const float width =
-      (most.x - least.x) * (DeviceManager::IsMobile() ? std::min(Plate().width() / root_->width(), 1.0f) : 1);
+  // A label is far wider than most names: it would push others up that are nowhere near the name.
+  const Box& plate = Plate();
+  const float share = &plate == root_.Get() ? 1 : plate.width() * plate.node().localScale().x / root_->width();
+  const float width = (most.x - least.x) * share;
   return Rect{(least.x + most.x - width) / 2, (least.y + most.y - height) / 2, width, height};
 }
 
@@ -149,15 +179,16 @@ const Box& QueltTagFacing::Plate() const {
   return widest ? *widest : *root_;
 }
 
+float QueltTagFacing::Rise() const { return Apart * std::min(step_, height_); }
+
 void QueltTagFacing::Lift(float delta) {
   shift_ += std::clamp(wanted_ - shift_, -6 * delta, 6 * delta);
-  const Vector2 pivot{0.5f - aside_.x / std::max(root_->width(), 1.0f), 0.5f - (shift_ * step_ + aside_.y) / height_};
+  const Vector2 pivot{0.5f - aside_.x / std::max(root_->width(), 1.0f), 0.5f - (shift_ * Rise() + aside_.y) / height_};
   if (pivot != root_->pivot()) root_->SetPivot(pivot);
 }
 
 // Out from under cards, bars and the edge of the screen, but never so far that it would seem to be somebody else's.
 void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
-  using Quelt::UI::ClearOfCards;
   constexpr double Every = 0.15;  // seconds
   constexpr float Glide = 14, Still = 0.05f;
   const double now = Clock::RealTime();
@@ -186,21 +217,23 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
   aside_ = left.Length() < Still ? wantedAside_ : aside_ + left * std::min(Glide * delta, 1.0f);
 }
 
-// What stands right before a label hides it only together with whom it belongs to.
+// A name goes with whom it belongs to, and is never cut. What hides them must be wider than a post.
 bool QueltTagFacing::LookForWalls(const Node& eye) {
-  constexpr double Every = 0.4;                  // seconds
-  constexpr float Farthest = 20, Below = 0.35f;  // metres
+  constexpr double Every = 0.4, Soon = 0.1;                     // seconds
+  constexpr float Farthest = 20, Below = 0.35f, Aside = 0.25f;  // metres
   const double now = Clock::RealTime();
   if (now < nextSight_) return false;
-  nextSight_ = now + Every;
-  const Vector3 from = eye.position(), way = node().position() - Up * Below - from;
+  const float side = Aside * std::array{0, -1, 1}[static_cast<size_t>(hidden_ % 3)];
+  const Vector3 from = eye.position(), way = node().position() - Up * Below + eye.rotation() * Right * side - from;
   const bool seen =
       distance_ < Farthest && !Physics::Nearest(
                                   {from, way}, way.Length() - Below, {Physics::Filter::Usual, Physics::Filter::Pass},
                                   [](const Collider& one) {
                                     return !one.node().Above<PlayerNetworkSetup>() && !one.node().Get<LetsNamesPast>();
                                   });
-  over_->SetEnabled(seen);
+  hidden_ = seen ? 0 : hidden_ + 1;
+  nextSight_ = now + (seen || hidden_ >= 2 * Hidden ? Every : Soon);
+  if (DeviceManager::IsHeadset()) over_->SetEnabled(seen);
   return true;
 }
 
@@ -212,12 +245,22 @@ void QueltTagFacing::KeepClear(const Rect& prompt) {
   if (!all->empty()) prompts->push_back(prompt);
 }
 
+void QueltTagFacing::Replace(Vector3 named) {
+  if (!all->empty()) replaced->push_back(named);
+}
+
+bool QueltTagFacing::IsSilent() const {
+  if (DeviceManager::IsHeadset()) return false;
+  constexpr float Same = 0.3f;  // metres along the ground
+  return crowded_ || far_ || hidden_ >= Hidden || (step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) {
+                                                     return FlatDistance(one, node().position()) < Same;
+                                                   }));
+}
+
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   constexpr float Fade = 0.2f;  // seconds
-  const float width = screen_.width * (DeviceManager::IsMobile() ? 1 : Middle);
-  const Rect name{screen_.center().x - width / 2, screen_.y, width, screen_.height};
-  const bool inTheWay = crowded_ || LiesOverFace(eye, name) || LiesBehindPrompt(name) || !hasRoom_ ||
-                        (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(name));
+  const bool inTheWay = IsSilent() || LiesOverFace(eye, screen_) || LiesBehindPrompt(screen_) || !hasRoom_ ||
+                        (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(screen_));
   clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
 }
 

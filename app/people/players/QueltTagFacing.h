@@ -8,12 +8,13 @@
 
 class Camera;
 
-// Keeps a small label in the world readable: turned to whoever looks, no larger from near, lifted where it would hide
-// behind a nearer one, and aside where a bar of the screen would cover it. No lamp before it hides it, but walls do. It
-// is gone from very near, before the face of who speaks, before what one reads, and where there is no room for it.
+// Keeps a small label in the world readable: turned to whoever looks, with letters of one size, lifted where it would
+// hide behind a nearer one, and aside where a bar of the screen would cover it. Nothing cuts it: it is gone as a whole
+// behind walls, from very near, before the face of who speaks, before what one reads, and where there is no room for
+// it. From afar, it names whom one points at.
 class QueltTagFacing final : public Component {
  public:
-  static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres
+  static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres; the last one in headsets
   static constexpr int MostLifts = 3;
   float goneWithin = GoneWithin, fadeFrom = FadeFrom;
   // A step is how far one lift raises it, in the label's units; 0: it is never lifted.
@@ -22,6 +23,8 @@ class QueltTagFacing final : public Component {
   static void KeepClear(Vector3 face);
   // Called in each frame by a prompt, for its area in pixels: half a name behind it can't be read.
   static void KeepClear(const Rect& prompt);
+  // Called in each frame for whom a prompt is about: while it shows, their name doesn't.
+  static void Replace(Vector3 named);
 
   bool HiddenForMe() const { return hiddenForMe_; }
   void SetHiddenForMe(bool hidden) { hiddenForMe_ = hidden; }
@@ -31,7 +34,11 @@ class QueltTagFacing final : public Component {
 
  private:
   struct Driver;
-  bool Face(const Node& eye);                         // whether it is seen
+  bool Face(const Camera& eye);           // whether it is seen
+  float Growth(const Camera& eye) const;  // of its own size
+  bool IsPointedAt(const Camera& eye) const;
+  bool IsSilent() const;                              // it isn't shown at all, and no other one has to keep clear of it
+  float Rise() const;                                 // one lift, in its units
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
   const Box& Plate() const;                           // what is drawn of it
   void Lift(float delta);
@@ -45,13 +52,15 @@ class QueltTagFacing final : public Component {
   Ref<Box> root_;
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
-  float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
+  float height_ = 1, letters_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
   Ref<OverWorld> over_;
   Vector2 aside_, wantedAside_;  // in its units
   double nextLook_ = 0, nextSight_ = 0;
-  float clear_ = 1;  // 0: gone, as it would lie behind a bar or over a face
+  float clear_ = 0;  // 0: gone, as it would lie behind a bar or over a face
   bool hasRoom_ = true;
   bool hiddenForMe_ = false;
   bool crowded_ = false;  // there is no room for it beside nearer ones
+  bool far_ = false;
+  int hidden_ = 3;  // so many looks have met a wall before whom it belongs to
   Rect screen_, saying_;
 };

@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/Presence.h"
@@ -287,6 +288,7 @@ void QueltInteractable::OnLateFrame() {
   Show(now.focused == this && !now.blocked && !now.elsewhere);
   if (state_->showing) {
     state_->prompt->Follow(Anchor(), height);
+    QueltTagFacing::Replace(Target().position());
     state_->prompt->SetBrief(about == About::Seat && !IsPointedAt() && !IsBefore());
   }
   bool byClick = state_->wanted && ByClick();

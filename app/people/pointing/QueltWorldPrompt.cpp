@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -24,15 +25,14 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84, BriefHeight = 60;
-constexpr Padding Around{18, 26, 12, 12}, AroundOnPhones{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
+constexpr Padding AroundWords{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
+constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
 constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
 constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 12;             // in halves of its height: two people may be speaking below it
-
-const Padding& AroundWords() { return QueltPhoneSize::IsPhone() ? AroundOnPhones : Around; }
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -61,7 +61,7 @@ void QueltWorldPrompt::Build() {
   group_ = node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   node().Add<QueltPaper>();  // it hangs in the house, as names do
   Image& pill = Factory::Panel(node(), "Pill", ColorRole::SurfaceRaised, 500);
-  Factory::Row(pill.node(), 14, AroundWords()).SetExpand(false, false);
+  Factory::Row(pill.node(), 14, AroundWords).SetExpand(false, false);
   Factory::Size(pill, -1, PillHeight);  // its round ends would like more
   ContentFitter& fitter = pill.node().Need<ContentFitter>();
   fitter.SetWidth(ContentFitter::Preferred);
@@ -83,8 +83,8 @@ void QueltWorldPrompt::Build() {
     label.SetSize(size).SetWrap(false);
     return label;
   };
-  label_ = text("Label", TextRole::BodyStrong, 30);
-  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() ? 27 : 20);  // phones have small screens
+  label_ = text("Label", TextRole::BodyStrong, Letters);
+  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() ? 27 : 22);  // phones have small screens
   hint_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   QueltOnTop::Apply(&node());
 }
@@ -101,7 +101,7 @@ void QueltWorldPrompt::SetBrief(bool brief) {
   if (pill.Child("Words")->active() != brief) return;
   pill.Child("Words")->SetActive(!brief);
   const bool small = brief && !DeviceManager::IsMobile();  // fingers need all of it
-  pill.Get<RowLayout>()->SetPadding(small ? Padding{2, 2, 2, 2} : brief ? AroundIcon : AroundWords());
+  pill.Get<RowLayout>()->SetPadding(small ? Padding{2, 2, 2, 2} : brief ? AroundIcon : AroundWords);
   const float height = small ? BriefHeight : PillHeight, width = brief ? height : -1;
   pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width).SetMinHeight(height).SetPreferredHeight(height);
   const auto paint = [](Node& part, ColorRole role, float opacity) {
@@ -125,17 +125,17 @@ void QueltWorldPrompt::SetShown(bool shown) {
 }
 
 namespace {
-constexpr float OnPhones = 1.5f, OnTablets = 1.2f;  // for fingers, and phones are small
-
-// As large on the screen from everywhere. Right before one's eyes it doesn't shrink to nothing.
-float GrowthAt(float distance) {
+// As large on the screen from everywhere. Right before somebody's eyes in a headset it doesn't shrink to nothing.
+float UnitAt(float distance) {
   constexpr float Least = 0.25f;
-  const float grown = std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
-  return grown * (QueltPhoneSize::IsPhone() ? OnPhones : DeviceManager::IsMobile() ? OnTablets : 1);
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset())
+    return QueltWorldPrompt::MetresPerUnit * std::max(Least, distance / QueltWorldPrompt::ReadingDistance);
+  return LettersInRoom::LargestAt(*eye, eye->node().position() + eye->node().forward() * distance) / Letters;
 }
 }  // namespace
 
-float QueltWorldPrompt::WidthAt(float distance) { return Card.x * MetresPerUnit * GrowthAt(distance); }
+float QueltWorldPrompt::WidthAt(float distance) { return Card.x * UnitAt(distance); }
 
 void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
   if (held) {
@@ -174,7 +174,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
   // On a flat screen, what stands at its side isn't smaller than in the middle, though further away.
   const float distance = headset ? away.Length() : Dot(away, eye.forward());
-  const float unit = MetresPerUnit * GrowthAt(distance);
+  const float unit = UnitAt(distance);
   node().SetLocalScale(One * unit);
   if (headset) return;
   // Prompts are larger from afar and on phones. They grow upwards alone, so that they cover no words on their thing.

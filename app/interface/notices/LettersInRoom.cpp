@@ -1,0 +1,54 @@
+#include "app/interface/notices/LettersInRoom.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "engine/input/Mouse.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Node.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+struct Letters {
+  float least, most;  // of the picture's height
+};
+
+Letters OnThisScreen() {
+  constexpr Letters Usual{13.0f / 900, 18.0f / 900};
+  constexpr float Near = 1.12f;
+  if (!QueltPhoneSize::IsPhone()) return Usual;
+  return {QueltPhoneSize::LeastLetters, QueltPhoneSize::LeastLetters * Near};
+}
+
+float DepthOf(const Camera& eye, Vector3 place) {
+  constexpr float Least = 0.05f;  // metres
+  return std::max(Dot(place - eye.node().position(), eye.node().forward()), Least);
+}
+
+float MetresFor(float share, const Camera& eye, float depth) {
+  return share * 2 * (eye.flat ? eye.size : depth * std::tan(eye.fieldOfView * ToRadians / 2));
+}
+
+}  // namespace
+
+float LettersInRoom::HeightAt(const Camera& eye, Vector3 place) {
+  constexpr float Near = 3, Far = 8;  // metres
+  const float depth = DepthOf(eye, place);
+  const Letters letters = OnThisScreen();
+  const float share = std::lerp(letters.most, letters.least, Clamp01((depth - Near) / (Far - Near)));
+  return MetresFor(share, eye, depth);
+}
+
+float LettersInRoom::LargestAt(const Camera& eye, Vector3 place) {
+  return MetresFor(OnThisScreen().most, eye, DepthOf(eye, place));
+}
+
+bool LettersInRoom::ArePointedAt(const Camera& eye, const Rect& area) {
+  return area.Contains(DeviceManager::IsMobile() ? eye.Area().center() : Mouse::Pointer());
+}
+
+}  // namespace Quelt::UI
