@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -42,6 +43,7 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   plate.pointerTarget = false;
   label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::TextSecondary);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
+  words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
   words.SetSize(Letters);
   label.thing_ = thing;
   label.plate_ = plate;
@@ -52,6 +54,17 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
 
 void SpotLabel::OnEnable() { all->push_back(this); }
 void SpotLabel::OnDisable() { std::erase(*all, this); }
+
+// What it steps aside for: heads, names, prompts, and the plates of nearer spots.
+const std::vector<Rect>& SpotLabel::Taken(const Camera& eye) const {
+  static std::vector<Rect> taken;  // its room serves the next look
+  taken = HeadsInView::Now(eye);
+  QueltTagFacing::AddTaken(eye, taken);
+  for (const SpotLabel* other : *all) {
+    if (other->away_ < away_ && other->seen_ && other->plate_->node().active()) taken.push_back(*other->seen_);
+  }
+  return taken;
+}
 
 // Of plates that lie over each other, only the nearest can be read.
 bool SpotLabel::IsBehindAnother(const Camera& eye) {
@@ -76,8 +89,7 @@ void SpotLabel::OnLateFrame() {
   auto& clear = *node().Get<UI::ClearOfCards>();
   node().SetPosition(at_);
   if (eye && !DeviceManager::IsHeadset())
-    clear.Keep(plate_->box(), *eye,
-               {.aside = 0.6f, .down = 2, .up = 2, .notOn = HeadsInView::Now(*eye), .orNone = true});
+    clear.Keep(plate_->box(), *eye, {.aside = 0.6f, .down = 2, .up = 2, .notOn = Taken(*eye), .orNone = true});
   const bool covered = eye && (IsBehindAnother(*eye) || !clear.HasRoom());
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);

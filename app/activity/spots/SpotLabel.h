@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -9,6 +10,7 @@ namespace Quelt::Creator {
 // The plate above a drop spot.
 class SpotLabel final : public Component {
  public:
+  static constexpr int Order = QueltWorldPrompt::Order + 1;
   static SpotLabel& Make(Node& parent, Node& thing);
   static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
@@ -18,6 +20,7 @@ class SpotLabel final : public Component {
   void OnLateFrame() override;
 
  private:
+  const std::vector<Rect>& Taken(const Camera& eye) const;
   bool IsBehindAnother(const Camera& eye);
   bool IsPointedAt(const Camera& eye) const;
 

@@ -5,14 +5,11 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/LetsNamesPast.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/AlongGround.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Label.h"
-#include "engine/physics/Collider.h"
-#include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -27,9 +24,10 @@ PerRun<std::vector<Rect>> prompts;      // these, too
 PerRun<std::vector<Vector3>> replaced;  // places whose prompt says enough
 PerRun<std::vector<Rect>> sayings;      // what nearer people say in place of their names, as shares of the picture
 
-constexpr float Apart = 1.15f;  // from one name to that below it, in heights of a name
-constexpr float Sway = 0.5f;    // metres that somebody at the limit may step to and fro
-constexpr int Hidden = 3;       // looks in a row at somebody who can't be seen
+// Between one name and that below it, in heights of a name, and how far a lift brings them apart.
+constexpr float Air = 0.12f, Apart = 1.15f;
+constexpr float Sway = 0.5f;  // metres that somebody at the limit may step to and fro
+constexpr int Hidden = 3;     // looks in a row at somebody who can't be seen
 
 }  // namespace
 
@@ -79,7 +77,8 @@ struct QueltTagFacing::Driver final : Component {
     const float bottom = band.y;
     int lifts = 0;
     const auto covers = [&](const QueltTagFacing* other) {
-      return !other->IsSilent() && Overlap(band, other->screen_);
+      const float air = Air * band.height;
+      return !other->IsSilent() && Overlap({band.x, band.y - air, band.width, band.height + 2 * air}, other->screen_);
     };
     while (lifts < most && std::ranges::any_of(nearer, covers)) {
       ++lifts;
@@ -101,8 +100,7 @@ QueltTagFacing* QueltTagFacing::On(Node* node, float step) {
   tag.root_ = tag.canvas_->node().Need<Box>();
   tag.height_ = std::max(tag.root_->height(), 1.0f);
   tag.fullSize_ = tag.root_->node().localScale();
-  tag.letters_ = tag.height_ / 2;  // of a sign without words
-  for (const Label* words : tag.root_->node().AllBelow<Label>()) tag.letters_ = words->format().size;
+  for (Label* words : tag.root_->node().AllBelow<Label>()) tag.words_ = *words;  // the last one is no sign
   tag.fade_ = tag.root_->node().Need<Group>();
   tag.fade_->SetBlocksHits(false);
   tag.fade_->SetInteractable(false);
@@ -140,7 +138,8 @@ bool QueltTagFacing::Face(const Camera& eye) {
 float QueltTagFacing::Growth(const Camera& eye) const {
   if (DeviceManager::IsHeadset()) return std::min(distance_ / FullSizeFrom, 1.0f);
   const Node* parent = root_->node().parent();
-  const float letters = letters_ * fullSize_.y * (parent ? parent->worldScale().y : 1);
+  const float size = words_ ? words_->format().size : height_ / 2;
+  const float letters = size * fullSize_.y * (parent ? parent->worldScale().y : 1);
   return LettersInRoom::HeightAt(eye, node().position()) / std::max(letters, 0.001f);
 }
 
@@ -224,13 +223,8 @@ bool QueltTagFacing::LookForWalls(const Node& eye) {
   const double now = Clock::RealTime();
   if (now < nextSight_) return false;
   const float side = Aside * std::array{0, -1, 1}[static_cast<size_t>(hidden_ % 3)];
-  const Vector3 from = eye.position(), way = node().position() - Up * Below + eye.rotation() * Right * side - from;
-  const bool seen =
-      distance_ < Farthest && !Physics::Nearest(
-                                  {from, way}, way.Length() - Below, {Physics::Filter::Usual, Physics::Filter::Pass},
-                                  [](const Collider& one) {
-                                    return !one.node().Above<PlayerNetworkSetup>() && !one.node().Get<LetsNamesPast>();
-                                  });
+  const Vector3 head = node().position() - Up * Below + eye.rotation() * Right * side;
+  const bool seen = distance_ < Farthest && LetsNamesPast::Between(eye.position(), head, Below);
   hidden_ = seen ? 0 : hidden_ + 1;
   nextSight_ = now + (seen || hidden_ >= 2 * Hidden ? Every : Soon);
   if (DeviceManager::IsHeadset()) over_->SetEnabled(seen);
@@ -243,6 +237,18 @@ void QueltTagFacing::KeepClear(Vector3 face) {
 
 void QueltTagFacing::KeepClear(const Rect& prompt) {
   if (!all->empty()) prompts->push_back(prompt);
+}
+
+void QueltTagFacing::AddTaken(const Camera& eye, std::vector<Rect>& areas) {
+  const Rect picture = eye.Area();
+  const auto add = [&](const Rect& area) {
+    areas.push_back({(area.x - picture.x) / picture.width, (area.y - picture.y) / picture.height,
+                     area.width / picture.width, area.height / picture.height});
+  };
+  for (const Rect& prompt : *prompts) add(prompt);
+  for (const QueltTagFacing* tag : *all) {
+    if (tag->canvas_ && tag->canvas_->enabled() && tag->clear_ > 0 && !tag->IsSilent()) add(tag->screen_);
+  }
 }
 
 void QueltTagFacing::Replace(Vector3 named) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <vector>
 
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -7,6 +8,7 @@
 #include "engine/interface/graphics/OverWorld.h"
 
 class Camera;
+class Label;
 
 // Keeps a small label in the world readable: turned to whoever looks, with letters of one size, lifted where it would
 // hide behind a nearer one, and aside where a bar of the screen would cover it. Nothing cuts it: it is gone as a whole
@@ -23,6 +25,8 @@ class QueltTagFacing final : public Component {
   static void KeepClear(Vector3 face);
   // Called in each frame by a prompt, for its area in pixels: half a name behind it can't be read.
   static void KeepClear(const Rect& prompt);
+  // Where names and prompts are in the picture now, as shares of it: other signs step aside for them.
+  static void AddTaken(const Camera& eye, std::vector<Rect>& areas);
   // Called in each frame for whom a prompt is about: while it shows, their name doesn't.
   static void Replace(Vector3 named);
 
@@ -50,9 +54,10 @@ class QueltTagFacing final : public Component {
 
   Ref<Canvas> canvas_;
   Ref<Box> root_;
+  Ref<Label> words_;
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
-  float height_ = 1, letters_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
+  float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
   Ref<OverWorld> over_;
   Vector2 aside_, wantedAside_;  // in its units
   double nextLook_ = 0, nextSight_ = 0;

@@ -1,9 +1,12 @@
 #pragma once
 #include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/players/LetsNamesPast.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -14,10 +17,10 @@ class CreatorBillboard final : public Component {
   // room, and is smaller only where these would say nothing any more.
   float letters = 0;
   float fullFrom = 0;       // metres, in headsets: nearer than that it shrinks
-  bool outOfFilms = false;  // a canvas that only players need
+  bool outOfFilms = false;  // a canvas that only players need: no post cuts it, and behind a wall it is gone
   void OnLateFrame() override {
-    if (outOfFilms) node().Get<Canvas>()->SetEnabled(!Quiet::Now());
     Camera* camera = Camera::Main();
+    if (outOfFilms) node().Get<Canvas>()->SetEnabled(!Quiet::Now() && (!camera || IsInSight(*camera)));
     if (!camera) return;
     const Vector3 away = node().position() - camera->node().position();
     const float distance = away.Length();
@@ -32,6 +35,20 @@ class CreatorBillboard final : public Component {
   }
 
  private:
+  bool IsInSight(const Camera& eye) {
+    constexpr double Every = 0.3;                  // seconds
+    constexpr float Aside = 0.25f, Before = 0.1f;  // metres: what is wider than a post hides it
+    if (DeviceManager::IsHeadset()) return true;
+    if (const double now = Clock::RealTime(); now >= nextLook_) {
+      nextLook_ = now + Every;
+      const Vector3 aside = eye.node().rotation() * Right * Aside;
+      inSight_ = std::ranges::any_of(std::array{Vector3(), aside, -aside}, [&](Vector3 by) {
+        return LetsNamesPast::Between(eye.node().position(), node().position() + by, Before);
+      });
+      OverWorld::Set(node(), inSight_);
+    }
+    return inSight_;
+  }
   void KeepLetters(const Camera& eye, Vector3 away) {
     using UI::LettersInRoom;
     const float nearer = std::min(LettersInRoom::Farthest / away.Length(), 1.0f);
@@ -39,6 +56,9 @@ class CreatorBillboard final : public Component {
     const float size = LettersInRoom::HeightAt(eye, eye.node().position() + away * nearer) / (letters * around);
     if (std::abs(size - node().localScale().y) > 1e-4f * size) node().SetLocalScale(One * size);
   }
+
+  double nextLook_ = 0;
+  bool inSight_ = true;
 };
 
 }  // namespace Quelt::Creator

@@ -13,6 +13,7 @@
 #include "app/room/map/MapBlip.h"
 #include "app/room/map/QueltMiniMap.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
@@ -191,6 +192,48 @@ TEST_F(RoomScreenTest, NoNameLooksOutBehindAPrompt) {
     stage.Run(1);
     EXPECT_EQ(name.Get<Group>()->alpha(), shown ? 0 : 1);
   }
+}
+
+TEST_F(RoomScreenTest, NamesHaveOneSizeAndAreWholeOrGone) {
+  Open();
+  const Ray way = Camera::Main()->Through(Screen::Size() * 0.6f);
+  Node &name = AddName(), &wall = stage.Add("Wall");
+  Collider& solid = wall.Add<Collider>();
+  const auto isSeen = [&](float away, float wallWidth = 0) {
+    name.SetPosition(way.At(away));
+    wall.SetLocalPose(way.At(away - 1), Camera::Main()->node().rotation(), One);
+    solid.SetBox({}, {wallWidth, 8, 0.05f});
+    solid.SetEnabled(wallWidth > 0);
+    stage.Run(1.5);
+    return name.Get<Group>()->alpha() == 1;
+  };
+  for (const float away : {2.5f, 5.0f, 8.5f}) {
+    EXPECT_TRUE(isSeen(away)) << away;
+    const Vector3 place = name.position(), above = place + name.rotation() * Up * (14 * name.worldScale().y);
+    const float letters = Camera::Main()->ToScreen(above).y - Camera::Main()->ToScreen(place).y;
+    EXPECT_GE(letters / Screen::Size().y * 900, 12.9f) << away;
+    EXPECT_LE(letters / Screen::Size().y * 900, 18.1f) << away;
+  }
+  EXPECT_TRUE(isSeen(6, 0.1f)) << "a post";
+  EXPECT_FALSE(isSeen(6, 3)) << "a wall";
+  stage.MoveMouse({5, 5});
+  EXPECT_FALSE(isSeen(14));
+  stage.MoveMouse(Screen::Size() * 0.6f - Vector2{0, 20});
+  EXPECT_TRUE(isSeen(14)) << "one points at them";
+}
+
+TEST_F(RoomScreenTest, APromptTakesThePlaceOfTheNameOfWhomItIsAbout) {
+  Open();
+  Node &name = AddName(), &other = AddName();
+  const Ray way = Camera::Main()->Through(Screen::Size() / 2);
+  name.SetPosition(way.At(4));
+  other.SetPosition(way.At(4) + Camera::Main()->node().rotation() * Right * 1.5f);
+  for (int frame = 0; frame < 60; ++frame) {
+    QueltTagFacing::Replace(name.position() - Up);
+    stage.Frame();
+  }
+  EXPECT_EQ(name.Get<Group>()->alpha(), 0);
+  EXPECT_EQ(other.Get<Group>()->alpha(), 1);
 }
 
 TEST_F(RoomScreenTest, OnPhonesWhoLooksAroundFromAPromptDoesntUseIt) {
