@@ -32,6 +32,7 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/nodes/ElementText.h"
+#include "base/Rects.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
@@ -538,7 +539,7 @@ TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
 }
 
 // From the side, one shelf stands behind the other.
-TEST_F(ItemsRoomTest, OfPlatesThatLieOverEachOtherOneReadsTheNearest) {
+TEST_F(ItemsRoomTest, ThePlatesOfShelvesNeverLieOverEachOther) {
   Open();
   const auto shelf = [&](const char* id, const std::string& name, float away) {
     PutBeforeEyes(RuntimeMadeObject::WithId(id)->node(), {0, 1, away}, 0.3f);
@@ -549,12 +550,19 @@ TEST_F(ItemsRoomTest, OfPlatesThatLieOverEachOtherOneReadsTheNearest) {
   const auto read = [&] {
     stage.Run(0.5);
     std::set<std::string> names;
+    std::vector<Rect> plates;
     for (const SpotLabel* plate : Scenes::Active().top().AllBelow<SpotLabel>()) {
-      if (const ::Label* words = plate->node().Below<::Label>(false)) names.insert(words->text().substr(0, 3));
+      const ::Label* words = plate->node().Below<::Label>(false);
+      if (!words) continue;
+      names.insert(words->text().substr(0, 3));
+      const Rect area = *Quelt::UI::ClearOfCards::AreaOf(plate->node().Child("Plate")->Need<Box>(), *Camera::Main());
+      EXPECT_TRUE(std::ranges::none_of(plates, [&](const Rect& other) { return Overlap(area, other); }))
+          << words->text();
+      plates.push_back(area);
     }
     return names;
   };
-  EXPECT_EQ(read(), std::set<std::string>{"Nea"});
+  EXPECT_TRUE(read().contains("Nea")) << "what stands behind it gives way";
   QueltDropSpot::Find("12")->node().SetPosition({2, 1, 2});
   EXPECT_EQ(read(), (std::set<std::string>{"Far", "Nea"}));
 }
