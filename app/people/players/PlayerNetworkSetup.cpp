@@ -104,7 +104,14 @@ void PlayerNetworkSetup::StepAside() {
       return other && !(other == this) && Distance(other->node().position(), node().position()) < TooNear;
     });
   };
-  if (!mover || !taken()) return;
+  if (!mover) return;
+  if (!mover->onGround()) {  // who has just come still falls: what counts is where they land
+    constexpr float Fall = 2;
+    const Vector3 above = node().position();
+    mover->Move(-Up * Fall);
+    if (!mover->onGround() || !taken()) node().SetPosition(above);
+  }
+  if (!taken()) return;
   const Vector3 place = node().position();
   const int first = owner_ ? owner_->actor : 0;
   for (int i = 0; i < Ways * Rings; ++i) {
