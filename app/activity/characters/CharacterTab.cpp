@@ -242,8 +242,7 @@ void CharacterTab::AddIdle(Node& page) {
 
 void CharacterTab::AddWander(Node& page) {
   const std::vector<const QueltPoint*> points = Points();
-  if (points.empty())
-    return (void)CreatorLinks::ToTool(page, "characters.tab.wander.noPoints", "points", "paths.panel.title");
+  if (points.empty()) return (void)CreatorLinks::ToTool(page, "characters.tab.wander.noPoints", "points");
   CreatorUI::Hint(page, "characters.tab.wander");
   Box& grid = CreatorUI::Grid(page, "Points", {120, 32}, 6);
   const std::vector<std::string>& strolls = feature()->Idle()->wander.points;

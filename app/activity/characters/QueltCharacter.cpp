@@ -60,14 +60,8 @@ void StaySeen(const QueltCharacter& one) {
 // ---- those in this space
 
 std::vector<QueltCharacter*> QueltCharacter::Present() {
-  const std::vector<RuntimeMadeObject*>& elements = QueltRecords::All(CharacterPlacement::Block);
-  std::vector<QueltCharacter*> all;
-  all.reserve(elements.size());
-  for (const RuntimeMadeObject* element : elements) {
-    const auto found = std::ranges::find(element->features, CharacterPlacement::Block, &ElementFeatureBase::kind);
-    auto* one = found == element->features.end() ? nullptr : static_cast<QueltCharacter*>(*found);
-    if (one && one->ActiveAndEnabled()) all.push_back(one);
-  }
+  std::vector<QueltCharacter*> all = QueltRecords::All<QueltCharacter>(CharacterPlacement::Block);
+  std::erase_if(all, [](const QueltCharacter* one) { return !one || !one->ActiveAndEnabled(); });
   return all;
 }
 

@@ -122,7 +122,7 @@ void AddCategory(Node& card, const Shared& open) {
     open->clue.category = chosen;
     open->Save();
   });
-  if (!HasCategories()) CreatorLinks::ToTool(card, "kit.clue.category.none.hint", "kit", "kit.settings.title");
+  if (!HasCategories()) CreatorLinks::ToTool(card, "kit.clue.category.none.hint", "kit");
 }
 
 void AddPicture(Node& card, const Shared& open) {
@@ -210,7 +210,7 @@ void ClueEditor::Build(Node& page, const Edit& edit) {
   });
   gives.node().parent()->name = "AddsClue";
   if (!edit.now) return;
-  if (!HasTools()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit", "kit.settings.title");
+  if (!HasTools()) CreatorLinks::ToTool(page, "kit.clue.noKit", "kit");
   const auto open = std::make_shared<OpenClue>(OpenClue{*edit.now, edit});
   Box& card = CreatorUI::Card(page, "Clue", ColorRole::SurfaceRaised, 12, 14, 8);
   // Both links lead to the settings of the kit: what one makes there shows here.

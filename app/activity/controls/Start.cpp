@@ -4,7 +4,7 @@
 #include "app/activity/controls/ControlTab.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "engine/scene/Program.h"
 
@@ -25,7 +25,8 @@ void BuildControlsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
   }
   if (controls.empty()) {
     return (void)CreatorLinks::Row(section, "players.can.controls.none", "players.can.controls.new",
-                                   Action<>([] { RolePicker::Ask(QueltControl::Kind, "objects.use.pick"); }), "add");
+                                   Action<>([] { ObjectRolePicker::Ask(QueltControl::Kind, "objects.use.pick"); }),
+                                   "add");
   }
   CreatorUI::Hint(section, "players.can.controls.hint");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(controls)),

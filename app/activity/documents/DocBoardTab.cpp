@@ -2,7 +2,7 @@
 
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/screens/ScreenFace.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -63,10 +63,10 @@ void DocBoardTab::Register() {
 }
 
 void DocBoardTab::PutUp(const std::string& document) {
-  RolePicker::Ask("document", "docs.board.pick", Action<RuntimeMadeObject&>([document](RuntimeMadeObject& made) {
-                    if (auto* board = made.node().Get<QueltDocBoard>())
-                      QueltRecords::Change(*board, [&](DocBoardBlock& block) { block.doc = document; });
-                  }));
+  ObjectRolePicker::Ask("document", "docs.board.pick", Action<RuntimeMadeObject&>([document](RuntimeMadeObject& made) {
+                          if (auto* board = made.node().Get<QueltDocBoard>())
+                            QueltRecords::Change(*board, [&](DocBoardBlock& block) { block.doc = document; });
+                        }));
 }
 
 // ---- what there is to show

@@ -3,7 +3,7 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/zones/QueltZonesPanel.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
@@ -63,11 +63,11 @@ void ListGates(std::vector<CreatorPanel::Entry>& entries) {
 
 // The maker points at an object: it becomes an item, and that opens the door.
 void NewKey(const Ref<QueltGate>& gate) {
-  RolePicker::Ask(QueltItem::Kind, "gates.key.pick", Action<RuntimeMadeObject&>([gate](RuntimeMadeObject& made) {
-                    const auto* item = made.node().Get<QueltItem>();
-                    if (!gate || !item) return;
-                    QueltRecords::Change(*gate, [&](GateBlock& block) { block.key = item->block().type; });
-                  }));
+  ObjectRolePicker::Ask(QueltItem::Kind, "gates.key.pick", Action<RuntimeMadeObject&>([gate](RuntimeMadeObject& made) {
+                          const auto* item = made.node().Get<QueltItem>();
+                          if (!gate || !item) return;
+                          QueltRecords::Change(*gate, [&](GateBlock& block) { block.key = item->block().type; });
+                        }));
 }
 
 // Doors aren't drawn: an object of the space becomes one.
@@ -86,7 +86,7 @@ void AddGateButtons(Node& card) {
       row->node().Get<RowLayout>()->SetExpand(true, false);
     }
     if (i == 0) {
-      button(*row, GateBlock::Door, Action<>([] { RolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
+      button(*row, GateBlock::Door, Action<>([] { ObjectRolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
       continue;
     }
     const char* kind = GateBlock::Drawn[i - 1];

@@ -44,7 +44,7 @@ void BuildGatesOfRole(Node& section, QueltPlayerSetupPanel& panel) {
     if (!gate->Id().empty()) gates.push_back({gate->Id(), gate->Name()});
   }
   if (gates.empty()) {
-    CreatorLinks::ToTool(section, "players.can.gates.none", "zones", "zones.panel.title");
+    CreatorLinks::ToTool(section, "players.can.gates.none", "zones");
     return;
   }
   CreatorUI::Hint(section, "players.can.gates.hint");

@@ -2,7 +2,7 @@
 
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -22,19 +22,19 @@ constexpr size_t LongestTitle = 60;
 
 // The maker points at an object, which becomes an item to find, or a spot where items have to go.
 void FindObject(const Ref<QueltHunt>& hunt) {
-  RolePicker::Ask(QueltItem::Kind, "items.hunt.find.pick", Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
-                    if (!hunt) return;
-                    QueltRecords::Change(*hunt,
-                                         [&](HuntBlock& block) { block.find.push_back({.placed = made.objectApiID}); });
-                  }));
+  ObjectRolePicker::Ask(
+      QueltItem::Kind, "items.hunt.find.pick", Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
+        if (!hunt) return;
+        QueltRecords::Change(*hunt, [&](HuntBlock& block) { block.find.push_back({.placed = made.objectApiID}); });
+      }));
 }
 
 void NewSpot(const Ref<QueltHunt>& hunt) {
-  RolePicker::Ask(QueltDropSpot::Kind, "items.hunt.spot.pick",
-                  Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
-                    if (!hunt) return;
-                    QueltRecords::Change(*hunt, [&](HuntBlock& block) { block.spot = made.objectApiID; });
-                  }));
+  ObjectRolePicker::Ask(QueltDropSpot::Kind, "items.hunt.spot.pick",
+                        Action<RuntimeMadeObject&>([hunt](RuntimeMadeObject& made) {
+                          if (!hunt) return;
+                          QueltRecords::Change(*hunt, [&](HuntBlock& block) { block.spot = made.objectApiID; });
+                        }));
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/cards/QueltCardFeel.h"
-#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
@@ -335,8 +334,7 @@ void ReadyScriptsWindow::Go(std::string where) {
   if (where.starts_with(InLibrary)) return QueltLibrary::Open(std::string_view(where).substr(InLibrary.size()));
   if (CommandsManager::Instance) CommandsManager::Instance->Close();
   if (where != "catalogue") return QueltEditRail::GoTo(where);
-  QueltEditRail::GoTo({});
-  if (EditMode::IsOn()) UI::QueltModelBrowser::Open();
+  if (QueltEditRail::StartEditing()) UI::QueltModelBrowser::Open();
 }
 
 }  // namespace Quelt::Creator

@@ -43,8 +43,7 @@ void BuildItemsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
   for (const ItemDef& def : QueltItems::Here()) add(def.id, def.Name());
   for (const QueltItem* item : QueltItem::Present()) add(item->block().type, item->Name());
   for (const std::string& type : panel.Role()->does.items) add(type, QueltItems::NameOf(type));
-  if (kinds.empty())
-    return (void)CreatorLinks::ToTool(section, "players.does.items.none", "items", "items.library.title");
+  if (kinds.empty()) return (void)CreatorLinks::ToTool(section, "players.does.items.none", "items");
   CreatorUI::Hint(section, "players.does.items.hint");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(kinds)),
                   [](RoleDef& role) -> std::vector<std::string>& { return role.does.items; });

@@ -320,7 +320,7 @@ static void BuildRoleRow(Node& section, QueltPlayerSetupPanel& panel) {
     return (void)CreatorLinks::Row(section, "docs.role.kbs.none", "docs.panel.library",
                                    Action<>([] { QueltLibrary::Open(DocDef::Kind); }));
   }
-  CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents", "docs.panel.title");
+  CreatorLinks::ToTool(section, "docs.role.kbs.hint", "documents");
   RoleRows::Chips(section, panel, RoleRows::Sorted(std::move(bases)),
                   [](RoleDef& role) -> std::vector<std::string>& { return role.can.docs; });
 }

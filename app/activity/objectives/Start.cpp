@@ -58,7 +58,7 @@ void BuildListOfRole(Node& section, QueltPlayerSetupPanel& panel) {
     if (!list->Id().empty()) lists.push_back({list->Id(), list->Name()});
   }
   if (lists.empty()) {
-    CreatorLinks::ToTool(section, "players.does.objectives.none", "objectives", "objectives.panel.title");
+    CreatorLinks::ToTool(section, "players.does.objectives.none", "objectives");
     return;
   }
   CreatorUI::Hint(section, "players.does.objectives.hint");

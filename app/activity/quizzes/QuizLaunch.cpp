@@ -96,7 +96,7 @@ void QuizLaunch::BuildDetail() {
   if (whom_ == Everyone) return;
   const std::vector<RoleDef>& roles = QueltPlayers::Setup().roles;
   if (roles.empty()) {
-    CreatorLinks::ToTool(box, "quiz.launch.noRoles", "players", "players.setup.title");
+    CreatorLinks::ToTool(box, "quiz.launch.noRoles", "players");
     return;
   }
   options_.role = roles[0].id;

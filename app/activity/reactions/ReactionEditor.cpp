@@ -106,7 +106,7 @@ void ReactionEditor::DrawScores(Node& body, const QuizWord& word) {
   if (scores.size() > 1)
     CreatorUI::Hint(body, "quiz.reaction.scores.hint");
   else
-    CreatorLinks::ToTool(body, "quiz.reaction.scores.none", "scoring", "score.setup.title");
+    CreatorLinks::ToTool(body, "quiz.reaction.scores.none", "scoring");
 }
 
 void ReactionEditor::DrawEffect(Node& body, const std::string& score, float amount) {

@@ -343,7 +343,7 @@ void ScoreSetupPanel::BuildVisibility(Node& section) {
                                                                 Changed();
                                                               }});
   CreatorUI::Hint(section, "score.see." + std::string(Sees[static_cast<size_t>(now)]) + ".tip");
-  CreatorLinks::ToTool(section, "score.setup.see.roles", "players", "players.setup.title");
+  CreatorLinks::ToTool(section, "score.setup.see.roles", "players");
 }
 
 void ScoreSetupPanel::BuildLeaderboard(Node& section) {

@@ -245,7 +245,7 @@ void Panel::BuildWhere(Node& page) {
   CreatorUI::Button(CreatorUI::Row(page, "Add", 10, 42), "players.where.add", ButtonVariant::Secondary,
                     "add_location_alt", {this, [this] { AddArrival().Forget(); }}, ControlSize::Medium,
                     "players.where.add.tip");
-  CreatorLinks::ToTool(page, "players.where.hint", "points", "paths.panel.title");
+  CreatorLinks::ToTool(page, "players.where.hint", "points");
 }
 
 Task<> Panel::AddArrival() {

@@ -15,19 +15,19 @@ Box& CreatorLinks::Row(Node& parent, std::string_view hintKey, std::string_view 
   return column;
 }
 
-Box& CreatorLinks::ToTool(Node& parent, std::string_view hintKey, std::string toolId, std::string_view toolTitleKey) {
-  return Row(parent, hintKey, toolTitleKey, [id = std::move(toolId)] { QueltEditRail::OpenTool(id); });
+Box& CreatorLinks::ToTool(Node& parent, std::string_view hintKey, std::string toolId) {
+  const std::string name = QueltEditRail::NameKeyOf(toolId);
+  return Row(parent, hintKey, name, [id = std::move(toolId)] { QueltEditRail::OpenTool(id); });
 }
 
 QueltButton& CreatorLinks::Tool(Node& row, std::string toolId) {
-  const KeptTool tool = RoomTools::Find(QueltEditRail::Tools(), toolId);
+  const std::string name = QueltEditRail::NameKeyOf(toolId);
   const auto go = [row = Ref(row), id = std::move(toolId)] {
     const auto* dialog = row ? row->Above<CreatorModalGuard>() : nullptr;
     if (dialog && dialog->modal) dialog->modal->RaiseClosing();
     QueltEditRail::OpenTool(id);
   };
-  return CreatorUI::Button(row, tool ? tool->label : "", ButtonVariant::Secondary, "arrow_forward", Action<>(go),
-                           ControlSize::Small);
+  return CreatorUI::Button(row, name, ButtonVariant::Secondary, "arrow_forward", Action<>(go), ControlSize::Small);
 }
 
 Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {

@@ -8,7 +8,7 @@ class CreatorLinks {
  public:
   static Box& Row(Node& parent, std::string_view hintKey, std::string_view linkKey, const Action<>& go,
                   std::string_view icon = "arrow_forward");
-  static Box& ToTool(Node& parent, std::string_view hintKey, std::string toolId, std::string_view toolTitleKey);
+  static Box& ToTool(Node& parent, std::string_view hintKey, std::string toolId);
   // The same without a sentence, for a row that has nothing to choose from yet. The dialog that it stands in gives way.
   static QueltButton& Tool(Node& row, std::string toolId);
   static Box& ToFlow(Node& parent, std::string_view hintKey);

@@ -60,16 +60,25 @@ void QueltEditRail::Add(RoomTool tool) {
   RoomTools::Add(std::move(tool));
 }
 
+std::string QueltEditRail::NameKeyOf(std::string_view id) {
+  const KeptTool tool = RoomTools::Find(Tools(), id);
+  return tool ? tool->label : "";
+}
+
 void QueltEditRail::OpenTool(std::string_view id) {
   const KeptTool tool = RoomTools::Find(Tools(), id);
   if (tool && !tool->IsLit()) RoomTools::Press(tool);
 }
 
-void QueltEditRail::GoTo(std::string_view id) {
+bool QueltEditRail::StartEditing() {
   const KeptTool edit = RoomTools::Find(RoomTools::Of(RoomTool::Group::Rail), "Edit");
   if (!EditMode::IsOn() && edit && edit->IsShown()) RoomTools::Press(edit);
-  if (EditMode::IsOn()) return OpenTool(id);
-  UI::QueltToasts::ShowKey("creator.tools.notHere", UI::ToastKind::Info);
+  if (!EditMode::IsOn()) UI::QueltToasts::ShowKey("creator.tools.notHere", UI::ToastKind::Info);
+  return EditMode::IsOn();
+}
+
+void QueltEditRail::GoTo(std::string_view id) {
+  if (StartEditing()) OpenTool(id);
 }
 
 void QueltEditRail::CloseTool(std::string_view id) {

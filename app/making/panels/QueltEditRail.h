@@ -41,8 +41,10 @@ class QueltEditRail {
   static inline PerRun<Event<CreatorLauncher&>> LauncherBuilt;  // for buttons below its list
   static RoomTools::View Tools();
   static bool IsOne(const RoomTool& tool);
+  static std::string NameKeyOf(std::string_view id);
   static void OpenTool(std::string_view id);
-  static void GoTo(std::string_view id);  // also for somebody who isn't editing yet
+  static bool StartEditing();             // for who isn't editing yet; false, with a notice, where one can't
+  static void GoTo(std::string_view id);  // starts editing, and opens this tool
   static void CloseTool(std::string_view id);
   static void ToggleLauncher();
   static bool IsLauncherShown();

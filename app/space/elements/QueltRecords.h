@@ -101,7 +101,9 @@ class QueltRecords {
 
 template <class T>
 std::vector<T*> QueltRecords::All(std::string_view kind) {
+  const std::vector<RuntimeMadeObject*>& elements = All(kind);
   std::vector<T*> all;
-  for (RuntimeMadeObject* element : All(kind)) all.push_back(static_cast<T*>(Find(*element, kind)));
+  all.reserve(elements.size());
+  for (const RuntimeMadeObject* element : elements) all.push_back(static_cast<T*>(Find(*element, kind)));
   return all;
 }

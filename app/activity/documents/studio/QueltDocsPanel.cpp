@@ -3,7 +3,7 @@
 #include "app/activity/clues/QueltClues.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/activity/documents/RevealRules.h"
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
@@ -83,7 +83,7 @@ void QueltDocsPanel::Build(Node& card) {
   const auto button = [&](const char* key, const char* icon, const Action<>& press, const char* tip = "") {
     Factory::FillWidth(CreatorUI::Button(card, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip));
   };
-  button("docs.panel.show", "description", Action<>([] { RolePicker::Ask("document", "docs.board.pick"); }),
+  button("docs.panel.show", "description", Action<>([] { ObjectRolePicker::Ask("document", "docs.board.pick"); }),
          "docs.panel.show.tip");
   button("docs.panel.library", "open_in_new", {this, [this] {
                                                  Close();

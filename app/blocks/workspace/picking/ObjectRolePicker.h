@@ -8,8 +8,8 @@ namespace Quelt::Creator {
 // Lets a maker point at the thing in the space that becomes a door, a board, an item. Its page opens then, unless
 // `made` says what follows.
 //
-//   RolePicker::Ask(QueltGate::Kind, "gates.pick");
-class RolePicker {
+//   ObjectRolePicker::Ask(QueltGate::Kind, "gates.pick");
+class ObjectRolePicker {
  public:
   static void Ask(const std::string& role, std::string lineKey, const Action<RuntimeMadeObject&>& made = {});
 };

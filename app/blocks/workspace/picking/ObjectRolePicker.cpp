@@ -1,4 +1,4 @@
-#include "app/blocks/workspace/picking/RolePicker.h"
+#include "app/blocks/workspace/picking/ObjectRolePicker.h"
 
 #include "app/blocks/workspace/picking/ObjectPickerMode.h"
 #include "app/making/editing/state/EditTarget.h"
@@ -30,7 +30,7 @@ void Become(const std::string& role, RuntimeMadeObject& thing, const Action<Runt
 
 }  // namespace
 
-void RolePicker::Ask(const std::string& role, std::string lineKey, const Action<RuntimeMadeObject&>& made) {
+void ObjectRolePicker::Ask(const std::string& role, std::string lineKey, const Action<RuntimeMadeObject&>& made) {
   const ObjectRole* wanted = QueltObjectRoles::Find(role);
   if (!wanted) return;
   ObjectPickerMode::Question question{.lineKey = std::move(lineKey)};
