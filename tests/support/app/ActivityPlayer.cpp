@@ -212,7 +212,7 @@ void ActivityPlayer::Use(std::string_view name) {
     offeredFor = offered && offered->Target().IsBelow(thing) ? offeredFor + 1 : 0;
     return offeredFor > Stays;
   };
-  const bool isThere = Until(isOffered, 10);
+  const bool isThere = Until(isOffered);
   const QueltInteractable* offered = QueltInteractable::Focused();
   Check(isThere, std::string(name) + " isn't offered, but " + (offered ? offered->Target().name : "nothing"));
   stage.Press(Key::E);
