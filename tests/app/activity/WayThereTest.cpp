@@ -8,7 +8,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
-#include "tests/support/app/Blocks.h"
+#include "tests/support/app/EditedScript.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/app/WantedThing.h"
@@ -71,14 +71,7 @@ TEST(WayThere, AScriptThatNeedsARoleLeadsToTheRoles) {
   Visitor mila;
   Screen::Set({1920, 1080});
   ASSERT_TRUE(mila.EnterStudio());
-  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
-  UnifiedPageDocument page;
-  page.PageId = page.PageName = "Roles";
-  page.Roots = {Block("players_give_role", {{"role", ""}})};
-  PageManager::Instance->Take(page);
-  CommandsManager::Toggle();
-  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Roles"));
-  mila.Run(0.5);
+  ASSERT_TRUE(EditScript(mila, "Roles", {Block("players_give_role", {{"role", ""}})}));
   Workspace::Instance->stacks()[0]->blocks[0]->Input("role")->field->Press();
   mila.Run(0.2);
   mila.stage.Press(Key::Down);

@@ -15,7 +15,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/app/Blocks.h"
+#include "tests/support/app/EditedScript.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/ScriptsTest.h"
 #include "tests/support/app/Visitor.h"
@@ -74,14 +74,7 @@ TEST(EditorToolsInARoom, OnAPhoneAThingIsTapped) {
   Screen::Set({1200, 540});
   stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   ASSERT_TRUE(mila.EnterStudio());
-  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
-  UnifiedPageDocument document;
-  document.PageId = document.PageName = "On a phone";
-  document.Roots = {Block("motion_rotate_by", {{"target", "gone"}})};
-  PageManager::Instance->Take(document);
-  CommandsManager::Toggle();
-  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("On a phone"));
-  mila.Run(0.5);
+  ASSERT_TRUE(EditScript(mila, "On a phone", {Block("motion_rotate_by", {{"target", "gone"}})}));
   BlockSlot& target = *Workspace::Instance->stacks()[0]->blocks[0]->Input("target");
   target.field->PressBeside();
   mila.Run(0.2);
@@ -101,15 +94,9 @@ TEST(EditorToolsInARoom, VariablesAreMadeAndThingsPointedAtWithTheMouse) {
   Stage& stage = mila.stage;
   Screen::Set({1920, 1080});
   ASSERT_TRUE(mila.EnterStudio());
-  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
-  UnifiedPageDocument document;
-  document.PageId = document.PageName = "Tools";
-  document.Roots = {AtStart({Block("variables_set_variable", {{"variable", "ready"}, {"value", "0"}}),
-                             Block("motion_rotate_by", {{"target", "gone"}})})};
-  PageManager::Instance->Take(document);
-  CommandsManager::Toggle();
-  PageManager::Instance->SwitchToPage(*PageManager::Instance->GetPage("Tools"));
-  mila.Run(0.5);
+  ASSERT_TRUE(EditScript(mila, "Tools",
+                         {AtStart({Block("variables_set_variable", {{"variable", "ready"}, {"value", "0"}}),
+                                   Block("motion_rotate_by", {{"target", "gone"}})})}));
   BlockStack& script = *Workspace::Instance->stacks()[0];
   auto middle = [&](const Rect& area) {
     Vector3 at = script.node().world().Point({area.center().x, area.center().y, 0});
