@@ -89,6 +89,7 @@ PhrasesPage::PhrasesPage(CharacterStudio& studio) : studio_(studio) {
   window.Let(Studio::Down, {this, [this] { Move(1); }}, chosen);
   window.Let(Studio::Record, {this, &PhrasesPage::Record}, [this] { return IsOpen() && Now(); });
   studio.voices().Redraw.Listen(this, [this] {
+    if (!studio_) return;                                   // the voice arrived after it was closed
     studio_->document().locked = studio_->voices().Busy();  // the voice has to find its place again
     BuildVoices();
   });
