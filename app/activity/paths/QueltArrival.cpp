@@ -159,10 +159,12 @@ void QueltArrival::LookAtNewest() {
   if (!spawner) return;
   SpawnManager::Place& start = spawner->spawnPosition;
   if (!entrance_) entrance_ = start.heading;
+  const bool isCovered = *UI::QueltLoadingCover::IsShowing;
+  if (isCovered) start.position = node().position();  // what came after them may have moved them aside
   const float heading = SeenFirst::HeadingFrom(start.position).value_or(*entrance_);
   if (std::abs(WrapDegrees(heading - start.heading)) < 1) return;
   start.heading = heading;
-  if (*UI::QueltLoadingCover::IsShowing) PlayerMovement::Stand(node().position(), heading);
+  if (isCovered) PlayerMovement::Stand(node().position(), heading);
 }
 
 }  // namespace Quelt::Creator
