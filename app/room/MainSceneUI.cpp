@@ -4,12 +4,15 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
@@ -39,6 +42,29 @@ namespace {
 
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
 
+// The name of the space is the first thing in its bar that one can do without: it makes way while one reads a sign
+// behind it.
+class NamesMakeWay final : public Component {
+ public:
+  void OnLateFrame() override {
+    Node &names = *node().Child("Names"), &line = *node().Child("Divider");
+    if (names.active()) area_ = PixelArea(names, names.Get<Box>()->rect());
+    if (!behind_.HaveChanged(area_)) return;
+    const bool shown = !behind_.AreRead();
+    line.SetActive(shown);
+    node().Get<RowLayout>()->SetPadding(shown ? AroundNames : AroundButtons);
+    Group* group = &names.Need<Group>();
+    if (!shown) return (void)QueltMotion::FadeOut(group, true);
+    names.SetActive(true);
+    QueltMotion::FadeIn(group);
+  }
+  static constexpr Padding AroundNames{8, 18, 6, 6}, AroundButtons{8, 8, 6, 6};
+
+ private:
+  WordsBehind behind_;
+  Rect area_;  // in pixels, as it was last
+};
+
 }  // namespace
 
 void MainSceneUI::Build(Node& root) {
@@ -51,7 +77,7 @@ void MainSceneUI::Build(Node& root) {
   Hud::PutInCorner(bar.box(), Hud::Top);
   bar.node().SetLocalScale(One * Hud::Growth());
   ScreenPieces::Add(bar.box(), {.rank = ScreenRank::Bar});
-  Factory::Row(bar.node(), 6, {8, 18, 6, 6});
+  Factory::Row(bar.node(), 6, NamesMakeWay::AroundNames);
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
   FaintFrame::Add(bar);
@@ -78,6 +104,8 @@ void MainSceneUI::Build(Node& root) {
   names.Need<LayoutSize>();
   screen.sceneName = scene;
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
+
+  if (!DeviceManager::IsHeadset()) bar.node().Add<NamesMakeWay>();
 
   QueltSoloBadge::Build(bar);
 

@@ -5,6 +5,7 @@
 
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/dialogues/DialogueBubble.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -35,6 +36,7 @@ struct Plate {
   Rect area;  // in pixels
   bool round, folds;
   std::string name;
+  const Node* canvas = nullptr;  // of a prompt: it may hide no other words
 
   bool Covers(Vector2 at) const {
     if (!area.Contains(at)) return false;
@@ -65,6 +67,9 @@ class Look {
     }
     if (isVeiled_) return;
     for (Canvas* canvas : Canvas::Sorted()) {
+      if (canvas->enabled() && canvas->node().shown() && canvas->node().Get<QueltWorldPrompt>()) AddPrompt(*canvas);
+    }
+    for (Canvas* canvas : Canvas::Sorted()) {
       if (canvas->kind() == Canvas::Kind::World && canvas->enabled() && canvas->node().shown()) Read(*canvas, *canvas);
     }
   }
@@ -87,6 +92,18 @@ class Look {
       plates_.push_back({area, std::abs(area.width - area.height) < 2, folds,
                          (node.parent() ? node.parent()->name + "/" : "") + node.name});
     }
+  }
+
+  void AddPrompt(const Canvas& canvas) {
+    const Node& pill = *canvas.node().Child("Pill");
+    const std::optional<Rect> share = Quelt::UI::ClearOfCards::AreaOf(*pill.Get<Box>(), *eye_);
+    if (!share || Group::Of(pill).alpha < 0.5f) return;
+    plates_.push_back({{picture_.x + share->x * picture_.width, picture_.y + share->y * picture_.height,
+                        share->width * picture_.width, share->height * picture_.height},
+                       false,
+                       true,
+                       "a prompt",
+                       &canvas.node()});
   }
 
   void Read(Canvas& canvas, const Canvas& root) {
@@ -165,8 +182,9 @@ class Look {
     std::string by;
     for (const Dot& dot : dots) {
       outside += !picture_.Contains(dot.seen);
-      const auto plate = std::ranges::find_if(
-          plates_, [&](const Plate& one) { return (follows || one.folds) && one.Covers(dot.seen); });
+      const auto plate = std::ranges::find_if(plates_, [&](const Plate& one) {
+        return (follows || one.folds) && one.canvas != &root.node() && one.Covers(dot.seen);
+      });
       covered += plate != plates_.end();
       if (plate != plates_.end()) by = plate->name;
       // The body below a name reaches up to it.

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/SaidInRoom.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -70,6 +71,7 @@ void QueltSpeechBubble::Build() {
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
   plate.SetColor(Paper);
+  plate.node().Add<UI::SaidInRoom>();
   plate_ = plate;
   const auto text = [&](const char* name, float size, Color colour) -> Label& {
     Label& label = Factory::Rect(node(), name).node().Add<Label>();

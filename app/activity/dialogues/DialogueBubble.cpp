@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/SaidInRoom.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltSight.h"
@@ -88,6 +89,7 @@ void DialogueBubble::Build() {
   card_ = Factory::Rect(node(), "Card").node().Add<Image>();
   card_->SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(1.4f);
   card_->box().SetPivot({0.5f, 0});
+  card_->node().Add<UI::SaidInRoom>();
   for (Image* part : {tail_.Get(), card_.Get()}) {
     part->SetColor(paper);
     part->pointerTarget = false;

@@ -68,6 +68,7 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   static std::vector<Rect> taken;  // its room serves the next look
   taken.clear();
   ScreenPieces::Each(ScreenRank::Last, [](const Rect& area) { taken.push_back(area); });
+  if (ways.offWords) taken.insert(taken.end(), WordsInRoom::Said().begin(), WordsInRoom::Said().end());
   const auto nearest = [&](int from, int to, std::span<const Rect> notOn, bool offWords) {
     std::optional<Vector2> best;
     float least = 1e6f;

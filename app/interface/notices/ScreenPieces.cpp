@@ -30,16 +30,16 @@ Rect Grown(const Rect& area, float by) { return {area.x - by, area.y - by, area.
 struct PiecePlace {
   size_t spot = 0, form = 0;
   Vector2 moved;
-  bool IsLike(const PiecePlace& other) const {
-    return spot == other.spot && form == other.form && (moved - other.moved).Length() < 1;
+  bool IsLike(const PiecePlace& other, float pixels = 1) const {
+    return spot == other.spot && form == other.form && (moved - other.moved).Length() < pixels;
   }
 };
 
 struct PieceEntry {
   Ref<Box> box;
   ScreenPiece piece;
-  PiecePlace place;
-  Rect area;  // in pixels
+  PiecePlace place, aim;  // the second: where it would rather stand
+  Rect area;              // in pixels
   bool isThere = false, stands = false, waits = false, hidden = false;
   bool besideWords = false;  // of the room, which lay where it would have come
   double better = -1;        // since when there has been a better place
@@ -98,6 +98,7 @@ class Arrangement final : public Component {
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
   std::optional<PiecePlace> BestBesideWords(const PieceEntry& entry);
+  std::optional<PiecePlace> OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
   void Put(PieceEntry& entry, const PiecePlace& place);
@@ -174,6 +175,14 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return taken_.push_back(entry.area);
   }
   std::optional<PiecePlace> best = Best(entry);
+  if (best && entry.piece.rank == ScreenRank::Task) {
+    constexpr float Still = 5;  // pixels
+    best = OffWords(entry, *best, stays);
+    if (!best->IsLike(entry.aim, Still)) {  // one still walks or looks around
+      entry.aim = *best;
+      entry.better = -1;
+    }
+  }
   // What comes now leaves free what one reads in the room. Then it stays there: it doesn't follow each turn of the
   // head.
   if (!stays) {
@@ -248,6 +257,16 @@ std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) 
   return best;
 }
 
+// The task as a pill makes way for what one reads in the room; an open card folds first. It stays where it has gone as
+// long as one reads, though the words move a little with the view.
+std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
+  constexpr float Pill = 60;  // units high, at most
+  if (sizes_[usual.form].y > Pill * unit_ || !WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
+  if (stays && IsFree(entry, entry.place) && !WordsInRoom::AreCutBy(AreaAt(entry, entry.place))) return entry.place;
+  const std::optional<PiecePlace> beside = BestBesideWords(entry);
+  return beside ? beside : usual;
+}
+
 // Where all is full, what the player has opened waits, and tools do: not the bars, the sticks, or what somebody says.
 std::optional<PiecePlace> Arrangement::BestOverPanels(const PieceEntry& entry) {
   std::vector<Rect> others;
@@ -299,6 +318,8 @@ void Arrangement::Put(PieceEntry& entry, const PiecePlace& place) {
   const Vector2 from{spot.corner.x > 0.5f ? -spot.inwards.x : spot.inwards.x,
                      spot.corner.y > 0.5f ? -spot.inwards.y : spot.inwards.y};
   Box& box = *entry.box;
+  if (entry.piece.rank == ScreenRank::Task && entry.stands && !place.IsLike(entry.place))
+    QueltMotion::FadeIn(&box.node().Need<Group>());
   if (box.pivot() != spot.corner || box.anchorMin() != spot.corner) box.SetAnchors(spot.corner).SetPivot(spot.corner);
   if (const Vector2 at = from + place.moved / unit_; box.anchoredPosition() != at) box.SetAnchoredPosition(at);
   if (entry.piece.take) entry.piece.take(place.form);

@@ -1,5 +1,6 @@
 #include "app/interface/notices/ScreenPlaces.h"
 
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/RoomForWords.h"
@@ -10,7 +11,6 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
-#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
@@ -20,6 +20,12 @@ using Factory = QueltUIFactory;
 namespace {
 
 Only<ScreenPlaces> thePlaces;
+
+struct TaskPlaces {
+  Rect open, bar;  // in pixels, as they were last: of the open card, and of the pill between the bars of a phone
+  WordsBehind behindOpen, behindBar;
+};
+PerRun<TaskPlaces> taskPlaces;
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsTop = 30, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
@@ -94,14 +100,14 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-// Phones have the task between the bars, if it fits there, and beside the rail what others have at their sides. A
-// tablet has more room below the bars than between them: there the task keeps its words.
+// Phones have the task between the bars, if it fits there and hides nothing that one reads, and beside the rail what
+// others have at their sides. A tablet has more room below the bars than between them: there the task keeps its words.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
     case ScreenPlace::Left: {
-      const bool above =
-          QueltPhoneSize::IsPhone() && card.rank_ == 0 && (!card.opened_ || card.IsShort()) && FitsBetweenBars(card);
+      const bool above = QueltPhoneSize::IsPhone() && card.rank_ == 0 && (!card.opened_ || card.IsShort()) &&
+                         !taskPlaces->behindBar.AreRead() && FitsBetweenBars(card);
       return BoxOf(above ? ScreenPlace::Scores : card.place_);
     }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
@@ -128,6 +134,7 @@ void ScreenPlaces::MoveTasks() {
   for (ScreenCard* card : moved) {
     card->FitWords(size_.x);
     Sort(*card);
+    QueltMotion::FadeIn(&card->node().Need<Group>());
   }
 }
 
@@ -206,22 +213,23 @@ void ScreenPlaces::ChooseCards() {
   });
 }
 
-// What one reads in the room can't move, but the task can fold. It does so for whoever stands still and reads, not for
-// each sign that passes while one looks around.
+// What one reads in the room can't move, but the task can: it folds, and as a pill it stands beside them.
 void ScreenPlaces::KeepTaskOffWords() {
-  constexpr double Reads = 1;  // seconds with words below it, or without
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
     EachCard(BoxOf(place), [&](ScreenCard& card) {
       if (card.place_ == ScreenPlace::Left && card.rank_ == 0 && card.summary_) task = &card;
     });
   }
-  if (!task) return (void)(folds_ = 0);
-  if (!task->IsShort()) openTask_ = PixelArea(task->node(), task->node().Get<Box>()->rect());
-  const bool hides = WordsInRoom::AreCutBy(openTask_);
-  const double now = Clock::RealTime();
-  if (hides == task->IsFolded() || folds_ == 0) folds_ = now + Reads;
-  if (now >= folds_) task->Fold(hides);
+  if (!task) return (void)(*taskPlaces = TaskPlaces());
+  auto& [open, bar, behindOpen, behindBar] = *taskPlaces;
+  const Rect area = PixelArea(task->node(), task->node().Get<Box>()->rect());
+  if (!task->IsShort())
+    open = area;
+  else if (task->node().parent() == &BoxOf(ScreenPlace::Scores).node())
+    bar = area;
+  if (behindOpen.HaveChanged(open) || task->IsFolded() != behindOpen.AreRead()) task->Fold(behindOpen.AreRead());
+  behindBar.HaveChanged(bar);
 }
 
 bool ScreenPlaces::HasPanelAtLeft() const {

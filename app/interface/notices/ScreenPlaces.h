@@ -91,8 +91,6 @@ class ScreenPlaces final : public Component {
   };
   Asked now_;
   std::optional<Asked> asked_;
-  Rect openTask_;  // in pixels, as it was last
-  double folds_ = 0;
 };
 
 }  // namespace Quelt::UI

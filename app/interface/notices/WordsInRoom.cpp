@@ -10,7 +10,7 @@ namespace {
 
 struct Seen {
   double nextLook = 0;
-  std::vector<Rect> areas, handles;
+  std::vector<Rect> areas, said, handles;
 };
 PerRun<Seen> seen;
 
@@ -18,10 +18,12 @@ const Seen& Look() {
   constexpr double Every = 0.2;  // seconds
   if (const double now = Clock::RealTime(); now >= seen->nextLook) {
     seen->nextLook = now + Every;
-    seen->areas.clear();
+    seen->said.clear();
     seen->handles.clear();
     (*WordsInRoom::HandlesAsked)(seen->handles);
+    (*WordsInRoom::SaidAsked)(seen->said);
     seen->areas = seen->handles;
+    seen->areas.insert(seen->areas.end(), seen->said.begin(), seen->said.end());
     (*WordsInRoom::Asked)(seen->areas);
   }
   return *seen;
@@ -30,21 +32,41 @@ const Seen& Look() {
 }  // namespace
 
 const std::vector<Rect>& WordsInRoom::Now() { return Look().areas; }
+const std::vector<Rect>& WordsInRoom::Said() { return Look().said; }
+std::span<const Rect> WordsInRoom::Signs() {
+  const Seen& now = Look();
+  return std::span(now.areas).subspan(now.handles.size() + now.said.size());
+}
 const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
 }
 
-bool WordsInRoom::AreCutBy(const Rect& area) {
-  // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
-  constexpr float Small = 0.021f, Missed = 0.06f;
+bool WordsInRoom::AreLarge(const Rect& words) {
+  constexpr float Small = 0.021f;  // of the square of the screen's height: things aren't smaller on a wide one
   const float height = Screen::Size().y;
+  return words.width * words.height > Small * height * height;
+}
+
+bool WordsInRoom::AreCutBy(const Rect& area) {
+  constexpr float Missed = 0.06f;  // of the words
   return std::ranges::any_of(Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
-    const float size = words.width * words.height;
-    return size > Small * height * height && common.width * common.height > Missed * size;
+    return AreLarge(words) && common.width * common.height > Missed * words.width * words.height;
   });
+}
+
+bool WordsBehind::HaveChanged(const Rect& area) {
+  constexpr double Reads = 1;  // seconds with words below it, or without
+  const bool hides = WordsInRoom::AreCutBy(area);
+  const bool isSaid =
+      hides && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); });
+  const double now = Clock::RealTime();
+  if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + Reads;
+  if (hides == areRead_ || (now < changesAt_ && !isSaid)) return false;
+  areRead_ = hides;
+  return true;
 }
 
 }  // namespace Quelt::UI

@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <vector>
 
 #include "base/Event.h"
@@ -7,8 +8,11 @@
 
 namespace Quelt::UI {
 
-// Where on the screen one can read something that stands in the room: a board, a sheet, a sign. Names, the task,
-// the map of phones and notices that come and go keep off it. What can be read is `Readable`.
+// Where on the screen one can read something that stands in the room, a board, a sheet, a sign, or what somebody says
+// there. Nothing else that floats lies over it for long. What can be read is `Readable`; a bubble is `SaidInRoom`.
+//
+// What floats has one order of rank, and the lower moves, folds or fades: what is said, and what one reads; prompts;
+// the task; names, that of the space among them; the map.
 class WordsInRoom {
  public:
   static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
@@ -16,9 +20,25 @@ class WordsInRoom {
   // Whether one would miss a part of them for a card. A small sign may lie below it: there are many.
   static bool AreCutBy(const Rect& area);
   static inline PerRun<Event<std::vector<Rect>&>> Asked;
+  static const std::vector<Rect>& Said();  // the bubbles among them: they come before all else
+  static inline PerRun<Event<std::vector<Rect>&>> SaidAsked;
+  static std::span<const Rect> Signs();  // what stands there
+  static bool AreLarge(const Rect& words);
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
+};
+
+// Tells what lies over words of the room when to make way. It does so for whoever stands still and reads, not for each
+// sign that passes while one looks around, but at once for what is being said.
+class WordsBehind {
+ public:
+  bool HaveChanged(const Rect& area);  // in pixels; ask in each frame: it has to make way from now on, or no longer
+  bool AreRead() const { return areRead_; }
+
+ private:
+  bool areRead_ = false;
+  double changesAt_ = 0;  // if nothing changes until then
 };
 
 }  // namespace Quelt::UI

@@ -13,7 +13,7 @@ PerRun<std::vector<Readable*>> all;
 
 // Where the words are in the picture, if one can read them from here.
 std::optional<Rect> AreaOf(const Readable::Words& words, const Camera& eye) {
-  constexpr float Flattest = 0.35f, LeastLine = 0.018f;  // how far they face one; of the picture's height
+  constexpr float Flattest = 0.35f, LeastLine = 0.014f;  // how far they face one; of the picture's height
   const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = words.corners;
   const Vector3 middle = (lowerLeft + upperRight) * 0.5f, way = middle - eye.node().position(),
                 behind = Cross(lowerRight - lowerLeft, upperLeft - lowerLeft);

@@ -6,7 +6,6 @@
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
-#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -157,20 +156,14 @@ void QueltMiniMap::ShowDisc() {
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 
-// On a phone it is so large that it would hide half a board. It makes way for whoever stands still and reads, not for
-// each sign that passes while one looks around. Its place stays its own: nothing else moves when one turns.
+// It would hide half a board. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
-  constexpr double Reads = 1;      // seconds with words below it, or without
   constexpr float Corners = 0.1f;  // of its width: it is round
-  if (!DeviceManager::IsMobile()) return;
   const Rect whole = PixelArea(root_->node(), root_->rect());
   const float in = Corners * whole.width;
-  const bool hides = WordsInRoom::AreCutBy({whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in});
-  const double now = Clock::RealTime();
-  if (hides == (aside_ || insists_)) changesAt_ = now + Reads;
-  if (now < changesAt_) return;
+  if (!behind_.HaveChanged({whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in})) return;
   insists_ = false;
-  if (std::exchange(aside_, hides) != hides) ShowDisc();
+  if (std::exchange(aside_, behind_.AreRead()) != behind_.AreRead()) ShowDisc();
 }
 
 // ---- what it shows
@@ -182,8 +175,8 @@ bool QueltMiniMap::Seen() const {
 
 // With a pointer, its buttons come when that is on the map; a folded one needs its button to be found again.
 void QueltMiniMap::ShowControls() {
-  const bool shown =
-      DeviceManager::IsMobile() || !open_ || !QueltScreen::HasHoverPointer() || QueltScreen::PointerOver(root_.Get());
+  const bool shown = DeviceManager::IsMobile() || !open_ || aside_ || !QueltScreen::HasHoverPointer() ||
+                     QueltScreen::PointerOver(root_.Get());
   const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
               now = controls_->alpha();
   if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));

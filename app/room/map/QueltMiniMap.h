@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Only.h"
 #include "engine/device/RenderTarget.h"
@@ -51,7 +52,7 @@ class QueltMiniMap final : public Component {
   float size_ = Across;
   bool open_ = true;
   bool aside_ = false, insists_ = false;  // it has made way for words in the room; one wants it all the same
-  double changesAt_ = 0;                  // when it makes way, or comes back, if nothing changes until then
+  Quelt::UI::WordsBehind behind_;
   double next_ = 0;
   uint64_t seen_ = 0;
 };

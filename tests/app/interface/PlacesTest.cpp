@@ -5,12 +5,15 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Rects.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -107,6 +110,73 @@ TEST_F(PlacesTest, TheTaskFoldsWhileOneReadsASignBehindIt) {
   EXPECT_TRUE(isFoldedAfter(2));
   reads = false;
   EXPECT_FALSE(isFoldedAfter(2));
+}
+
+TEST_F(PlacesTest, ThePillOfATaskStandsBesideWhatOneReads) {
+  Rect words;
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (words.width > 0) areas.push_back(words);
+  }));
+  for (const bool phone : {false, true}) {
+    SCOPED_TRACE(phone ? "phone" : "desktop");
+    if (phone)
+      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+    task.SetShort("flag", "2 / 5", "Choose a side");
+    stage.Run(0.5);
+    if (!phone) task.Open(false);
+    const Rect open = AreaOf(task);
+    words = {open.x - 20, open.top() - 60, 400, 100};  // a sign, on which one may stand
+    stage.Run(4);
+    EXPECT_TRUE(task.IsShort());
+    EXPECT_TRUE(task.IsSeen());
+    EXPECT_FALSE(Overlap(AreaOf(task), words));
+    const Vector2 there = AreaOf(task).center();
+    words.y += 5;  // one breathes
+    stage.Run(2);
+    EXPECT_EQ(AreaOf(task).center(), there);
+    words = {};
+    stage.Run(4);
+    EXPECT_NEAR(AreaOf(task).top(), open.top(), 1) << "one has read it";
+    Destroy(task.node());
+    stage.Run(0.1);
+  }
+}
+
+TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Choose a side");
+  stage.Run(0.5);
+  WordsInRoom::SaidAsked->Listen(
+      Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back({200, 1080 - 250, 500, 100}); }));
+  stage.Run(0.4);
+  EXPECT_TRUE(task.IsShort());
+}
+
+TEST_F(PlacesTest, TheViewMakesRoomForWordsButPushesNoSignOutOfSight) {
+  const Camera& eye = stage.Add("Eye").Add<Camera>();
+  const float screen = Screen::Size().y;
+  float lower = 0, sign = 0;  // degrees; the sign's upper edge while the view isn't lowered, as a share of the screen
+  const auto top = [&] { return (sign + lower / eye.fieldOfView) * screen; };
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (sign > 0) areas.push_back({800, top() - 80, 200, 80});
+  }));
+  const auto look = [&] {
+    for (int frame = 0; frame < 300; ++frame) {
+      RoomForWords::Cover(0.25f);
+      stage.Frame();
+      lower = RoomForWords::Lower(eye, std::nullopt, false);
+    }
+    return lower;
+  };
+  const float most = look();
+  EXPECT_GT(most, 8);
+  sign = 0.5f;
+  EXPECT_EQ(look(), most) << "it stays in sight";
+  sign = 0.9f;
+  EXPECT_GT(look(), 2);
+  EXPECT_LT(lower, most);
+  EXPECT_LT(top(), screen);
 }
 
 TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheScores) {

@@ -294,6 +294,24 @@ TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
   EXPECT_TRUE(isShown());
 }
 
+TEST_F(RoomScreenTest, TheNameOfTheSpaceMakesWayForASignBehindIt) {
+  Open();
+  const Node& names = stage.Find("UpperMenu/Names");
+  names.Child("Scene")->Get<Label>()->SetText("All the planets, and the moons around them");
+  stage.Run(0.1);
+  const Rect there = PixelArea(names, names.Get<Box>()->rect());
+  bool reads = true;
+  Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (reads) areas.push_back({there.x, there.y - 60, there.width, there.height + 60});
+  }));
+  for (const bool now : {true, false, true}) {
+    reads = now;
+    stage.Run(3);
+    EXPECT_EQ(names.shown(), !reads);
+    EXPECT_TRUE(stage.Find("UpperMenu/Home").shown());
+  }
+}
+
 TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
   Open();
   Node& name = AddName();
