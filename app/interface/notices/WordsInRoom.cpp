@@ -43,17 +43,14 @@ bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
 }
 
-bool WordsInRoom::AreLarge(const Rect& words) {
-  constexpr float Small = 0.021f;  // of the square of the screen's height: things aren't smaller on a wide one
-  const float height = Screen::Size().y;
-  return words.width * words.height > Small * height * height;
-}
-
 bool WordsInRoom::AreCutBy(const Rect& area) {
-  constexpr float Missed = 0.06f;  // of the words
+  // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
+  constexpr float Small = 0.021f, Missed = 0.06f;
+  const float height = Screen::Size().y;
   return std::ranges::any_of(Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
-    return AreLarge(words) && common.width * common.height > Missed * words.width * words.height;
+    const float size = words.width * words.height;
+    return size > Small * height * height && common.width * common.height > Missed * size;
   });
 }
 

@@ -23,7 +23,6 @@ class WordsInRoom {
   static const std::vector<Rect>& Said();  // the bubbles among them: they come before all else
   static inline PerRun<Event<std::vector<Rect>&>> SaidAsked;
   static std::span<const Rect> Signs();  // what stands there
-  static bool AreLarge(const Rect& words);
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
