@@ -33,6 +33,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/LettersWorn.h"
 #include "tests/pictures/NearEdges.h"
 #include "tests/pictures/RoomWords.h"
 #include "tests/pictures/SaidAgain.h"
@@ -299,7 +300,7 @@ std::string WordFaults() {
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
   finder.Finish();
-  return finder.found + RoomWordFaults() + NearEdges();
+  return finder.found + RoomWordFaults() + SmallForWearers() + NearEdges();
 }
 
 std::string OldWords() {

@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 // A small card over the right hand of who wears a headset: which list it is, how far they are, and what to do now.
 class ObjectivesHandCard final : public Component {
  public:
-  static constexpr float UnitsWide = 400, MetresWide = 0.15f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
+  static constexpr float UnitsWide = 400, MetresWide = 0.22f, Above = 0.075f, Back = 0.03f, OverThings = 0.12f;
   static void Ensure();
   // The task whose quiz or other window can be opened from the wrist: a hand can't press anything on the card. None:
   // there is nothing to open.

@@ -47,13 +47,15 @@ void Add(Node& column, const char* name, const LocText& words, const StageWords:
 }
 
 void LowerThird(Node& root, const CardDef& card) {
-  constexpr float High = 290, HighNarrow = 130;
+  constexpr float High = 290, HighNarrow = 130, HighWorn = 180;  // there, subtitles are below it
   const bool low = !DeviceManager::IsMobile() && root.Get<Box>()->width() < UI::QueltUiScale::Narrow;
   Image& panel = Factory::Rect(root, "Panel").node().Add<Image>();
   panel.pointerTarget = false;
   panel.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
   panel.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition(
-      {UI::ScreenPlaces::BesideRail(), low ? HighNarrow : High});
+      {UI::ScreenPlaces::BesideRail(), DeviceManager::IsHeadset() ? HighWorn
+                                       : low                      ? HighNarrow
+                                                                  : High});
   Factory::Row(panel, 24, {0, 36, 0, 0}, Align::MiddleLeft).SetExpand(false, true);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Bar(panel, "Accent", Gold, 8, -1);

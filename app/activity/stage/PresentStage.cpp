@@ -28,7 +28,7 @@ constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
 constexpr float SubtitleAbove = 150;                        // the lower edge
 constexpr float BarShare = 0.11f;                           // of the height: each black bar of a film
-constexpr float OnScreen = 30, InBar = 26, InHeadset = 34;  // letters of what is said
+constexpr float OnScreen = 30, InBar = 26, InHeadset = 24;  // letters of what is said
 
 Only<PresentStage> stage;
 
@@ -83,7 +83,7 @@ void PresentStage::BuildSubtitle() {
   Image& plate = AddImage(canvas_->node(), "Subtitle", {0, 0, 0, 0.62f});
   plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
   subtitle_ = plate.box();
-  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 64 : SubtitleAbove});
+  subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 40 : SubtitleAbove});
   Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});

@@ -13,7 +13,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr Vector2 Size{1920, 1080};
+constexpr float Larger = 1.6f;  // than on a screen, so that its smallest letters can be read from there
+constexpr Vector2 Size{1920 / Larger, 1080 / Larger};
 constexpr float VeilAway = 0.25f, VeilWidth = 2;  // metres
 constexpr uint32_t Walls = 1u | 1u << 8 | 1u << 30;
 
@@ -24,7 +25,7 @@ void PresentStage::BuildVeil() {
   canvas_->textSharpness = 4;
   canvas_->node().Add<RayTester>();
   canvas_->node().Get<Box>()->SetSize(Size);
-  canvas_->node().SetLocalScale(One * FollowScale);
+  canvas_->node().SetLocalScale(One * (FollowScale * Larger));
 
   constexpr float Units = 100;
   Node& node = this->node().AddChild("QueltPresentVeil");
@@ -66,7 +67,7 @@ void PresentStage::Follow(float step) {
   if (HeadsetCinema::On()) {
     panel.SetPosition(HeadsetCinema::Position() - HeadsetCinema::Rotation() * Forward * BeforeScreen);
     panel.SetRotation(HeadsetCinema::Rotation());
-    panel.SetLocalScale(One * HeadsetCinema::Scale);
+    panel.SetLocalScale(One * (HeadsetCinema::Scale * Larger));
     placed_ = false;  // back in the room it is where it belongs at once
     return;
   }
@@ -79,7 +80,7 @@ void PresentStage::Follow(float step) {
   const bool jumps = !std::exchange(placed_, true) || (panel.position() - target).Length() > FarOff;
   const float share = jumps ? 1 : 1 - std::exp(-Swiftness * step);
   panel.SetPosition(Lerp(panel.position(), target, share));
-  panel.SetLocalScale(One * Lerp(panel.localScale().x, FollowScale * away / FollowAway, share));
+  panel.SetLocalScale(One * Lerp(panel.localScale().x, FollowScale * Larger * away / FollowAway, share));
   panel.SetRotation(Quaternion::Looking(panel.position() - from, Up));
 }
 

@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Numbers.h"
 #include "base/PerRun.h"
@@ -20,7 +21,7 @@ int Digit(char letter) {
 
 struct ThemeState {
   Own<QueltTheme> current;
-  std::array<Own<QueltTheme>, 3> builtIn;  // for most devices, tablets and phones
+  std::array<Own<QueltTheme>, 3> builtIn;  // for most devices, tablets, and phones and headsets
   Event<> changed;
 };
 PerRun<ThemeState> themeState;
@@ -112,12 +113,12 @@ float QueltTheme::Height(ControlSize size) const {
 }
 
 // The built-in look: the default tokens, but for what makes small texts easy to read and cards stand out without a
-// line around them. On a phone, nothing is smaller than `QueltPhoneSize::LeastLetters`, so weight and colour tell more
-// of what comes first than size does.
+// line around them. On phones and in headsets, nothing is smaller than one can read there, so weight and colour tell
+// more of what comes first than size does.
 QueltTheme* QueltThemes::Current() {
   if (themeState->current) return themeState->current.Get();
-  const bool phone = QueltPhoneSize::IsPhone(), tablet = QueltPhoneSize::IsTablet();
-  Own<QueltTheme>& theme = themeState->builtIn[phone ? 2 : tablet ? 1 : 0];
+  const bool large = QueltPhoneSize::IsPhone() || DeviceManager::IsHeadset(), tablet = QueltPhoneSize::IsTablet();
+  Own<QueltTheme>& theme = themeState->builtIn[large ? 2 : tablet ? 1 : 0];
   if (!theme) {
     theme = Make<QueltTheme>();
     QueltTheme::Typography& letters = theme->typography;
@@ -129,9 +130,9 @@ QueltTheme* QueltThemes::Current() {
     letters.bodySmall = tablet ? 15.5f : 15;
     letters.caption = tablet ? 15 : 13.5f;
     letters.overline = tablet ? 15 : 12.5f;  // capitals are as high as the small letters of the others
-    if (tablet || phone) letters.overlineTracking = 6;
+    if (tablet || large) letters.overlineTracking = 6;
     if (tablet) letters.title = 26;  // what a window shows needs the room
-    if (phone) {
+    if (large) {
       letters.caption = letters.overline = letters.bodySmall = QueltPhoneSize::Letters(0);
       letters.body = 22;
       letters.subheading = 24;

@@ -1,6 +1,8 @@
 #include "app/interface/kit/QueltWorkLetters.h"
 
+#include "app/interface/kit/QueltNearLetters.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/PerRun.h"
 #include "engine/scene/Node.h"
@@ -14,7 +16,8 @@ PerRun<Own<QueltTheme>> forWork;
 QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   QueltTheme* current = QueltThemes::Current();
   const auto* here = current && QueltPhoneSize::IsPhone() ? node.Above<QueltWorkLetters>() : nullptr;
-  if (!here) return current;
+  const bool near = current && DeviceManager::IsHeadset() && node.Above<QueltNearLetters>();
+  if (!here && !near) return current;
   Own<QueltTheme>& theme = *forWork;
   if (!theme) theme = Make<QueltTheme>();
   theme->palette = current->palette;
@@ -22,6 +25,12 @@ QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   theme->motion = current->motion;
   theme->typography = current->typography;
   QueltTheme::Typography& letters = theme->typography;
+  if (near) {
+    letters.caption = letters.overline = 13.5f;
+    letters.bodySmall = 15;
+    letters.body = 16;
+    return theme.Get();
+  }
   letters.caption = letters.overline = letters.bodySmall = 17 * here->larger;
   letters.body = 17.5f * here->larger;
   letters.subheading = 20;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/HeadsetLetters.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
@@ -31,8 +32,9 @@ bool QueltPhoneSize::IsPhone() { return DeviceManager::IsMobile() && Shape() > T
 bool QueltPhoneSize::IsTablet() { return DeviceManager::IsMobile() && !IsPhone(); }
 
 float QueltPhoneSize::Letters(float size, float growth) {
-  constexpr float InUnits = 21;  // where the interface has the size that phones begin with
-  return IsPhone() ? std::max(size, InUnits / growth) : size;
+  constexpr float InUnits = 21;  // where the interface has the size that phones and headsets begin with
+  static_assert(InUnits >= HeadsetLetters::Least);
+  return IsPhone() || DeviceManager::IsHeadset() ? std::max(size, InUnits / growth) : size;
 }
 
 float QueltPhoneSize::ShareOfLetters(const Node& on) {

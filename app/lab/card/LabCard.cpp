@@ -9,6 +9,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/HeadsetLetters.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/lab/card/HazardSign.h"
 #include "app/lab/core/LabClaims.h"
@@ -183,6 +184,8 @@ void LabCard::Place(bool atOnce) {
   card.SetPosition(atOnce ? to : Lerp(card.position(), to, Clamp01(Clock::RealDelta() * 6)));
   const Vector3 away = card.position() - from;
   if (away.LengthSquared() > 1e-6f) card.SetRotation(Quaternion::Looking(away));
+  constexpr float Edges = 1.1f;  // are further away than its middle
+  if (atOnce) card.SetLocalScale(One * std::max(VrScale, UI::HeadsetLetters::Unit(away.Length() * Edges)));
 }
 
 // ---- keeping up with the object

@@ -84,7 +84,7 @@ void QueltWorldPrompt::Build() {
     return label;
   };
   label_ = text("Label", TextRole::BodyStrong, Letters);
-  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() ? 27 : 22);  // phones have small screens
+  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() || DeviceManager::IsHeadset() ? 27 : 22);
   hint_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   QueltOnTop::Apply(&node());
 }

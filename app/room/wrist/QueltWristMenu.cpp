@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltNearLetters.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
@@ -94,6 +95,7 @@ void QueltWristMenu::Build() {
     canvas.textSharpness = 4;
   });
   OverWorld::Set(node(), true);
+  node().Add<QueltNearLetters>();
   node().Need<Box>().SetSize({UnitsWide, 300});
   node().Add<RayTester>();
   Image& card = Factory::Panel(node(), "Card", ColorRole::SurfaceSunken, Radius());

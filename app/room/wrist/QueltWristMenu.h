@@ -15,7 +15,7 @@
 //   QueltWristMenu::AddStatus("score", "star", [] { return Words(); });  // no words, no line
 class QueltWristMenu final : public Component {
  public:
-  static constexpr float UnitsWide = 440, MetresWide = 0.36f, WristScale = 0.5f;
+  static constexpr float UnitsWide = 440, MetresWide = 0.36f, WristScale = 0.65f;
   static constexpr float Ahead = 0.62f, Below = 0.2f, PageAhead = 0.72f, PageBelow = 0.1f, FollowAngle = 40,
                          FollowMetres = 0.5f;
   enum class Shown : int32_t { Closed, Front, Wrist };
