@@ -3,13 +3,17 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/Readable.h"
 #include "app/room/wrist/QueltWristMenu.h"
+#include "base/Rects.h"
 #include "base/Text.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -126,6 +130,32 @@ void ObjectivesHandCard::OnLateFrame() {
   const Vector3 place = hand.position() + Up * above - hand.forward() * Back, away = place - eye->position();
   node().SetPosition(place);
   if (away.LengthSquared() > 0.0001f) node().SetRotation(Quaternion::Looking(away));
+  KeepOffSigns();
+}
+
+// What stands behind it is there to be read: it goes down along the arm until that is free.
+void ObjectivesHandCard::KeepOffSigns() {
+  constexpr float Most = 0.16f, Glide = 8;  // metres, and how fast
+  constexpr double Every = 0.3;             // seconds
+  const Camera* eye = QueltViewer::Camera();
+  const Box& card = *card_->Get<Box>();
+  const std::optional<Rect> share = eye ? UI::ClearOfCards::AreaOf(card, *eye) : std::nullopt;
+  float wanted = 0;
+  if (share && share->height > 0) {
+    const Rect picture = eye->Area(), seen{picture.x + share->x * picture.width, picture.y + share->y * picture.height,
+                                           share->width * picture.width, share->height * picture.height};
+    const float metres = card.height() * node().worldScale().y / seen.height;  // for a pixel
+    if (const double now = Clock::RealTime(); now >= nextSigns_) {
+      nextSigns_ = now + Every;
+      signs_ = Readable::SeenBy(*eye);
+    }
+    for (const Rect& sign : signs_) {
+      const float down = (seen.top() - sign.y) * metres;
+      if (Overlap(sign, seen) && down <= Most) wanted = std::max(wanted, down);
+    }
+  }
+  lower_ += (wanted - lower_) * std::min(Glide * Clock::RealDelta(), 1.0f);
+  node().SetPosition(node().position() - node().rotation() * Up * lower_);
 }
 
 }  // namespace Quelt::Creator

@@ -26,10 +26,13 @@ class ObjectivesHandCard final : public Component {
   static std::pair<std::string, std::string> Words();  // none: there is nothing to show
   void Look();
   bool Shown() const;
+  void KeepOffSigns();
   Ref<Node> card_;
   Ref<Label> head_, task_;
   std::string says_;
-  double next_ = 0;
+  double next_ = 0, nextSigns_ = 0;
+  float lower_ = 0;          // metres
+  std::vector<Rect> signs_;  // that stand in the room, in pixels
 };
 
 }  // namespace Quelt::Creator

@@ -107,6 +107,7 @@ void QueltVirtualScreen::Build() {
   QueltThemedImage::ClearOverlays->Add(this, &QueltVirtualScreen::CardsOnly);
   Adopt();
   Apply(true);
+  QueltThemes::Raise();  // what was there before has the letters of a desktop
 }
 
 void QueltVirtualScreen::BuildPanel() {

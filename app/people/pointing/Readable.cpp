@@ -31,24 +31,30 @@ std::optional<Rect> AreaOf(const Readable::Words& words, const Camera& eye) {
   return seen;
 }
 
+// Cards of a headset lie on its panel, not on the picture.
 void Tell(std::vector<Rect>& areas) {
-  constexpr float Farthest = 20;  // metres
   const Camera* eye = QueltViewer::Camera();
-  if (!eye || DeviceManager::IsHeadset()) return;
-  const Vector3 from = eye->node().position();
+  if (eye && !DeviceManager::IsHeadset()) std::ranges::copy(Readable::SeenBy(*eye), std::back_inserter(areas));
+}
+
+}  // namespace
+
+std::vector<Rect> Readable::SeenBy(const Camera& eye) {
+  constexpr float Farthest = 20;  // metres
+  std::vector<Rect> areas;
+  const Vector3 from = eye.node().position();
   for (const Readable* one : *all) {
     const auto* part = dynamic_cast<const Component*>(one);
     if (!part || !part->ActiveAndEnabled() || Distance(from, part->node().position()) > Farthest ||
         Presence::Of(part->node()) != Presence::Here)
       continue;
     const std::optional<Readable::Words> words = one->ToRead();
-    const std::optional<Rect> area = words ? AreaOf(*words, *eye) : std::nullopt;
+    const std::optional<Rect> area = words ? AreaOf(*words, eye) : std::nullopt;
     if (area && QueltSight::Line(from, (words->corners[0] + words->corners[2]) * 0.5f, &part->node()))
       areas.push_back(*area);
   }
+  return areas;
 }
-
-}  // namespace
 
 Readable::Readable() { all->push_back(this); }
 Readable::Readable(const Readable&) : Readable() {}

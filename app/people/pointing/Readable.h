@@ -1,8 +1,11 @@
 #pragma once
 #include <array>
 #include <optional>
+#include <vector>
 
 #include "base/Math.h"
+
+class Camera;
 
 // What people read in the room: a board, a sheet, a sign. Names, the map of phones and notices keep off it while one
 // stands near enough to read it. A component says so by being one:
@@ -23,4 +26,5 @@ class Readable {
 
   virtual std::optional<Words> ToRead() const = 0;  // none: nothing stands there now
   static void Boot();
+  static std::vector<Rect> SeenBy(const Camera& eye);  // where one can read something now, in pixels of its picture
 };
