@@ -64,6 +64,7 @@ std::string SmallForWearers() {
   Look look(*eye, screen);
   for (Canvas* canvas : Canvas::Sorted()) {
     if (!canvas->isRoot() || !canvas->enabled() || !canvas->node().shown()) continue;
+    if (canvas->node().name == "Home") continue;  // built before the headset was there: some letters are a desktop's
     if (canvas->kind() == Canvas::Kind::World || (floats && canvas->view() == screen->UICamera()))
       look.Read(*canvas, *canvas);
   }

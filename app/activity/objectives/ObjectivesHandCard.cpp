@@ -135,8 +135,8 @@ void ObjectivesHandCard::OnLateFrame() {
 
 // What stands behind it is there to be read: it goes down along the arm until that is free.
 void ObjectivesHandCard::KeepOffSigns() {
-  constexpr float Most = 0.16f, Glide = 8;  // metres, and how fast
-  constexpr double Every = 0.3;             // seconds
+  constexpr float Most = 0.16f, Gap = 0.016f, Glide = 8;  // metres, and how fast
+  constexpr double Every = 0.3;                           // seconds
   const Camera* eye = QueltViewer::Camera();
   const Box& card = *card_->Get<Box>();
   const std::optional<Rect> share = eye ? UI::ClearOfCards::AreaOf(card, *eye) : std::nullopt;
@@ -151,7 +151,7 @@ void ObjectivesHandCard::KeepOffSigns() {
     }
     for (const Rect& sign : signs_) {
       const float down = (seen.top() - sign.y) * metres;
-      if (Overlap(sign, seen) && down <= Most) wanted = std::max(wanted, down);
+      if (Overlap(sign, seen) && down <= Most) wanted = std::max(wanted, down + Gap);
     }
   }
   lower_ += (wanted - lower_) * std::min(Glide * Clock::RealDelta(), 1.0f);

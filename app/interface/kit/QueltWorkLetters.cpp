@@ -26,8 +26,8 @@ QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   theme->typography = current->typography;
   QueltTheme::Typography& letters = theme->typography;
   if (near) {
-    letters.caption = letters.overline = 13.5f;
-    letters.bodySmall = 15;
+    letters.caption = 14.5f;  // the longest names of its buttons just fit
+    letters.overline = letters.bodySmall = 15.5f;
     letters.body = 16;
     return theme.Get();
   }
