@@ -54,6 +54,7 @@ PICTURE("talks") {
   Picture::Save(mila, "talks-pause", 0.5);
   StandBefore(mila, ada, 2);
   Until(mila, Phase::Choosing);
+  mila.Run(3);  // until the view has come to her
   CameraOrbit::Current()->xDeg += 150;
   mila.Run(1.5);
   Picture::Save(mila, "talks-subtitle", 0.5);

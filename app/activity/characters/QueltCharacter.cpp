@@ -124,7 +124,7 @@ bool QueltCharacter::Sits() const { return QueltAnimations::Sits(stands_); }
 
 void QueltCharacter::OnCreate() {
   node().Need<QueltCharacterLife>();
-  CameraOrbit::AddPerson(node());
+  PeopleBefore::Add(node());
   // The words that carry it get what people bump into when they are built, and anew with each change.
   const auto again = [this] { standsIn_ = std::nullopt; };
   element().ContentBuilt.Listen(this, again);

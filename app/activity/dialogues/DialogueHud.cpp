@@ -17,8 +17,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/GoBeside.h"
+#include "app/people/moving/TalkView.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
@@ -107,7 +107,7 @@ void DialogueHud::Detach() {
     run_->Ended.Stop(this);
   }
   run_ = nullptr;
-  turnedTo_ = nullptr;
+  framed_ = nullptr;
   historyOpen_ = subtitle_ = false;
   continueAt_ = unreadableSince_ = -1;
   ShowHistory();
@@ -279,6 +279,7 @@ void DialogueHud::OnFrame() {
   if (run_ && view_) FitWidth();
   if (run_ && (stale_ || (!frame_ && !lines_))) Redraw();
   if (run_ && view_) view_->Tick(*run_);
+  if (run_) FrameSpeaker();
 }
 
 void DialogueHud::Redraw() {
@@ -314,16 +315,25 @@ void DialogueHud::Redraw() {
     QueltPointerMode::Drop(this);
   ShowHistory();
   ShowPause();
-  if (!paused) TurnToSpeaker();
+  if (paused)
+    framed_ = nullptr;
+  else
+    FindSpeaker();
 }
 
-// Once for each: whoever then looks elsewhere may do so.
-void DialogueHud::TurnToSpeaker() {
+// Who replies still looks at who spoke last.
+void DialogueHud::FindSpeaker() {
   const bool speaks = run_->State() == Phase::Line && run_->Showing() && !run_->Showing()->player;
-  QueltCharacter* speaker = speaks && !DeviceManager::IsHeadset() ? run_->Anchor() : nullptr;
-  if (!speaker || turnedTo_ == speaker) return;
-  turnedTo_ = *speaker;
-  CameraOrbit::TurnTo(speaker->Head().position());
+  QueltCharacter* speaker = speaks || !framed_ ? run_->Anchor() : nullptr;
+  if (!speaker || framed_ == speaker) return;
+  framed_ = *speaker;
+  TalkView::Begin();
+}
+
+void DialogueHud::FrameSpeaker() const {
+  if (!framed_ || !framed_->Shown() || run_->State() == Phase::Paused || DeviceManager::IsHeadset()) return;
+  const bool wordsAbove = run_->Showing() && run_->Showing()->inBubble && !subtitle_;
+  TalkView::Frame(framed_->Head().position(), wordsAbove);
 }
 
 // A bubble behind one's back, too far away or hidden is none.

@@ -40,7 +40,8 @@ class DialogueHud final : public Component {
   void ShowHistory();
   void ShowPause();
   bool NeedsSubtitle();
-  void TurnToSpeaker();
+  void FindSpeaker();
+  void FrameSpeaker() const;
   void Next();
   void HearKeys();
   void WatchDistance();
@@ -57,7 +58,7 @@ class DialogueHud final : public Component {
   DialogueRun::Shown historyLast_;  // the last that stands there
   float width_ = 0;                 // for which it was built
   Ref<QueltFocusHighlight> light_;
-  Ref<QueltCharacter> turnedTo_;
+  Ref<QueltCharacter> framed_;  // who speaks, or spoke last
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;
   bool offers_ = false;  // in a headset: the replies are in their place
   Vector3 ahead_, seenFrom_;

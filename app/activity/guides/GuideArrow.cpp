@@ -10,6 +10,7 @@
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/moving/TalkView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -141,7 +142,9 @@ void GuideArrow::Point(const Aim& aim, float fade) {
     inView = !IsCovered(mark, screen);
   }
   const bool isThere = IsFocused(aim.shape);
-  arrow_->node().SetActive(!inView && !isThere);
+  // While the view frames who talks with them, it isn't from where they stand.
+  const bool points = !inView && !isThere && !TalkView::Face();
+  arrow_->node().SetActive(points);
   const bool marked = inView && needsMark && !isThere && !ScreenPlaces::Talking();
   chevron_->node().SetActive(marked);
   if (marked) {
@@ -149,7 +152,7 @@ void GuideArrow::Point(const Aim& aim, float fade) {
     chevron_->SetAnchoredPosition({mark.x, mark.y + bob});
     chevron_->node().Get<Group>()->SetAlpha(fade);
   }
-  if (inView || isThere) return;
+  if (!points) return;
   const Vector3 place = seen(aim.place);
   Vector2 towards{(place.x - 0.5f) * screen.x, (place.y - 0.5f) * screen.y};
   if (place.z < 0) towards = towards * -1;

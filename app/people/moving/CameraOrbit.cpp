@@ -11,6 +11,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
+#include "app/people/moving/TalkView.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -32,30 +33,8 @@ struct Talker {
 };
 PerRun<Talker> talker;
 
-// To whom the view turns by itself, until when, and where the person here stood when it began.
-struct Turning {
-  Vector3 face, from;
-  double until = 0;
-  bool turns = false;  // it has begun
-};
-PerRun<std::optional<Turning>> turning;
-
-PerRun<std::vector<Ref<Node>>> characters;
-
 // How far it stands beside who sits before a wall, and how much room has to be missing behind them for that, in metres.
 constexpr float BesideSitter = 1.4f, MissingBehind = 0.5f;
-
-const std::vector<Node*>& Others() {
-  static std::vector<Node*> others;  // its room serves the next frame
-  others.clear();
-  for (const Ref<PlayerNetworkSetup>& one : PlayerNetworkSetup::Live.Get()) {
-    if (one && !one->mine) others.push_back(&one->node());
-  }
-  for (const Ref<Node>& one : *characters) {
-    if (one && one->shown()) others.push_back(one.Get());
-  }
-  return others;
-}
 
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
@@ -72,13 +51,6 @@ bool OverWindow(Vector2 point) {
   });
 }
 
-// The part of a standing person that is nearest to the eye.
-Vector3 BodyNear(const Node& person, Vector3 eye) {
-  constexpr float Tall = 1.6f;
-  const Vector3 feet = person.position();
-  return feet + Up * std::clamp(eye.y - feet.y, 0.0f, Tall);
-}
-
 // It passes through lamps, but isn't to stand in one. Rather not behind somebody who sits beside them, either.
 float RoomFor(Vector3 eye, Vector3 way) {
   constexpr float Shade = 0.4f;  // metres: of a lamp, above its body
@@ -90,8 +62,8 @@ float RoomFor(Vector3 eye, Vector3 way) {
     if (hit.distance > 0 && !hit.collider->node().Above<PlayerNetworkSetup>()) room = std::min(room, hit.distance);
   }
   constexpr float Near = 1.6f, ForAPerson = 0.3f;  // metres
-  for (const Node* one : Others()) {
-    const Vector3 there = BodyNear(*one, eye) - eye;
+  for (const Node* one : PeopleBefore::All()) {
+    const Vector3 there = PeopleBefore::BodyNear(*one, eye) - eye;
     if (Dot(there, way) > 0 && there.Length() < Near) return room - ForAPerson;
   }
   return room;
@@ -157,7 +129,7 @@ void CameraOrbit::OnStart() {
 
 void CameraOrbit::OnDisable() {
   HideOwnBody(false);
-  others_->clear();
+  others_->Show();
   KeepNear(false);
   StopDrag();
 }
@@ -168,19 +140,6 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   const double now = Clock::Time();
   const auto away = [&](Vector3 place) { return Distance(own->node().position(), place); };
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
-}
-
-void CameraOrbit::TurnTo(Vector3 face) {
-  constexpr float Near = 8;    // metres
-  constexpr double Takes = 2;  // seconds
-  const auto* own = PlayerNetworkSetup::Instance.Get();
-  if (!own || Quelt::UI::QueltMotion::Reduced() || Distance(own->node().position(), face) > Near) return;
-  *turning = Turning{face, own->node().position(), Clock::Time() + Takes};
-}
-
-void CameraOrbit::AddPerson(Node& person) {
-  std::erase_if(*characters, [](const Ref<Node>& one) { return !one; });
-  characters->emplace_back(person);
 }
 
 // ---- turning
@@ -350,20 +309,6 @@ Vector2 CameraOrbit::AnglesTo(Vector3 point) const {
   return {angles.y - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x)};
 }
 
-// Whoever is seen well enough doesn't move the view. `before`: where it looked before the person here turned it.
-void CameraOrbit::TurnToFace(Vector2 before) {
-  constexpr float Walked = 0.3f, Above = 6, Aside = 16, Higher = 12, Calm = 3;  // metres; degrees; a second
-  std::optional<Turning>& to = *turning;
-  if (!to) return;
-  const auto* own = PlayerNetworkSetup::Instance.Get();
-  const bool isLeftAlone = !own || Vector2{xDeg, yDeg} != before || Clock::Time() > to->until ||
-                           Distance(to->from, own->node().position()) > Walked;
-  const Vector2 angles = AnglesTo(to->face), way{WrapDegrees(angles.x - xDeg), angles.y + Above - yDeg};
-  to->turns |= std::abs(way.x) > Aside || std::abs(way.y) > Higher;
-  if (isLeftAlone || !to->turns) return to.reset();
-  SetAngles(Vector2{xDeg, yDeg} + way * Clamp01(Clock::RealDelta() * Calm));
-}
-
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder.
 float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
@@ -394,7 +339,7 @@ bool CameraOrbit::HidesTalker(Vector3 eye) {
 
 void CameraOrbit::OnLateFrame() {
   if (view_ && !view_->enabled()) {  // who stood before it is there for another camera, such as that of a film
-    others_->clear();
+    others_->Show();
     if (auto* own = PlayerNetworkSetup::Instance.Get()) OwnBodyFade::Undo(own->node());
   }
   PlayerMovement* player = PlayerMovement::Instance();
@@ -402,7 +347,6 @@ void CameraOrbit::OnLateFrame() {
   const Vector2 before{xDeg, yDeg};
   TurnByInput();
   const bool isTurned = Vector2{xDeg, yDeg} != before;
-  TurnToFace(before);
   yDeg = ClampAngle(yDeg, yMinLimit, yMaxLimit);
   xDeg = ClampAngle(xDeg, xMinLimit, xMaxLimit);
   Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
@@ -429,54 +373,49 @@ void CameraOrbit::OnLateFrame() {
     if (Clock::Time() < talker->until) face = yDeg - WrapDegrees(Quaternion::Looking(talker->face - eye).ToEuler().x);
     const float lower = Quelt::UI::RoomForWords::Lower(*view_, face, isTurned);
     if (lower != 0) turned = turned * Quaternion::Around(Right, lower);
+    FrameTalker(*player, eye, turned);
   }
   node().SetRotation(turned);
   node().SetPosition(eye);
   if (!collisionLayers || !view_ || !view_->enabled()) return;
   auto* own = PlayerNetworkSetup::Instance.Get();
   const bool looksAtOwn = own && target->IsBelow(own->node());
-  const float toBody = own && (beside_ != 0 || !looksAtOwn) ? Distance(BodyNear(own->node(), eye), eye) : current_;
-  const float away = beside_ != 0 ? toBody : current_;
+  const bool isBehind = beside_ == 0 && !TalkView::Face();
+  const float toBody =
+      own && !(isBehind && looksAtOwn) ? Distance(PeopleBefore::BodyNear(own->node(), eye), eye) : current_;
+  const float away = isBehind ? current_ : toBody;
   if (!ownBodyHidden_ && away < HideOwnBodyUnder)
     HideOwnBody(true);
   else if (ownBodyHidden_ && away >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (!own || current_ <= 0) return others_->clear();
+  if (!own || current_ <= 0) return others_->Show();
   // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
   constexpr float AtTheEdge = 0.4f;  // metres
   const float seenFrom = toBody + (looksAtOwn && beside_ != 0 ? AtTheEdge : 0);
   OwnBodyFade::At(own->node(), looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
-  HideOthersBefore(eye, away);
+  others_->Hide(node(), ClearBefore(eye, away));
 }
 
-// Somebody who stands between the camera and its own person would fill the picture. What counts is how large they look,
-// compared with one's own person. Before a small thing, even an arm would hide it.
-void CameraOrbit::HideOthersBefore(Vector3 eye, float ownAway) {
-  constexpr float Share = 0.65f, Middle = 0.9f, Corner = 1.5f;  // of the way to one's own person; a cosine; 1 / cosine
-  constexpr float BeforeOwn = 0.5f, AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f, Inside = 0.35f;  // metres
+// Unless the person here looks around, walks, or looks closely at a thing. Afterwards, they look at who talked with
+// them.
+void CameraOrbit::FrameTalker(const PlayerMovement& player, Vector3& eye, Quaternion& turned) {
+  const bool walks = player.MoveInput() != Vector2{} && PlayerMovement::MayWalk();
+  const bool acts = walks || left_ != Vector3{xDeg, yDeg, desired_} || !target->IsBelow(player.node());
+  TalkView::Apply(*this, *view_, eye, turned, acts);
+  if (TalkView::Share() == 1) xDeg = AnglesTo(*TalkView::Face()).x;
+  left_ = {xDeg, yDeg, desired_};
+}
+
+// How far before the eye others would fill the picture. What counts is how large they look, compared with whom it looks
+// at. Before a small thing, even an arm would hide it.
+float CameraOrbit::ClearBefore(Vector3 eye, float ownAway) const {
+  constexpr float Share = 0.65f, BeforeThem = 0.5f, Slack = 0.2f;  // of the way to them; metres
   constexpr float ShareOfThing = 0.8f, Close = 0.9f;
-  const Node& own = PlayerNetworkSetup::Instance->node();
-  const bool looksAtOwn = target->IsBelow(own);
-  const float between = looksAtOwn ? std::min(Share * ownAway, ownAway - BeforeOwn)
-                                   : std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
-  const auto isBefore = [&](const Node& person, float slack) {
-    const Vector3 way = BodyNear(person, eye) - eye;
-    const float away = way.Length(), deep = Dot(way, node().forward());
-    const float reach = (deep > Middle * away ? between : std::min(between, AtSide)) + slack;
-    return away < Inside + slack || (deep > -Shoulders && deep < reach && away < Corner * reach);
-  };
-  std::erase_if(*others_, [](const Hidden& one) { return !one.person; });
-  for (Node* one : Others()) {
-    const auto found = std::ranges::find(*others_, one, [](const Hidden& hidden) { return hidden.person.Get(); });
-    const bool hidden = found != others_->end();
-    if (isBefore(*one, hidden ? Slack : 0) == hidden) continue;
-    if (hidden) {
-      others_->erase(found);
-    } else {
-      Hidden& made = others_->emplace_back(*one);
-      for (Renderer* part : one->AllBelow<Renderer>()) made.parts.emplace_back(*part);
-    }
-  }
+  const Vector3* talker = TalkView::Face();
+  if (!talker && !target->IsBelow(PlayerNetworkSetup::Instance->node()))
+    return std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
+  const float away = talker ? Distance(eye, *talker) : ownAway;
+  return std::min(Share * away, away - BeforeThem);
 }
 
 // The eye of a person who stands at a wall stays on their side of it.

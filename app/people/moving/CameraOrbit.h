@@ -1,13 +1,16 @@
 #pragma once
 #include "app/people/moving/FixedJoystick.h"
+#include "app/people/moving/PeopleBefore.h"
 #include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Renderer.h"
+
+class PlayerMovement;
 
 // Looks at a person from behind, and turns, comes closer and goes further as the player likes. Walls stay out of
 // its way; so close that it stands in its own person, it doesn't see that one. Nor does it see others right before it.
+// Who talks with the person is framed by TalkView.
 class CameraOrbit final : public Component {
  public:
   static constexpr float HideOwnBodyUnder = 0.8f, ShowOwnBodyOver = 0.85f, WholeBodyFrom = 1.6f, EyeRadius = 0.12f,
@@ -31,9 +34,6 @@ class CameraOrbit final : public Component {
   bool sits = false;   // its person, who can't step away from a wall: it then sees them from beside
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
-  // Turns calmly until that face is seen above what they say. Whoever looks around or walks meanwhile is left alone.
-  static void TurnTo(Vector3 face);
-  static void AddPerson(Node& person);  // who is no player, but may stand right before it as well
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
@@ -46,6 +46,8 @@ class CameraOrbit final : public Component {
   static bool WheelBelongsToInterface();
   static inline PerRun<AnyOf<>> WheelTaken;  // it does something else now: it turns what one carries
   static float Wheel();                      // how far it moves the camera
+  // How much of that way is free for a ball of this radius; what is smaller than `smallest` doesn't count.
+  float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
 
   void OnCreate() override;
   void OnEnable() override;
@@ -58,14 +60,12 @@ class CameraOrbit final : public Component {
   void Begin();
   Vector2 AnglesTo(Vector3 point) const;  // yaw and pitch
   void SetAngles(Vector2 angles) { xDeg = angles.x, yDeg = angles.y; }
-  void TurnToFace(Vector2 before);
   void TurnByInput();
   void TurnByTouch();
   bool DragsFromRoom();
   void StopDrag();
   void Zoom();
   uint32_t Walls() const;
-  float ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
   float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
   float Rise(Vector3 eye);
   float StepAside(Vector3 eye, Vector3 right);
@@ -75,19 +75,17 @@ class CameraOrbit final : public Component {
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void HideOwnBody(bool hidden);
-  void HideOthersBefore(Vector3 eye, float ownAway);
+  void FrameTalker(const PlayerMovement& player, Vector3& eye, Quaternion& turned);
+  float ClearBefore(Vector3 eye, float ownAway) const;
 
-  struct Hidden {
-    Ref<Node> person;
-    std::vector<Renderer::Hide> parts;
-  };
-  ::Live<std::vector<Hidden>> others_;
+  ::Live<PeopleBefore> others_;
 
   Ref<Camera> view_;
   float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;
   float beside_ = 0;  // how far it will stand beside who sits, to the right; below 0: to the left
   double talkerSeenAt_ = 0;
   std::optional<float> keptNear_;
+  Vector3 left_;  // yaw, pitch and distance after the last frame
   uint32_t hiddenLayers_ = 0;
   bool dragFromRoom_ = false, cursorHidden_ = false, ownBodyHidden_ = false;
 };

@@ -124,6 +124,7 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   space.stage.HoldMouse(true, Mouse::RightButton);
   for (float x : {250.0f, 300.0f, 350.0f}) space.stage.MoveMouse({x, 300});
   space.stage.HoldMouse(false, Mouse::RightButton);
+  space.stage.Run(0.5);  // the view comes back to them
   EXPECT_LT(Dot(ahead, QueltViewer::Camera()->node().forward()), 0.99f);
   Stand(7);
   ASSERT_TRUE(Reaches(Phase::Paused));

@@ -15,6 +15,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
 #include "app/people/moving/SqueezePast.h"
+#include "app/people/moving/TalkView.h"
 #include "app/people/players/SoftSteps.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -352,27 +353,42 @@ TEST_F(WalkingTest, WhoTalksBetweenNarrowWallsIsSeenThroughOnesOwnHead) {
   EXPECT_FALSE(OwnBodyFade::Fades(player));
 }
 
-TEST_F(WalkingTest, TheViewTurnsToWhoSpeaksAndLeavesAloneWhoLooksAround) {
-  const Vector3 left{-4, 1.6f, -1}, right{4, 1.6f, 1};
-  const auto isSeen = [&](Vector3 face) {
+TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
+  const auto listen = [&](Vector3 face, double seconds) {
+    for (double past = 0; past < seconds; past += 1 / 60.0) {
+      TalkView::Frame(face, false);
+      stage.Frame(1 / 60.0);
+    }
     const Vector3 at = Camera::Main()->ToScreen(face);
-    const Vector2 share = Vector2{at.x / Screen::Size().x, at.y / Screen::Size().y};
-    return at.z > 0 && Rect{0.3f, 0.45f, 0.4f, 0.4f}.Contains(share);
+    const Vector2 share{at.x / Screen::Size().x, at.y / Screen::Size().y};
+    return at.z > 0.5f && at.z < 2.5f && Rect{0.4f, 0.55f, 0.2f, 0.3f}.Contains(share);
   };
-  CameraOrbit::TurnTo(left);
-  stage.Run(2.5);
-  EXPECT_TRUE(isSeen(left));
-  const float before = orbit->xDeg;
-  CameraOrbit::TurnTo(left + Forward * 0.5f);
-  stage.Run(1);
-  EXPECT_EQ(orbit->xDeg, before) << "they are seen well enough";
-  CameraOrbit::TurnTo(right);
-  stage.Run(0.2);
+  const Vector3 near{-0.4f, 1.6f, 1.5f}, far{-4, 1.6f, -7}, behindWall{6, 1.6f, 0};
+  Box({5.5f, 1, 0}, {0.2f, 4, 20});
+  EXPECT_FALSE(listen(near, 0.2)) << "it comes softly";
+  for (const Vector3 face : {near, far, near}) {
+    TalkView::Begin();
+    EXPECT_TRUE(listen(face, 1.5)) << Distance(player.position(), face) << " m away";
+  }
+  TalkView::Begin();
+  listen(behindWall, 1.5);
+  EXPECT_LT(orbit->node().position().x, 5.4f) << "it goes through no wall";
+  for (const bool walks : {true, false}) {
+    TalkView::Begin();
+    ASSERT_TRUE(listen(far, 4));
+    if (walks)
+      stage.Hold(Key::W);
+    else
+      orbit->xDeg += 30;
+    EXPECT_FALSE(listen(far, 0.6));
+    stage.Hold(Key::W, false);
+    EXPECT_FALSE(listen(far, 4)) << "they have taken the view back";
+    EXPECT_EQ(TalkView::Face(), nullptr);
+  }
   stage.Hold(Key::W);
-  stage.Run(1);
-  stage.Hold(Key::W, false);
-  stage.Run(1);
-  EXPECT_FALSE(isSeen(right)) << "one walks elsewhere";
+  TalkView::Begin();
+  listen(near, 3);
+  EXPECT_EQ(TalkView::Face(), nullptr) << "one is on one's way";
 }
 
 TEST_F(WalkingTest, TheViewMakesRoomAboveWordsUnlessOneLooksAround) {

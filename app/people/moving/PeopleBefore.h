@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/render/Renderer.h"
+
+// Who stands right before the view would fill the picture: it doesn't see them.
+class PeopleBefore {
+ public:
+  static void Add(Node& person);                             // who is no player, but may stand there as well
+  static const std::vector<Node*>& All();                    // everybody but who plays here
+  static Vector3 BodyNear(const Node& person, Vector3 eye);  // the part of a standing person that is nearest to it
+
+  // `between`: up to how many metres from the eye they are before what it looks at.
+  void Hide(const Node& eye, float between);
+  void Show() { hidden_.clear(); }
+
+ private:
+  struct Hidden {
+    Ref<Node> person;
+    std::vector<Renderer::Hide> parts;
+  };
+  std::vector<Hidden> hidden_;
+};
