@@ -108,7 +108,7 @@ void DialogueHud::Detach() {
   }
   run_ = nullptr;
   framed_ = nullptr;
-  historyOpen_ = subtitle_ = false;
+  historyOpen_ = subtitle_ = wasSubtitle_ = false;
   continueAt_ = unreadableSince_ = -1;
   ShowHistory();
   ShowPause();
@@ -332,7 +332,7 @@ void DialogueHud::FindSpeaker() {
 
 void DialogueHud::FrameSpeaker() const {
   if (!framed_ || !framed_->Shown() || run_->State() == Phase::Paused || DeviceManager::IsHeadset()) return;
-  const bool wordsAbove = run_->Showing() && run_->Showing()->inBubble && !subtitle_;
+  const bool wordsAbove = run_->Showing() && run_->Showing()->inBubble && !wasSubtitle_;
   TalkView::Frame(framed_->Head().position(), wordsAbove);
 }
 
@@ -347,7 +347,9 @@ bool DialogueHud::NeedsSubtitle() {
   }
   const double now = Clock::RealTime();
   if (unreadableSince_ < 0) unreadableSince_ = now;
-  return subtitle_ || now - unreadableSince_ >= UnreadableFor;
+  const bool isLong = now - unreadableSince_ >= UnreadableFor;
+  wasSubtitle_ |= isLong;
+  return subtitle_ || isLong || (wasSubtitle_ && TalkView::Face());  // the view is too close for a bubble, then
 }
 
 void DialogueHud::ShowHistory() {

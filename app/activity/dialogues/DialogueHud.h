@@ -60,7 +60,8 @@ class DialogueHud final : public Component {
   Ref<QueltFocusHighlight> light_;
   Ref<QueltCharacter> framed_;  // who speaks, or spoke last
   bool stale_ = false, historyOpen_ = false, subtitle_ = false;
-  bool offers_ = false;  // in a headset: the replies are in their place
+  bool wasSubtitle_ = false;  // a bubble of this talk couldn't be read: the view no longer leaves room for one
+  bool offers_ = false;       // in a headset: the replies are in their place
   Vector3 ahead_, seenFrom_;
   double continueAt_ = -1, unreadableSince_ = -1, nextLook_ = 0;
 };

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
@@ -23,10 +24,16 @@ PerRun<Framed> framed;
 
 constexpr float Glides = 0.45f;  // seconds
 
-// In metres: from a face to the eye, with room for words above it or without.
-float Away(bool wordsAbove) { return wordsAbove ? 2.7f : 2.1f; }
+// In metres: from a face to the eye, with room for words above it or without. On phones, they are larger.
+float Away(bool wordsAbove) {
+  if (!wordsAbove) return 2.1f;
+  return Quelt::UI::QueltPhoneSize::IsPhone() ? 3.0f : 2.7f;
+}
 // Of the picture's height, from below.
-float HeightOf(bool wordsAbove) { return wordsAbove ? 0.52f : 0.66f; }
+float HeightOf(bool wordsAbove) {
+  if (!wordsAbove) return 0.66f;
+  return Quelt::UI::QueltPhoneSize::IsPhone() ? 0.46f : 0.52f;
+}
 
 // By how much others come nearer to that eye than who speaks, who is to be the largest.
 float Crowd(Vector3 eye, Vector3 face) {

@@ -385,6 +385,15 @@ TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
     EXPECT_FALSE(listen(far, 4)) << "they have taken the view back";
     EXPECT_EQ(TalkView::Face(), nullptr);
   }
+  Node& friendOfTheirs = stage.Add("Friend");
+  PeopleBefore::Add(friendOfTheirs);
+  const Vector3 among = player.position() + Vector3{0, 1.6f, 2.5f};
+  for (const float side : {-0.9f, 0.9f}) {
+    friendOfTheirs.SetPosition(player.position() + Vector3{side, 0, 2.2f});
+    TalkView::Begin();
+    EXPECT_TRUE(listen(among, 4));
+    EXPECT_LT((orbit->node().position().x - among.x) * side, 0) << "who speaks is the largest";
+  }
   stage.Hold(Key::W);
   TalkView::Begin();
   listen(near, 3);
