@@ -38,11 +38,13 @@ float HeightOf(bool wordsAbove) {
 // By how much others come nearer to that eye than who speaks, who is to be the largest.
 float Crowd(Vector3 eye, Vector3 face) {
   constexpr float Behind = 0.4f, Own = 0.45f;  // metres: how far behind them others stand; who is at that face has it
+  constexpr float Level = 0.5f;                // metres: who is on another floor isn't seen beside them
   float nearest = Distance(eye, face) + Behind;
   const float most = nearest;
   for (const Node* one : PeopleBefore::All()) {
-    if (FlatDistance(one->position(), face) > Own)
-      nearest = std::min(nearest, Distance(PeopleBefore::BodyNear(*one, eye), eye));
+    const Vector3 body = PeopleBefore::BodyNear(*one, eye);
+    if (FlatDistance(body, face) > Own && std::abs(body.y - eye.y) < Level)
+      nearest = std::min(nearest, Distance(body, eye));
   }
   return most - nearest;
 }
