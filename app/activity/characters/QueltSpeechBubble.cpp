@@ -1,6 +1,7 @@
 #include "app/activity/characters/QueltSpeechBubble.h"
 
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltSpeech.h"
 #include "app/activity/characters/SpeechInView.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -25,7 +26,7 @@ constexpr float Least = 0.35f;         // of its size: right before one's eyes
 constexpr float OnPhones = 1.4f;       // they are small
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
 constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
-constexpr float TailSize = 2.6f;
+constexpr float Tail = 2.4f;           // units
 
 // Around the words stand the speaker's name and, where there are several pages, their count: in units.
 struct Around {
@@ -62,17 +63,12 @@ void QueltSpeechBubble::Build() {
   });
   node().Add<UI::ClearOfCards>();
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
-  // Its upper half lies behind the plate.
-  Image& tail = Factory::Rect(node(), "Tail").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  tail.SetColor(Paper);
-  tail.box().SetSize({TailSize, TailSize});
-  tail.node().SetLocalRotation(Quaternion::Around(Forward, 45));
-  tail_ = tail;
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
   plate.SetColor(Paper);
   plate.node().Add<UI::SaidInRoom>();
   plate_ = plate;
+  tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4}, Paper);
   const auto text = [&](const char* name, float size, Color colour) -> Label& {
     Label& label = Factory::Rect(node(), name).node().Add<Label>();
     label.SetTags(false).SetSize(size).SetAlign(AlignX::Center, AlignY::Middle);
@@ -129,7 +125,6 @@ void QueltSpeechBubble::ShowPage() {
   const float middle = (below - above) / 2, plateHeight = height + below + above + 1.4f * Pad;
   words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
   plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
-  tail_->box().SetAnchoredPosition({tailAt_, -plateHeight / 2});
   name_->box().SetSize({name_->Preferred().x, nameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
   counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
@@ -189,7 +184,7 @@ void QueltSpeechBubble::Place() {
     const Vector3 from = eye->node().position();
     unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
     if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
-    const Vector3 place = foot + Up * ((plate_->box().size().y + TailSize) * unit / 2);
+    const Vector3 place = foot + Up * ((plate_->box().size().y / 2 + Tail) * unit);
     node().SetPosition(place);
     if (!DeviceManager::IsHeadset())
       node().SetRotation(eye->node().rotation());
@@ -199,17 +194,6 @@ void QueltSpeechBubble::Place() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
-}
-
-// At who speaks, also from beside them: it would seem to be somebody else's.
-void QueltSpeechBubble::PointTail() {
-  constexpr float Still = 0.2f;  // it doesn't tremble with the view
-  const float most = plate_->box().size().x / 2 - Pad;
-  const float foot = node().world().Inverse().Point(node().parent()->position() + Up * height_).x;
-  const float at = std::abs(foot) < Still ? 0 : std::clamp(foot, -most, most);
-  if (at != 0 && std::abs(at - tailAt_) < Still) return;
-  tailAt_ = at;
-  tail_->box().SetAnchoredPosition({at, tail_->box().anchoredPosition().y});
 }
 
 void QueltSpeechBubble::OnLateFrame() {
@@ -222,8 +206,8 @@ void QueltSpeechBubble::OnLateFrame() {
   Place();
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) {
     node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, {.aside = FarthestAside, .down = Lowest});
-    PointTail();
   }
+  tail_->PointAt(node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom));
   if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
   nextRead_ = now + ReadEvery;

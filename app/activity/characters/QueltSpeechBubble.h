@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/notices/ScreenCard.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -32,18 +33,17 @@ class QueltSpeechBubble final : public Component {
   void Build();
   void ShowPage();
   void Place();
-  void PointTail();
   bool NeedsSubtitle() const;
   bool IsOutOfFilm() const;
   void ShowSubtitle(bool shown);
-  Ref<Image> plate_, tail_;
+  Ref<Image> plate_;
+  Ref<UI::PlateTail> tail_;
   Ref<Label> words_, counter_, name_;
   Ref<UI::ScreenCard> subtitle_;
   Live<std::vector<Page>> pages_;
   size_t page_ = 0;
   double until_ = 0, turns_ = 0, nextRead_ = 0;
   float height_ = 0;
-  float tailAt_ = 0;  // from the middle of the plate
 };
 
 }  // namespace Quelt::Creator

@@ -22,7 +22,7 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6;
+constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6, Tail = 14;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f, OnPhones = 1.4f;
 
 // Of the name above what is said. On the small screen of a phone, it needs nearly as large letters.
@@ -83,17 +83,13 @@ void DialogueBubble::Build() {
   });
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 100});
   const Color paper = QueltTheme::Hex("#F3F7FB");
-  tail_ = Factory::Rect(node(), "Tail").node().Add<Image>();
-  tail_->box().SetSize({22, 22});
-  tail_->node().SetLocalRotation(Quaternion::Around(Forward, 45));
   card_ = Factory::Rect(node(), "Card").node().Add<Image>();
   card_->SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(1.4f);
   card_->box().SetPivot({0.5f, 0});
   card_->node().Add<UI::SaidInRoom>();
-  for (Image* part : {tail_.Get(), card_.Get()}) {
-    part->SetColor(paper);
-    part->pointerTarget = false;
-  }
+  card_->SetColor(paper);
+  card_->pointerTarget = false;
+  tail_ = UI::PlateTail::On(card_->node(), {.foot = 28, .length = Tail, .corner = 34}, paper);
   name_ = AddText(*card_, "Name", NameSize(), paper, AlignX::Left, true);
   name_->SetLetterSpacing(12).SetWrap(false).SetUpperCase(true);
   count_ = AddText(*card_, "Count", NameSize() - 1, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
@@ -131,8 +127,7 @@ void DialogueBubble::LayOut(const std::string& page) {
   const float height = text_->Preferred(width).y;
   text_->box().SetSize({width, height}).SetAnchoredPosition({Pad, -(BubblePadding / 2 + nameHeight + Gap)});
   name_->box().SetSize({named, nameHeight}).SetAnchoredPosition({Pad, -BubblePadding / 2});
-  card_->box().SetSize({width + 2 * Pad, height + nameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, 14});
-  tail_->box().SetAnchoredPosition({0, 16});
+  card_->box().SetSize({width + 2 * Pad, height + nameHeight + Gap + BubblePadding}).SetAnchoredPosition({0, Tail});
   const bool several = words_->pages.size() > 1;
   count_->node().SetActive(several);
   count_->SetText(std::to_string(page_ + 1) + " / " + std::to_string(words_->pages.size()));
@@ -176,6 +171,7 @@ void DialogueBubble::FaceViewer() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
+  tail_->PointAt(place);
 }
 
 bool DialogueBubble::IsReadable() const {

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "app/interface/widgets/PlateTail.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -41,7 +42,8 @@ class DialogueBubble final : public Component {
   void Build();
   void LayOut(const std::string& page);
   void FaceViewer();
-  Ref<Image> card_, tail_;
+  Ref<Image> card_;
+  Ref<UI::PlateTail> tail_;
   Ref<Label> name_, text_, count_;
   std::array<Ref<Image>, 3> bars_;
   Live<Words> words_;

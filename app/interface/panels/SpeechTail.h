@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
+#include "app/interface/widgets/PlateTail.h"
 #include "base/PerRun.h"
-#include "engine/interface/canvas/Box.h"
 
 namespace Quelt::Creator {
 
@@ -17,12 +17,7 @@ class SpeechTail final : public Component {
   void OnLateFrame() override;
 
  private:
-  struct Place {
-    Vector2 foot;     // on the plate's edge, from its lower left corner
-    float angle = 0;  // degrees; 0: up, above that: to the left
-  };
-  std::optional<Place> Find() const;
-  Ref<Box> tail_;
+  Ref<UI::PlateTail> tail_;
   Ref<Node> head_;
 };
 

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
@@ -75,6 +76,24 @@ TEST_F(WidgetsTest, AButtonShowsHowItStands) {
   EXPECT_EQ(button.node().localScale().x, 1);
   stage.Click("Go");
   EXPECT_EQ(hearer.presses, 1);
+}
+
+TEST_F(WidgetsTest, TheTailOfAPlateStandsWholeOnItsEdge) {
+  const PlateTail::Form form{.foot = 24, .length = 20, .corner = 16};
+  const Rect plate{-100, -40, 200, 80};
+  for (int degrees = 0; degrees < 360; degrees += 5) {
+    const float angle = static_cast<float>(degrees) * ToRadians;
+    const auto tail = PlateTail::Find(form, plate, Vector2{std::cos(angle), std::sin(angle)} * 150);
+    ASSERT_TRUE(tail) << degrees;
+    for (const Vector2 end : {tail->foot - tail->half, tail->foot + tail->half}) {
+      const bool isOnSide = std::abs(end.x) == 100 && std::abs(end.y) <= 24;
+      const bool isOnTop = std::abs(end.y) == 40 && std::abs(end.x) <= 84;
+      EXPECT_TRUE(isOnSide || isOnTop) << degrees << ": " << end.x << ", " << end.y;
+    }
+    EXPECT_FALSE(plate.Contains(tail->tip)) << degrees;
+  }
+  EXPECT_FALSE(PlateTail::Find(form, plate, {50, 10})) << "it covers them";
+  EXPECT_FALSE(PlateTail::Find(form, {0, 0, 50, 50}, {25, 90})) << "too small for a whole one";
 }
 
 TEST_F(WidgetsTest, APressLockSwallowsTheSecondClick) {
