@@ -13,6 +13,7 @@
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
@@ -28,7 +29,7 @@
 #include "tests/pictures/Veil.h"
 
 using namespace Quelt::Creator;
-using Quelt::UI::ScreenCard, Quelt::UI::ScreenPlaces;
+using Quelt::UI::ClearOfCards, Quelt::UI::ScreenCard, Quelt::UI::ScreenPlaces;
 
 namespace {
 
@@ -72,6 +73,7 @@ class Look {
     for (Canvas* canvas : Canvas::Sorted()) {
       if (canvas->kind() == Canvas::Kind::World && canvas->enabled() && canvas->node().shown()) Read(*canvas, *canvas);
     }
+    JudgePrompt();
   }
 
  private:
@@ -196,6 +198,26 @@ class Look {
     if (share(covered) > Some && (share(covered) < 1 - Some || !follows)) Say("under " + by, label);
     if (follows && share(outside) > Some) Say("cut by the edge", label);
     if (follows && share(hidden) > Some) Say("behind a thing", label);
+  }
+
+  // Nobody should have to look for what a prompt is about.
+  void JudgePrompt() {
+    constexpr float Finger = 0.2f;  // of the picture's height
+    const QueltInteractable* focused = QueltInteractable::Focused();
+    const Node* prompt = focused ? focused->PromptTransform() : nullptr;
+    const std::optional<Rect> plate =
+        prompt ? ClearOfCards::AreaOf(*prompt->Child("Pill")->Get<Box>(), *eye_) : std::nullopt;
+    if (!plate) return;
+    Bounds thing;
+    prompt->Get<QueltWorldPrompt>()->thing(thing);
+    const Rect seen = QueltSight::OnScreen(*eye_, thing);
+    const Vector2 low{picture_.x + plate->x * picture_.width, picture_.y + plate->y * picture_.height},
+        high{low.x + plate->width * picture_.width, low.y + plate->height * picture_.height};
+    const Vector2 apart{std::max({seen.x - high.x, low.x - seen.right(), 0.0f}),
+                        std::max({seen.y - high.y, low.y - seen.top(), 0.0f})};
+    const Label& words = *prompt->Find("Label")->Get<Label>();
+    if (seen.width > 0 && seen.height > 0 && apart.Length() > Finger * picture_.height)
+      Say("far from its thing", words);
   }
 
   void Say(const std::string& fault, const Label& label) {

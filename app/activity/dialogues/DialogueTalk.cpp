@@ -123,8 +123,11 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
   const CharacterDef* def = character.Def().get();
   prompt.distance = std::max(def ? def->behaviour.talkRange : 0, LeastRange);
   prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + 0.4f : 2.2f;
-  const char* key = IsPausedWith(QueltDialogues::Current(), character) ? "dialogues.talk.continue" : "dialogues.talk";
-  if (prompt.promptKey != key) prompt.SetPrompt(key, "forum");
+  const bool goesOn = IsPausedWith(QueltDialogues::Current(), character);
+  if (def && def->body.nameTag)  // others hide who they are
+    prompt.SetPrompt(goesOn ? "dialogues.talk.continue.to" : "dialogues.talk.to", "forum", {character.Name()});
+  else
+    prompt.SetPrompt(goesOn ? "dialogues.talk.continue" : "dialogues.talk", "forum");
 }
 
 bool DialogueTalk::IsAvailable(const QueltCharacter& character) const {

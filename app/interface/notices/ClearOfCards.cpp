@@ -35,6 +35,17 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
   return Rect{low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
+namespace {
+// Edges of signs have no letters: what belongs to a thing beside one may touch it.
+bool HidesWords(const Rect& plate) {
+  constexpr float Edge = 0.04f;  // of the sign
+  return std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& sign) {
+    const Rect common = Common(sign, plate);
+    return common.width * common.height > Edge * sign.width * sign.height;
+  });
+}
+}  // namespace
+
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   constexpr float Glide = 14;
   constexpr double LookEvery = 0.15;  // seconds
@@ -55,6 +66,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 
 std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.1f, Below = 0.5f;
+  constexpr float Away = 1.5f;   // plates stand over their thing: upwards, they leave it
   constexpr float Gap = 0.012f;  // to what lies beside it, in heights of the screen
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 ? 1 : 4;
@@ -79,13 +91,14 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
       return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
              std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(pixels, one); }) &&
              std::ranges::none_of(notOn, [&](const Rect& one) { return Overlap(there, one); }) &&
-             !(offWords && WordsInRoom::LieUnder(inPixels(there)));
+             !(offWords && HidesWords(inPixels(there)));
     };
     if (from <= 0 && isFree({})) return std::optional(Vector2());
     for (int down = from; down <= to; ++down) {
       for (int side = -sides; side <= sides; ++side) {
         const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
-        const float way = std::abs(by.x) * seen.width * wide + steep * std::abs(by.y) * seen.height;
+        const float rise = by.y > 0 ? Away * by.y : -by.y;
+        const float way = std::abs(by.x) * seen.width * wide + steep * rise * seen.height;
         if (way >= least || !isFree(by)) continue;
         best = by;
         least = way;

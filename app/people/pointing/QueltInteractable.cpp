@@ -317,6 +317,7 @@ void QueltInteractable::Show(bool show) {
     now.prompt =
         QueltWorldPrompt::Create(Anchor(), height, promptKey, icon, now.hint.empty() ? DeviceHint() : now.hint);
     now.prompt->Pressed.Listen(this, &QueltInteractable::Use);
+    now.prompt->thing = {this, [this](Bounds& area) { area = Area(); }};
     if (!now.arguments.empty()) now.prompt->Set(promptKey, icon, now.arguments);
   }
   now.prompt->held = held;

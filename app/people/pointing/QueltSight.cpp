@@ -64,6 +64,20 @@ Bounds QueltSight::DrawnArea(const Node* target) {
   return area.Empty() ? Bounds{target->position(), target->position()} : area;
 }
 
+Rect QueltSight::OnScreen(const Camera& camera, const Bounds& area) {
+  Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
+  for (int corner = 0; corner < 8; ++corner) {
+    const Vector3 at = camera.ToScreen({corner & 1 ? area.max.x : area.min.x, corner & 2 ? area.max.y : area.min.y,
+                                        corner & 4 ? area.max.z : area.min.z});
+    if (at.z <= camera.near) continue;
+    least = {std::min(least.x, at.x), std::min(least.y, at.y)};
+    most = {std::max(most.x, at.x), std::max(most.y, at.y)};
+  }
+  const Rect all = camera.Area();
+  const float left = std::max(least.x, all.x), below = std::max(least.y, all.y);
+  return {left, below, std::min(most.x, all.right()) - left, std::min(most.y, all.top()) - below};
+}
+
 // To its middle, its sides, its top and its foot.
 bool QueltSight::Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore) {
   Vector3 center = area.center(), half = area.size() * 0.5f, way = center - from, side = Cross(Up, way);

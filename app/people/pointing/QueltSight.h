@@ -3,6 +3,7 @@
 #include "base/PerRun.h"
 #include "engine/scene/Node.h"
 
+class Camera;
 class Collider;
 
 // Whether the user can see a thing: rays look for a free way to it, and then it must show in the picture. People, what
@@ -19,6 +20,8 @@ class QueltSight {
   // Whoever stands before a thing on the floor looks over it, as does the camera behind them.
   static bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
+  // The part of it before the camera, in pixels; without a size if there is none.
+  static Rect OnScreen(const Camera& camera, const Bounds& area);
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);
   static bool Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore = nullptr);
   static bool Passable(const Collider& collider, const Node* target, const Node* ignore = nullptr);

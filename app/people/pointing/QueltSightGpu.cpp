@@ -126,26 +126,11 @@ void Ask(Answer& answer, const Question& question, bool (*shows)(const Pixels&))
                               }});
 }
 
-// The part of the box before the camera, on the screen; empty if there is none.
-Rect OnScreen(const Camera& camera, const Bounds& box) {
-  Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
-  for (int corner = 0; corner < 8; ++corner) {
-    Vector3 at = camera.ToScreen(
-        {corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y, corner & 4 ? box.max.z : box.min.z});
-    if (at.z <= camera.near) continue;
-    least = {std::min(least.x, at.x), std::min(least.y, at.y)};
-    most = {std::max(most.x, at.x), std::max(most.y, at.y)};
-  }
-  Rect all = camera.Area();
-  float left = std::max(least.x, all.x), below = std::max(least.y, all.y);
-  return {left, below, std::min(most.x, all.right()) - left, std::min(most.y, all.top()) - below};
-}
-
 void AskWhole(Answer& answer, const Bounds& box, const Node* ignore) {
   Camera* camera = QueltViewer::Camera();
   answer.at = Clock::RealTime();
   bool blind = !camera || !sights->picture->Ready();
-  Rect window = blind ? Rect() : OnScreen(*camera, box);
+  Rect window = blind ? Rect() : QueltSight::OnScreen(*camera, box);
   if (blind || window.width < 1 || window.height < 1) {
     answer.known = true;
     answer.seen = blind;

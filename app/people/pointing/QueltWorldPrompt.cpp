@@ -13,6 +13,7 @@
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/StaysForPointer.h"
 #include "engine/scene/Clock.h"
@@ -29,10 +30,9 @@ constexpr Padding AroundWords{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
 constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
-constexpr float Lowest = 0.2f, LowestOnPhones = 0.4f;  // shares of the screen's height; phones have their sticks below
-constexpr float Highest = 0.86f;                       // below the bars: what it belongs to may be higher than the view
-constexpr float FarthestAside = 1.6f;                  // of its width, out from under cards of the screen
-constexpr int AsideDown = 6, AsideUp = 12;             // in halves of its height: two people may be speaking below it
+constexpr float Lowest = 0.2f, Highest = 0.86f;  // shares of the screen's height: what it belongs to may be beyond them
+constexpr float FarthestAside = 1.6f;            // of its width, out from under cards of the screen
+constexpr int AsideDown = 6, AsideUp = 12;       // in halves of its height: two people may be speaking below it
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -69,6 +69,7 @@ void QueltWorldPrompt::Build() {
   Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Border, 500, 2);
   Factory::Stretch(edge.box());
   Factory::Size(edge).SetIgnored(true);
+  tail_ = PlateTail::On(pill.node(), {.foot = 18, .corner = 32, .reaches = true}, {1, 1, 1, 1});
 
   Image& badge = Factory::Panel(pill.node(), "Badge", ColorRole::Accent, 500);
   Factory::Size(badge, 56, 56);
@@ -135,6 +136,23 @@ float UnitAt(float distance) {
 }
 }  // namespace
 
+namespace {
+// Heads, as shares of the picture, and the air over those of others: there, a prompt would seem to be about them. Also
+// a small thing that it is about itself.
+const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
+  constexpr float Small = 1.5f;     // in heights of the plate
+  static std::vector<Rect> places;  // its room serves the next look
+  places = HeadsInView::Now(camera);
+  const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
+  if (!seen || thing.width <= 0 || thing.height <= 0) return places;
+  for (Rect& head : places) {
+    if (!thing.Contains(head.center())) head.height += seen->height;
+  }
+  if (thing.height < Small * seen->height) places.push_back(thing);
+  return places;
+}
+}  // namespace
+
 float QueltWorldPrompt::WidthAt(float distance) { return Card.x * UnitAt(distance); }
 
 void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
@@ -182,17 +200,55 @@ void QueltWorldPrompt::Face(const Node& eye) {
   node().SetPosition(node().position() + eye.rotation() * Up * (PillHeight / 2 * (unit - least)));
   Camera& camera = *QueltViewer::Camera();
   Vector3 seen = camera.ToScreen(node().position());
-  const float screen = camera.PixelSize().y,
-              shown =
-                  std::clamp(seen.y, (QueltPhoneSize::IsPhone() ? LowestOnPhones : Lowest) * screen, Highest * screen);
+  const float screen = camera.PixelSize().y, shown = std::clamp(seen.y, Lowest * screen, Highest * screen);
   if (seen.z > 0 && seen.y != shown) {
     float metresPerPixel = 2 * seen.z * std::tan(camera.fieldOfView * ToRadians / 2) / std::max(screen, 1.0f);
     node().SetPosition(node().position() + eye.rotation() * Up * ((shown - seen.y) * metresPerPixel));
   }
   const Box& pill = *node().Child("Pill")->Get<Box>();
-  node().Need<ClearOfCards>().Keep(
-      pill, camera,
-      {.aside = FarthestAside, .down = AsideDown, .up = AsideUp, .notOn = HeadsInView::Now(camera), .offWords = true});
+  const Rect about = FindThing(camera);
+  node().Need<ClearOfCards>().Keep(pill, camera,
+                                   {.aside = FarthestAside,
+                                    .down = AsideDown,
+                                    .up = AsideUp,
+                                    .notOn = KeepsOff(camera, about, pill),
+                                    .offWords = true});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
-  if (shown_ && area) QueltTagFacing::KeepClear(*area);
+  if (!area) return;
+  if (shown_) QueltTagFacing::KeepClear(*area);
+  PointAtThing(camera, *area, about);
+}
+
+// As a share of the picture.
+Rect QueltWorldPrompt::FindThing(const Camera& camera) {
+  constexpr double Every = 0.15;  // seconds
+  if (const double now = Clock::RealTime(); now >= nextLook_) {
+    nextLook_ = now + Every;
+    thing_ = {};
+    thing(thing_);
+  }
+  if (thing_.Empty()) return {};
+  const Rect seen = QueltSight::OnScreen(camera, thing_), picture = camera.Area();
+  return {(seen.x - picture.x) / picture.width, (seen.y - picture.y) / picture.height, seen.width / picture.width,
+          seen.height / picture.height};
+}
+
+void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
+  constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones need no tail
+  constexpr float Dot = 0.0005f;
+  const Rect picture = camera.Area();
+  const Rect seen{picture.x + share.x * picture.width, picture.y + share.y * picture.height,
+                  share.width * picture.width, share.height * picture.height};
+  const Vector2 gap{std::max({seen.x - plate.right(), plate.x - seen.right(), 0.0f}),
+                    std::max({seen.y - plate.top(), plate.y - seen.top(), 0.0f})};
+  const float least = (Apart + (tail_->node().active() ? -Sway : Sway)) * plate.height;
+  if (seen.width <= 0 || seen.height <= 0 || gap.Length() < least) return tail_->Hide();
+  const auto within = [](float at, float from, float size) {  // well inside, as seen from there
+    return std::clamp(at, from + size / 4, from + 3 * size / 4);
+  };
+  const Vector2 at{within(plate.center().x, seen.x, seen.width), within(plate.center().y, seen.y, seen.height)};
+  const Rect there{(at.x - picture.x) / picture.width, (at.y - picture.y) / picture.height, Dot, Dot};
+  if (!ClearOfCards::ShowsRoom(there)) return tail_->Hide();  // it would lead to a card
+  tail_->SetColor(node().Child("Pill")->Get<Image>()->color());
+  tail_->PointAt(camera.ToWorld({at.x, at.y, camera.ToScreen(node().position()).z}));
 }

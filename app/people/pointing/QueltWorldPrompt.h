@@ -1,10 +1,13 @@
 #pragma once
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/screen/QueltCursor.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "base/Event.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
+
+class Camera;
 
 // The small card that floats where something can be used: what happens, and how to do it on this device. It faces the
 // user, is as easy to read from afar as from near, and can be pressed itself. Whoever drags from there looks around.
@@ -31,6 +34,7 @@ class QueltWorldPrompt final : public Component,
     height_ = over;
   }
 
+  Action<Bounds&> thing;  // what it is about: a tail leads there from where cards or heads have pushed it aside
   bool Hovered = false;
   bool held = false;  // it wants to be held down: the press counts from its beginning
   Event<> Pressed;
@@ -45,10 +49,15 @@ class QueltWorldPrompt final : public Component,
  private:
   void Build();
   void Face(const Node& eye);
+  Rect FindThing(const Camera& camera);
+  void PointAtThing(const Camera& camera, const Rect& plate, const Rect& seen);
   Ref<Node> anchor_;
   float height_ = 0, alpha_ = 0;
   bool shown_ = false;
   Ref<Group> group_;
   Ref<Label> label_, hint_;
   Ref<Image> icon_;
+  Ref<Quelt::UI::PlateTail> tail_;
+  Bounds thing_;
+  double nextLook_ = 0;
 };
