@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -12,7 +13,6 @@
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
-#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -26,7 +26,7 @@ constexpr double AskEvery = 0.5;                          // seconds
 struct FrameRest {
   int64_t frame = -1;
   double touchedAt = 0, awakeUntil = 0, nextLook = 0, eyeSince = -1;
-  float alpha = 1;  // of all parts
+  float rest = 0;  // 0 to 1: how far all parts have stepped back
 };
 PerRun<FrameRest> frameRest;
 
@@ -60,24 +60,32 @@ void Decide(FrameRest& now) {
   }
   const bool rests =
       time >= now.awakeUntil && (now.eyeSince >= 0 ? time >= now.eyeSince + Settles : time >= now.touchedAt + IdleFor);
-  const float goal = rests ? FaintFrame::Faint : 1;
-  if (now.alpha == goal) return;
+  const float goal = rests;
+  if (now.rest == goal) return;
   const float seconds = rests ? 3 * QueltMotion::Slow() : QueltMotion::Fast(),
               step = Clock::RealDelta() / std::max(seconds, 0.01f);
-  now.alpha = QueltMotion::Reduced() ? goal : now.alpha + std::clamp(goal - now.alpha, -step, step);
+  now.rest = QueltMotion::Reduced() ? goal : now.rest + std::clamp(goal - now.rest, -step, step);
 }
 
 }  // namespace
 
-void FaintFrame::Add(Node& part) {
-  if (DeviceManager::IsHeadset()) return;
-  part.Need<Group>();
-  part.Add<FaintFrame>();
+void FaintFrame::Add(Image& plate) {
+  if (!DeviceManager::IsHeadset()) plate.node().Add<FaintFrame>();
 }
 
 void FaintFrame::Wake() { frameRest->awakeUntil = Clock::RealTime() + IdleFor; }
 
-void FaintFrame::OnStart() { frameRest->touchedAt = Clock::RealTime(); }  // who comes in sees all of it
+void FaintFrame::OnStart() {
+  frameRest->touchedAt = Clock::RealTime();  // who comes in sees all of it
+  const Image& plate = *node().Get<Image>();
+  Box& box = QueltUIFactory::Rect(node(), "Rest").Fill();
+  QueltUIFactory::Size(box).SetIgnored(true);
+  veil_ = box.node().Add<Image>([&](Image& made) {
+    made.pointerTarget = false;
+    made.SetSprite(plate.sprite()).SetMode(plate.mode()).SetMultiplier(plate.multiplier());
+  });
+  veil_->SetEnabled(false);
+}
 
 void FaintFrame::OnFrame() {
   FrameRest& now = frameRest;
@@ -88,7 +96,11 @@ void FaintFrame::OnFrame() {
                         return finger.began && PixelArea(node(), box.rect()).Contains(finger.position);
                       });
   if (isUsed) now.awakeUntil = std::max(now.awakeUntil, Clock::RealTime() + AfterUse);
-  node().Get<Group>()->SetAlpha(now.alpha);
+  constexpr float Strength = 0.2f;
+  if (const bool rests = now.rest > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
+  if (now.rest == 0) return;
+  if (node().children().back() != &veil_->node()) veil_->node().SetIndex(INT32_MAX);  // more has come since
+  veil_->SetColor(node().Get<Image>()->color().WithAlpha(Strength * now.rest));
 }
 
 }  // namespace Quelt::UI

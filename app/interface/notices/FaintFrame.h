@@ -1,23 +1,26 @@
 #pragma once
 #include "base/AnyOf.h"
 #include "base/PerRun.h"
-#include "engine/scene/Component.h"
+#include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {
 
 // What frames the view of a room, its bars and the map, steps back while something in the middle has one's eye, or
-// once nobody has touched anything for a while. It can be used all the same, and comes back under a finger or the
-// pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
+// once nobody has touched anything for a while: its signs turn faint, but its plates stay as solid as cards, and
+// nothing behind them is read through them. It can be used all the same, and comes back under a finger or the pointer;
+// after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
-  static constexpr float Faint = 0.92f;  // quiet, but nothing behind them shows through their words
-  static void Add(Node& part);
+  static void Add(Image& plate);
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
   static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
 
   void OnStart() override;
   void OnFrame() override;
+
+ private:
+  Ref<Image> veil_;  // in the colour of the plate, over all that lies on it
 };
 
 }  // namespace Quelt::UI

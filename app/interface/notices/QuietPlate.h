@@ -3,15 +3,11 @@
 
 namespace Quelt::UI {
 
-// Lets a plate that lies over the room all the time step back behind what one plays: half clear and without an edge,
-// until the pointer is on it.
-class QuietPlate final : public Component {
+// A plate that lies over the room all the time steps back behind what one plays: it is darker than cards and has no
+// edge. It is as solid as they are: signs and shelves behind it would be read through its own small words.
+class QuietPlate {
  public:
   static void Make(Image& plate);
-  void OnFrame() override;
-
- private:
-  float near_ = 0;  // 0 to 1: how much of it has come back
 };
 
 }  // namespace Quelt::UI

@@ -26,6 +26,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float High = 40;  // metres above oneself that the camera hangs
+constexpr float AllControls = 112;
 
 void Middle(Box& box, float size, Vector2 at = {}) {
   box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
@@ -57,7 +58,6 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   QueltSharedHud::PutInCorner(root, BelowBar);
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
-  FaintFrame::Add(root);
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.BuildDisc();
@@ -78,6 +78,7 @@ void QueltMiniMap::BuildDisc() {
   Factory::Stretch(view);
   picture_ = view.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   picture_->SetEnabled(false);
+  FaintFrame::Add(ground);
   Box& marks = Factory::Rect(*root_, "MapChrome");
   top(marks.SetSize({Diameter, Diameter}));
   marks_ = marks;
@@ -107,9 +108,8 @@ void QueltMiniMap::BuildMarks() {
 
 void QueltMiniMap::BuildControls() {
   Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, 10);
-  bar.node().Get<QueltThemedImage>()->opacity = 0.92f;
   controls_ = bar.node().Add<Group>();
-  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize({112, 34});
+  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize({AllControls, 34});
   Factory::Size(Factory::Outline(bar, "Edge", ColorRole::Border, 10)).SetIgnored(true);
   Factory::Row(bar, 2, {4, 4, 0, 0}, Align::MiddleCenter);
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
@@ -151,7 +151,8 @@ void QueltMiniMap::ShowDisc() {
   for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
   const float end = aside_ ? 1 : 0;  // without the disc, its button would hang alone in the view
-  controls_->node().Get<Box>()->SetAnchors({0.5f, end}).SetPivot({0.5f, end}).SetAnchoredPosition({});
+  Box& controls = *controls_->node().Get<Box>();
+  controls.SetAnchors({0.5f, end}).SetPivot({0.5f, end}).SetAnchoredPosition({}).SetSize(0, shown ? AllControls : 40);
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }

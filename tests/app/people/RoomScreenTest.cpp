@@ -139,12 +139,18 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
   Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
     if (reads) areas.push_back({0.3f * Screen::Size().x, 0, 0.4f * Screen::Size().x, 0.8f * Screen::Size().y});
   }));
+  const auto strength = [&](const char* plate) {  // of what lies over its signs
+    const Node& node = stage.Find(plate);
+    EXPECT_GT(Group::Of(node).alpha * node.Get<Image>()->color().a, 0.94f) << plate << ": a sign behind it is read";
+    const Image& veil = *node.Child("Rest")->Get<Image>();
+    return veil.enabled() ? veil.color().a : 0;
+  };
   const auto areFaint = [&](double seconds) {
     stage.Run(seconds);
-    const float bar = Group::Of(stage.Find("TopBar")).alpha, seen = Group::Of(stage.Find("Map")).alpha;
-    EXPECT_EQ(bar, seen);
-    EXPECT_GT(bar, 0.3f) << "one still finds everything";
-    return bar < 1;
+    const float bar = strength("TopBar");
+    EXPECT_EQ(bar, strength("Map/background"));
+    EXPECT_LT(bar, 0.5f) << "one still finds everything";
+    return bar > 0;
   };
   const auto point = [&](Vector2 pixel) {
     stage.MoveMouse(pixel);
