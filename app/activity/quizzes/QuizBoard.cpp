@@ -87,7 +87,8 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
     if (i < Best || mine) DrawRow(list.node(), static_cast<size_t>(better) + 1, scores[i], scores[0].points, mine);
   }
   if (scores.empty()) CreatorUI::Hint(list, "quiz.play.noScores");
-  CreatorUI::Label(body, WaitsFor(run), TextRole::BodySmall, ColorRole::TextMuted);
+  if (!run.IsMine())  // whoever leads it isn't to wait: the next question comes when they want
+    CreatorUI::Label(body, WaitsFor(run), TextRole::BodySmall, ColorRole::TextMuted);
   Node& footer = modal.footer->node();
   CreatorUI::Spring(footer);
   RunnerControls(footer, attempt);

@@ -16,6 +16,7 @@
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/PerRun.h"
@@ -40,6 +41,23 @@ struct Letters {
   bool answer = false;
 };
 PerRun<Letters> letters;
+
+constexpr float Margin = 20;  // above the card and below it, at least
+
+// Stands in the middle of the screen, as all cards that one answers or reads. Answers keep their place when something
+// is said to them: what that adds grows downwards, and the next question stands in the middle again.
+class InMiddle final : public Component {
+ public:
+  void Stand(CreatorModal& modal, float height, bool isNew) {
+    const float free = modal.canvas->node().Get<Box>()->height() - height;
+    const float top = isNew ? free / 2 : std::min(top_, free - Margin);
+    if (std::abs(top - top_) > 0.5f) modal.HangFromTop(top_ = top);
+  }
+  void Forget() { top_ = 0; }  // it has been put elsewhere
+
+ private:
+  float top_ = 0;
+};
 
 void CardCame() { letters = Letters{.walkedAt = Clock::RealTime()}; }
 
@@ -93,14 +111,16 @@ void QuizPlayer::Open() {
                                   PlayerOrder);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
-    modal_->HangFromTop(QuizScreenMirror::BelowEdge);
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);
   }
   Draw();
   if (!attempt_) return;  // it ended with a score in the air
-  if (!modal_->IsShown()) CardCame();
+  const bool comes = !modal_->IsShown();
+  if (comes) CardCame();
   modal_->Show(true);
   RoomBeside::On(*modal_->card);  // one still sees who asks, and who else is there
+  KeepFoot(true);
+  if (comes) modal_->card->node().Get<UI::QueltAppear>()->Play();  // to where it stands now
   if (auto* field = question_ ? modal_->body->node().Below<TextField>() : nullptr; field && DeviceManager::IsDesktop())
     field->StartTyping();  // none could before it showed
   QuizScreenMirror::Begin(*modal_->card);
@@ -211,7 +231,7 @@ void QuizPlayer::OnFrame() {
   const bool draws = redraw_ || (question_ && question_->WantsRedraw());
   if (draws) Draw();
   if (std::exchange(counted_, false) && question_) question_->ShowCounts();
-  if (attempt_ && !attempt_->Over()) KeepFoot(draws);
+  if (attempt_) KeepFoot(draws);
   if (!attempt_ || !question_) return QuizReader::Turn(attempt_.Get());
   question_->Tick();
   if (!attempt_) return;
@@ -222,10 +242,15 @@ void QuizPlayer::OnFrame() {
 // The button that leads on stays where it is from one question to the next, and in a live quiz up to the ranking: what
 // is shorter leaves room above it.
 void QuizPlayer::KeepFoot(bool drawn) {
-  constexpr float Usual = 390, Live = 525, Margin = 40;  // room for three answers, and live for what is said to them
+  constexpr float Usual = 390, Live = 525;  // room for three answers, and live for what is said to them
+  InMiddle& place = modal_->card->node().Need<InMiddle>();
+  if (attempt_->Over()) {
+    if (drawn) modal_->HangInMiddle();
+    return place.Forget();
+  }
   const Box &card = *modal_->card, &body = *modal_->body;
   LayoutSize& size = body.node().Need<LayoutSize>();
-  const bool measures = drawn || height_ == 0;
+  const bool begins = height_ == 0, measures = drawn || begins;
   if (measures) {
     size.SetMinHeight(0);
     Layout::Update();
@@ -233,8 +258,9 @@ void QuizPlayer::KeepFoot(bool drawn) {
   const float around = card.height() - body.height();
   if (height_ == 0) height_ = around + (attempt_->Live() ? Live : Usual);
   if (measures) height_ = std::max(height_, card.height());
-  height_ = std::min(height_, modal_->canvas->node().Get<Box>()->height() - Margin);
+  height_ = std::min(height_, modal_->canvas->node().Get<Box>()->height() - 2 * Margin);
   size.SetMinHeight(height_ - around);
+  place.Stand(*modal_, height_, begins || (question_ && attempt_->Now() == Step::Asking));
 }
 
 // ---- keys

@@ -1,6 +1,7 @@
 #include "app/activity/quizzes/QuizScreenMirror.h"
 
 #include "app/blocks/world/triggers/WorldPointerListener.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -49,6 +50,7 @@ Bounds BoundsOf(const Mesh& mesh, const Mesh::Part& part) {
 class QuizCardGrow final : public Component {
  public:
   Ref<Box> card;
+  Vector2 place;  // where it stood, and will again
   void OnLateFrame() override {
     if (!card) return;
     const Vector2 size = card->size(), screen = card->node().parent()->Get<Box>()->size();
@@ -61,7 +63,7 @@ class QuizCardGrow final : public Component {
   void OnDestroy() override {
     if (!card) return;
     card->node().SetLocalScale(One);
-    card->SetAnchoredPosition({0, -QuizScreenMirror::BelowEdge});
+    card->SetAnchoredPosition(place);
   }
 };
 
@@ -132,7 +134,8 @@ void QuizScreenMirror::DockHeadset(const Face& face, Box& card) {
   if (!*dock_) dock_ = Ref<Node>(Scenes::Kept().Add("QueltQuizDock"));
   Turn(**dock_, face, DockInFront);
   screen->Dock(dock_->Get(), face.width);
-  (*dock_)->Need<QuizCardGrow>().card = card;
+  QuizCardGrow& grow = (*dock_)->Need<QuizCardGrow>();
+  if (std::exchange(grow.card, card) != &card) grow.place = UI::QueltMotion::GoalOf(card);
 }
 
 void QuizScreenMirror::Undock() {

@@ -11,7 +11,6 @@ namespace Quelt::Creator {
 class QuizScreenMirror final : public Component {
  public:
   static constexpr float UsedWithin = 15, Near = 4, PixelsPerMetre = 1000;  // seconds, metres
-  static constexpr float BelowEdge = 20;  // where the card hangs when it is on no face
 
   struct Face {
     Vector3 centre, normal, up;

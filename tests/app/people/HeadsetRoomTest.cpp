@@ -122,7 +122,8 @@ TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
   Node& canvas = MakeOverlay("Quiz", ScreenPlaces::Order, false).node();
   Box& card = QueltUIFactory::Rect(canvas, "Card");
   card.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize({640, 300});
-  card.SetAnchoredPosition({0, -QuizScreenMirror::BelowEdge});
+  const Vector2 place{0, -20};
+  card.SetAnchoredPosition(place);
   QuizScreenMirror::Begin(card);
   stage.Run(0.1);
   ASSERT_TRUE(QueltVirtualScreen::Instance->HasDock());
@@ -130,7 +131,7 @@ TEST_F(HeadsetRoomTest, AQuizThatABoardOpenedHangsInItsMiddle) {
   const Vector3 there = canvas.world().Inverse().Point(card.node().world().Point({middle.x, middle.y, 0}));
   EXPECT_NEAR(there.y, canvas.Get<Box>()->rect().center().y, 1);
   QuizScreenMirror::End();
-  EXPECT_EQ(card.anchoredPosition().y, -QuizScreenMirror::BelowEdge);
+  EXPECT_EQ(card.anchoredPosition(), place);
 }
 
 TEST_F(HeadsetRoomTest, TheWristHasTheMenu) {
