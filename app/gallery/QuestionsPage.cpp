@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltEffects.h"
+#include "app/interface/widgets/QueltPanelParts.h"
 #include "base/data/Assets.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -89,6 +90,8 @@ class Workbench final : public Component {
     CreatorUI::List list = CreatorUI::Scroll(*card, "List");
     list.content.node().Get<ColumnLayout>()->SetSpacing(QuizLook::Gap).SetPadding({0, 0, 0, 8});
     QuizAnswersFit::On(list.view);
+    // The page scrolls instead: all answers stay in sight when their chart comes below them.
+    if (auto* fit = card->Above<QueltNestedFit>()) DestroyNow(*fit);
     Box& footer = CreatorUI::Row(*card, "Footer", 12, 56);
     ::Label& hint = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
     Factory::Size(hint, -1, -1, 1);
