@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -148,6 +149,7 @@ Node& LabCard::BuildOnScreen() {
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
   if (DeviceManager::IsMobile()) {
     sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
+    sheet.node().Add<WholeWidth>();
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
     const bool editing = EditMode::IsOn();
@@ -344,13 +346,17 @@ void LabCard::AddRows(Node& content) {
 
 void LabCard::AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows) {
   Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceRaised, 14, 14, 10);
-  for (const LabCardPage::Row* shown : rows) {
-    const LabCardPage::Row& row = *shown;
+  const auto [first, second] = Halves::In(card);
+  const size_t half = (rows.size() + 1) / 2;
+  for (size_t i = 0; i < rows.size(); ++i) {
+    const LabCardPage::Row& row = *rows[i];
     const bool turns = row.param == "angle";
     const LabRows::Set turn{this, &LabCard::Turn};
-    LabRows::Build(card, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param), row.value,
-                   row.mayChange,
-                   turns ? turn : LabRows::Set(this, [this, key = row.param](const Json& value) { Set(key, value); }),
+    LabRows::Build(i < half ? first : second, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param),
+                   row.value, row.mayChange,
+                   turns ? turn
+                         : LabRows::Set(
+                               this, [this, key = row.param](const Json& value) { Set(key, value); }),
                    turns ? LabRows::Set(this, &LabCard::TurnAlong) : LabRows::Set());
   }
 }
