@@ -146,7 +146,13 @@ void Picture::Press(Visitor& who, std::string_view button) {
   who.Run(0.3);
 }
 
+// What lies under the mouse lights up. Nobody has one on a phone.
+static void TakeMouseAway(Stage& stage) {
+  if (DeviceManager::IsMobile()) stage.MoveMouse({-50, -50});
+}
+
 void Picture::Save(Stage& stage, const std::string& name) {
+  TakeMouseAway(stage);
   FindOldWords(name, [&] {
     for (int i = 0; i < 30; ++i) stage.Frame();
   });
@@ -158,6 +164,7 @@ void Picture::Save(Stage& stage, const std::string& name) {
 }
 
 void Picture::Save(Visitor& who, const std::string& name, double after) {
+  TakeMouseAway(who.stage);
   who.Run(after);
   FindOldWords(name, [&] { who.Run(0.5); });
   Shoot(name + ".png");

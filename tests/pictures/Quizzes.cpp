@@ -22,8 +22,11 @@ namespace {
 void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
   size_t place = 0;
   for (const Own<Guest>& guest : class_.guests.all) {
-    const QuizDesk::Given given{
-        .run = run.run, .q = run.Item(), .answer = answers[place++ % answers.size()], .ms = 4000};
+    const std::string& answer = answers[place++ % answers.size()];
+    const QuizRuns::Progress progress{
+        .answered = 1, .questions = run.Questions(), .score = answer == "a" ? 10.0f : 0.0f};  // as their programs say
+    guest->client->SetProperties(guest->client->me(), {{QuizRuns::ProgressKey + run.run, Record::Write(progress)}});
+    const QuizDesk::Given given{.run = run.run, .q = run.Item(), .answer = answer, .ms = 4000};
     guest->client->post.Raise(70, RoomList{QuizDesk::SayAnswer, Record::Write(given)}, Protocol::To::Master);
   }
 }
