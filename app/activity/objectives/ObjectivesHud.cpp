@@ -286,18 +286,23 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
       .SetWrap(true)
       .SetMaxLines(2);
-  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
+  const auto keepWidth = [](Box& pill) {  // the title folds, or is cut
+    pill.node().Need<LayoutSize>().SetMinWidth(Layout::Preferred(pill, 0));
+  };
+  if (fresh_ && !done && list.block().IsOneAtATime()) {
+    Box& pill = CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
+                                CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
+    pill.node().name = "New";
+    keepWidth(pill);
+  }
+  keepWidth(CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong));
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
-  Box& column = CreatorUI::Column(card, "Task", 6);
+  Box& column = CreatorUI::Column(card, "Task", 6, {0, 0, 0, 8});  // else the bar would underline its last words
   Factory::FillWidth(column);
   const TaskDef* parent = list.View().ParentOf(task);
   if (parent != &task) TaskLine(CreatorUI::Words(column, parent->Title(), TextRole::Caption, ColorRole::TextSecondary));
-  if (fresh_) {
-    CreatorUI::Pill(CreatorUI::Row(column, "New", 6, 22), QueltLoc::Get("objectives.hud.new"),
-                    CreatorUI::C(ColorRole::Accent), CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
-  }
   Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";

@@ -17,8 +17,8 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float PillHeight = 40;
-constexpr float Around = 64;                          // in a short card: the icon, and the air between all of them
-constexpr float BetweenBars = 150, BesideRail = 250;  // the longest line of a short card: the task stands between bars
+constexpr float Around = 64;     // in a short card: the icon, and the air between all of them
+constexpr float MayBeCut = 209;  // in one that is at least as wide, the words are cut where they must
 PerRun<uint32_t> shown{0u};
 
 // Scores step back as the bars beside them do: what to do now is louder.
@@ -41,25 +41,46 @@ float LongestWord(Label& label) {
   return longest;
 }
 
-// Long words stand on two smaller lines: cut after the first one or two, they tell nothing.
-void SetWords(Label& label, std::string_view words, TextRole usual, float longLine) {
-  constexpr float MoreThanTwo = 2.5f, Step = 6;
-  if (label.text() == words) return;
-  QueltThemedText& look = *label.node().Get<QueltThemedText>();
-  const auto write = [&](TextRole role) {
-    look.role = role;
-    look.SetColor(ColorRole::TextPrimary);
-    return label.Preferred();
-  };
-  label.SetText(words);
-  Vector2 line = write(usual);
-  const bool folds = line.x > longLine;
-  if (folds) line = write(TextRole::Label);
-  label.SetWrap(folds).SetMaxLines(3);
-  float width = folds ? std::max(line.x / 2, LongestWord(label)) : line.x;
-  while (folds && width < line.x && label.Preferred(width).y > line.y * MoreThanTwo) width += Step;
-  label.SetMaxLines(2);
-  label.node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width));
+// Words for which one line has no room stand on two smaller ones: cut after the first one or two, they tell nothing.
+class FoldingWords final : public Component {
+ public:
+  TextRole usual = TextRole::BodyStrong;
+  void Fit() { Fit(longest_); }
+  bool Fit(float longest) {  // whether anything has changed
+    Label& label = *node().Get<Label>();
+    // Some places have larger letters than others.
+    if (std::abs(longest - longest_) < 1 && label.text() == text_ && label.format().size == size_) return false;
+    longest_ = longest;
+    Fold(label);
+    text_ = label.text();
+    size_ = label.format().size;
+    return true;
+  }
+
+ private:
+  void Fold(Label& label) {
+    constexpr float MoreThanTwo = 2.5f, Step = 6;
+    QueltThemedText& look = *node().Get<QueltThemedText>();
+    const auto write = [&](TextRole role) {
+      look.role = role;
+      look.SetColor(ColorRole::TextPrimary);
+      return label.Preferred();
+    };
+    Vector2 line = write(usual);
+    const bool folds = line.x > longest_;
+    if (folds) line = write(TextRole::Label);
+    label.SetWrap(folds).SetMaxLines(3);
+    float width = folds ? std::max(line.x / 2, LongestWord(label)) : line.x;
+    while (folds && width < line.x && label.Preferred(width).y > line.y * MoreThanTwo) width += Step;
+    label.SetMaxLines(2);
+    node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width));
+  }
+  float longest_ = 250, size_ = 0;  // the first: as beside the rail
+  std::string text_;
+};
+
+void KeepWidth(Node& figure) {  // the words are cut
+  Factory::Size(figure, std::ceil(figure.Get<Label>()->Preferred().x));
 }
 
 }  // namespace
@@ -104,15 +125,15 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     Label& label = *part.Get<Label>();
     const bool areWords = name == std::string_view("Words");
     part.SetActive(!text.empty() && !(areWords && figureAlone_));
+    label.SetText(text);
     if (areWords) {
-      SetWords(label, text, role, isTask && !isLoud ? BetweenBars : BesideRail);
+      auto& folding = part.Need<FoldingWords>();
+      folding.usual = role;
+      folding.Fit();
     } else {
-      label.SetText(text);
-      Factory::Size(part, std::ceil(label.Preferred().x));  // the words are cut
+      KeepWidth(part);
     }
   }
-  Node& count = *summary_->Child("Figure");  // where there is little room, the words are cut
-  count.Need<LayoutSize>().SetMinWidth(count.Get<Label>()->Preferred().x);
   return *this;
 }
 
@@ -184,8 +205,9 @@ float ScreenCard::LeastWidth() const {
 void ScreenCard::FitWords(float room) {
   if (!summary_) return;
   Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
-  const float all = Layout::Preferred(*words.Get<Box>(), 0) + Layout::Preferred(*figure.Get<Box>(), 0);
-  figureAlone_ = figure.active() && all + Around > room;
+  const float others = Around + (figure.active() ? Layout::Preferred(*figure.Get<Box>(), 0) : 0);
+  if (words.Get<FoldingWords>()->Fit(room - others)) KeepWidth(figure);
+  figureAlone_ = figure.active() && room < MayBeCut && others + Layout::Preferred(*words.Get<Box>(), 0) > room;
   words.SetActive(!figureAlone_ && !words.Get<Label>()->text().empty());
 }
 

@@ -142,8 +142,10 @@ void ScreenPlaces::Sort(ScreenCard& card) {
   Node& host = HostOf(card).node();
   if (card.node().parent() != &host) {
     card.node().SetParent(&host, Keep::Local);
-    if (phone_)  // the new place may be larger than the last one
+    if (phone_) {  // the new place may be larger than the last one
       for (QueltThemedText* words : card.node().AllBelow<QueltThemedText>()) words->Apply();
+      card.FitWords(SpotOf(ScreenPlace::Left).phone / SpotOf(ScreenPlace::Left).growth);
+    }
   }
   const auto before = [&](const ScreenCard& other) {
     return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
@@ -242,7 +244,7 @@ float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 157 : Devi
 
 void ScreenPlaces::AskForPlaces() {
   constexpr float Far = 700;
-  const float foot = phone_ ? 23 : 36, news = now_.floats ? 0 : phone_ ? 111 : Top;
+  const float foot = phone_ ? 23 : 36, news = now_.floats ? 0 : 112;  // under what a score has just gained
   const bool talk = now_.talk;
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
@@ -362,12 +364,16 @@ void ScreenPlaces::ArrangeScores() {
   Box& row = BoxOf(ScreenPlace::Scores);
   const Spot& spot = SpotOf(ScreenPlace::Scores);
   const float growth = phone_ ? spot.growth : 1, room = std::max(to - from, 0.0f);
-  float used = 0;
+  float used = 0, score = 0;  // the second: of the one that may stand beside the task
+  EachCard(row, [&](const ScreenCard& card) {
+    if (card.place_ == ScreenPlace::Scores && score == 0)
+      score = (Layout::Preferred(*card.body().Get<Box>(), 0) + spot.spacing) * growth;
+  });
   size_t scores = 0;
   EachCard(row, [&](ScreenCard& card) {
     const bool task = card.place_ == ScreenPlace::Left;
     card.Shorten(task);
-    if (task) card.FitWords(room < LeastTask ? room / growth : size_.x);
+    if (task) card.FitWords((room < LeastTask + score ? room : room - score) / growth);
     const float own = Layout::Preferred(*(task ? card.node() : card.body()).Get<Box>(), 0), width = own * growth;
     if (!task) card.node().Need<LayoutSize>().SetMinWidth(own);  // the task's words give way
     const float least = task ? std::min(width, LeastTask) : width;
