@@ -139,15 +139,19 @@ void QueltControl::SetMine(const std::string& id, const std::string& state) {
 
 // ---- who may use it
 
+static bool IsForMe(const QueltControl& control) {
+  if (QueltPlayers::HostsHere()) return true;
+  if (!QueltPlayers::MayUse(control.Id())) return false;
+  const std::string& who = control.block().who;
+  if (who == ControlBlock::Hosts) return QueltPlayers::Leads();
+  return !who.starts_with(RolePrefix) || QueltPlayers::RoleOf() == who.substr(RolePrefix.size());
+}
+
 bool QueltControl::MayUse() const {
   const auto mine = allowed_->find(Id());
   if (mine != allowed_->end() && !mine->second) return false;
   if (mine == allowed_->end() && Net::RoomInfo(AllowKey + Id()) == "0") return false;
-  if (!QueltUsable::Allowed(Id())) return false;
-  if (QueltPlayers::HostsHere()) return true;
-  if (!QueltPlayers::MayUse(Id())) return false;
-  if (block().who == ControlBlock::Hosts) return QueltPlayers::Leads();
-  return !block().who.starts_with(RolePrefix) || QueltPlayers::RoleOf() == block().who.substr(RolePrefix.size());
+  return QueltUsable::Allowed(Id()) && IsForMe(*this);
 }
 
 void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
@@ -208,7 +212,7 @@ void QueltControl::Available(bool& may) {
   // A control that is on already, or a door that is open, refuses them nothing: it shows no prompt.
   may = !use_->comesLast || !block().HasStates() || State() == block().Start();
   if (!may) return;
-  use_->SetHint(use_->comesLast ? "objects.hint.notForYou" : "");
+  use_->SetHint(!use_->comesLast ? "" : IsForMe(*this) ? "objects.hint.later" : "objects.hint.notForYou");
   if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand", {Label()});
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
