@@ -14,6 +14,7 @@
 #include "app/gallery/Gallery.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -236,6 +237,9 @@ class Finder {
       return (cut ? cut_ : whole_).push_back(label.text());
     }
     std::string faults;
+    const bool liesOverRoom = Quelt::UI::ScreenPieces::Has(label.node());  // all the time: films pass
+    if (liesOverRoom && ShinesThrough(area, Group::Of(label.node()).alpha))
+      faults += Line("room shines through", label.text());
     const float height =
         label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
     if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
@@ -245,11 +249,24 @@ class Finder {
     words_.push_back({label.text(), area, cut, faults, area, false, &label});
   }
 
+  // Whether words stand on a plate, but see-through: a sign behind it would be read with them. What fades as a whole
+  // comes or goes.
+  bool ShinesThrough(const Rect& words, float alpha) const {
+    constexpr float Bare = 0.3f;
+    float open = 1;
+    for (const auto& [area, strength] : plates_) {
+      if (Size(Common(words, area)) > 0.9f * Size(words)) open *= 1 - std::min(strength / alpha, 1.0f);
+    }
+    return 1 - open > Bare && 1 - open < Solid;
+  }
+
   // Behind a veil, or wholly under a card, nobody tries to read.
   void Cover(const Graphic& plate, float opacity) {
     const float strength = Group::Of(plate.node()).alpha * opacity;
     const Rect area = SeenArea(plate.node(), plate.box().rect());
-    if (IsVeil(area, strength)) return Forget();
+    const bool isVeil = IsVeil(area, strength);
+    if (!isVeil || strength >= Solid) plates_.emplace_back(area, strength);  // through a veil one is meant to see
+    if (isVeil) return Forget();
     if (strength < 0.6f || onlyLanguage) return;
     for (Words& one : words_) {
       const Rect part = Common(one.left, area);
@@ -262,8 +279,10 @@ class Finder {
 
   void Forget() { words_.clear(); }
 
-  std::vector<Words> words_;              // that can be read so far
-  std::vector<std::string> cut_, whole_;  // texts
+  std::vector<Words> words_;                    // that can be read so far
+  static constexpr float Solid = 0.94f;         // nothing is read through it
+  std::vector<std::pair<Rect, float>> plates_;  // and how solid they are
+  std::vector<std::string> cut_, whole_;        // texts
 };
 
 }  // namespace
