@@ -20,6 +20,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
 
@@ -292,6 +293,8 @@ TEST_F(QuizRoomTest, TheCardOfALiveQuizEndsWhereItDid) {
     return stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners()[0].y;
   };
   const float before = foot();
+  const auto corners = stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners();
+  EXPECT_NEAR(before + corners[1].y, Screen::Size().y, 2) << "in the middle, as other cards";
   for (const std::string phase : {QuizRunState::Reveal, QuizRunState::Board}) {
     QueltQuizzes::Advance(run.run, phase);
     ASSERT_TRUE(Until([&] { return Now(run).phase == phase; }));
