@@ -16,7 +16,6 @@
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/PerRun.h"
@@ -33,6 +32,7 @@ using Step = QuizAttempt::Step;
 namespace {
 constexpr int PlayerOrder = 29003;
 PerRun<bool> asksToLeave{false};
+PerRun<float> hangsAt{0.0f};  // below the upper edge; 0: elsewhere
 
 // Some letters walk as well. Whoever walks into a quiz still holds or taps them when it opens, and would answer a
 // question that they haven't read. So letters count once no key that walks was down for a second.
@@ -43,21 +43,6 @@ struct Letters {
 PerRun<Letters> letters;
 
 constexpr float Margin = 20;  // above the card and below it, at least
-
-// Stands in the middle of the screen, as all cards that one answers or reads. Answers keep their place when something
-// is said to them: what that adds grows downwards, and the next question stands in the middle again.
-class InMiddle final : public Component {
- public:
-  void Stand(CreatorModal& modal, float height, bool isNew) {
-    const float free = modal.canvas->node().Get<Box>()->height() - height;
-    const float top = isNew ? free / 2 : std::min(top_, free - Margin);
-    if (std::abs(top - top_) > 0.5f) modal.HangFromTop(top_ = top);
-  }
-  void Forget() { top_ = 0; }  // it has been put elsewhere
-
- private:
-  float top_ = 0;
-};
 
 void CardCame() { letters = Letters{.walkedAt = Clock::RealTime()}; }
 
@@ -111,16 +96,14 @@ void QuizPlayer::Open() {
                                   PlayerOrder);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
+    hangsAt = 0;
     modal_->Closing.Listen(this, &QuizPlayer::AskClose);
   }
   Draw();
   if (!attempt_) return;  // it ended with a score in the air
-  const bool comes = !modal_->IsShown();
-  if (comes) CardCame();
+  if (!modal_->IsShown()) CardCame();
   modal_->Show(true);
   RoomBeside::On(*modal_->card);  // one still sees who asks, and who else is there
-  KeepFoot(true);
-  if (comes) modal_->card->node().Get<UI::QueltAppear>()->Play();  // to where it stands now
   if (auto* field = question_ ? modal_->body->node().Below<TextField>() : nullptr; field && DeviceManager::IsDesktop())
     field->StartTyping();  // none could before it showed
   QuizScreenMirror::Begin(*modal_->card);
@@ -243,14 +226,14 @@ void QuizPlayer::OnFrame() {
 // is shorter leaves room above it.
 void QuizPlayer::KeepFoot(bool drawn) {
   constexpr float Usual = 390, Live = 525;  // room for three answers, and live for what is said to them
-  InMiddle& place = modal_->card->node().Need<InMiddle>();
   if (attempt_->Over()) {
+    hangsAt = 0;
     if (drawn) modal_->HangInMiddle();
-    return place.Forget();
+    return;
   }
   const Box &card = *modal_->card, &body = *modal_->body;
   LayoutSize& size = body.node().Need<LayoutSize>();
-  const bool begins = height_ == 0, measures = drawn || begins;
+  const bool measures = drawn || height_ == 0;
   if (measures) {
     size.SetMinHeight(0);
     Layout::Update();
@@ -260,7 +243,8 @@ void QuizPlayer::KeepFoot(bool drawn) {
   if (measures) height_ = std::max(height_, card.height());
   height_ = std::min(height_, modal_->canvas->node().Get<Box>()->height() - 2 * Margin);
   size.SetMinHeight(height_ - around);
-  place.Stand(*modal_, height_, begins || (question_ && attempt_->Now() == Step::Asking));
+  const float top = (modal_->canvas->node().Get<Box>()->height() - height_) / 2;  // in the middle, as other cards
+  if (std::abs(std::exchange(*hangsAt, top) - top) > 0.5f) modal_->HangFromTop(top);
 }
 
 // ---- keys

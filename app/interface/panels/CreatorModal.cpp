@@ -329,6 +329,8 @@ void CreatorModal::HangFromTop(float distance) {
   below_ = distance;
   Tween::StopAll(*card);  // it would come in to where it was made
   card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -distance});
+  const auto* fading = card->node().Get<Group>();
+  if (IsShown() && fading && fading->alpha() < 1) card->node().Get<UI::QueltAppear>()->Play();  // it was still coming
 }
 
 void CreatorModal::HangInMiddle(float more) {
