@@ -11,11 +11,14 @@ namespace Quelt::UI {
 
 namespace {
 PerRun<Own<QueltTheme>> forWork;
+
+bool CountsHere(const QueltWorkLetters& letters) { return QueltPhoneSize::IsPhone() || letters.larger > 1; }
 }
 
 QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   QueltTheme* current = QueltThemes::Current();
-  const auto* here = current && QueltPhoneSize::IsPhone() ? node.Above<QueltWorkLetters>() : nullptr;
+  const auto* here = current ? node.Above<QueltWorkLetters>() : nullptr;
+  if (here && !CountsHere(*here)) here = nullptr;
   const bool near = current && DeviceManager::IsHeadset() && node.Above<QueltNearLetters>();
   if (!here && !near) return current;
   Own<QueltTheme>& theme = *forWork;
@@ -31,6 +34,11 @@ QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
     letters.body = 16;
     return theme.Get();
   }
+  // On a board, small print would be smaller than all that stands beside it.
+  if (!QueltPhoneSize::IsPhone()) {
+    letters.caption = letters.overline = letters.bodySmall = letters.body;
+    return theme.Get();
+  }
   letters.caption = letters.overline = letters.bodySmall = 17 * here->larger;
   letters.body = 17.5f * here->larger;
   letters.subheading = 20;
@@ -44,7 +52,7 @@ float QueltWorkLetters::ShareAt(const Node& node) {
 }
 
 void QueltWorkLetters::OnEnable() {
-  if (!QueltPhoneSize::IsPhone()) return;
+  if (!CountsHere(*this)) return;
   for (QueltThemedText* text : node().AllBelow<QueltThemedText>()) text->Apply();
 }
 

@@ -157,7 +157,7 @@ void ZoomBoard::Fit(float least) {
   fitted_ = least;
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
-  constexpr float Around = 60;
+  constexpr float Around = 28;
   constexpr float OnTablets = 0.88f;  // below, small print can't be read
   const float onPhones = cards ? CardsOnPhones : 1;
   if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : OnTablets);

@@ -37,7 +37,7 @@ class ZoomBoard final : public Component,
   void Glide(float factor, Vector2 pixel);               // zooms smoothly
   // All of it, or its beginning; never smaller than that. A board with cards stays so until somebody moves it.
   void Fit(float least = 0.4f);
-  static constexpr float Readable = 0.75f;  // cards with small print aren't smaller at first
+  static constexpr float Readable = 0.82f;  // cards with small print aren't smaller at first
   void Pan(Vector2 units);                  // of the canvas
   // Moves the chosen card and what follows it into sight, so far as they fit: for when another is chosen. It does so by
   // itself once there is less to see. It waits while somebody presses, and whoever drags the surface has their way.

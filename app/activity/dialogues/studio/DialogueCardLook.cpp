@@ -16,7 +16,7 @@ constexpr size_t MostLines = 3;
 
 // How many lines a text takes, which are broken between words.
 size_t LinesOf(std::string_view text) {
-  const size_t most = UI::QueltPhoneSize::IsPhone() ? 22 : 30;  // letters
+  const size_t most = UI::QueltPhoneSize::IsPhone() ? 22 : 28;  // letters
   size_t lines = 1, filled = 0;
   while (!text.empty()) {
     const size_t end = std::min(text.find(' '), text.size()), letters = Text::Length(text.substr(0, end));
@@ -82,7 +82,7 @@ DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const Dialog
   return look;
 }
 
-float DialogueCardLook::LineHeight() { return UI::QueltPhoneSize::IsPhone() ? 25 : 21; }
+float DialogueCardLook::LineHeight() { return UI::QueltPhoneSize::IsPhone() ? 25 : 22; }
 
 float DialogueCardLook::Height() const {
   float height = Pad + HeadHeight + Pad;

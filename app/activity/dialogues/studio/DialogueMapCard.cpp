@@ -127,7 +127,7 @@ void DialogueMapCard::Fill() {
       left += 20;
     }
     At(OneLine(CreatorUI::Words(plate, row.words, TextRole::BodySmall)).box(), {left, 0},
-       {wide - left - 6, DialogueCardLook::RowHeight});
+       {wide - left - 4, DialogueCardLook::RowHeight});
     down += DialogueCardLook::RowStep;
   }
   if (look.lines.empty()) return;
