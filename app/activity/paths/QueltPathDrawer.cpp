@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -43,7 +44,7 @@ StopDef OwnStop(Vector3 place) {
 
 void QueltPathDrawer::Begin(QueltPath& path, Mode mode) {
   if (!instance_) Scenes::Active().Add("QueltPathDrawer").Add<QueltPathDrawer>();
-  QueltOnePanel::Close(QueltOnePanel::Tools);  // its bar needs the room
+  QueltOnePanel::Close(QueltOnePanel::Tools);  // one goes on with this path, not with the list
   instance_->path_ = path;
   instance_->SetMode(mode);
 }
@@ -81,6 +82,7 @@ void QueltPathDrawer::Finish() {
 
 void QueltPathDrawer::BuildBar() {
   Box& bar = DrawingTools::Bar(*canvas_);
+  room_ = bar.node().Get<UI::RoomForWork>();
   constexpr std::array<std::array<const char*, 3>, 3> Modes{
       {{"paths.draw.click", "ads_click", "paths.draw.click.tip"},
        {"paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
@@ -222,6 +224,7 @@ void QueltPathDrawer::FindInsert(Vector2 point) {
 
 bool QueltPathDrawer::TryPress(Vector2 point, const Camera&) {
   if (!path_) return false;
+  room_->SetEnabled(true);
   Hover();  // fingers haven't hovered
   if (!StopUnder(point)) FindInsert(point);
   press_ = {point, point, StopUnder(point), insert_};
@@ -242,6 +245,7 @@ void QueltPathDrawer::Release(bool completed) {
   const bool tap = (press->at - press->from).Length() < TapPixels;
   if (press->stop && tap) {
     PathTab::OpenStop(*path_, static_cast<int>(*press->stop));
+    room_->SetEnabled(false);  // one sees its page, until one draws on
   } else if (press->stop) {
     if (const auto floor = DrawingTools::FloorUnder(press->at)) DropStop(*press->stop, *floor);
   } else if (tap && press->insert) {

@@ -4,6 +4,10 @@
 #include "app/making/editing/marks/EditPointerClaims.h"
 #include "base/Only.h"
 
+namespace Quelt::UI {
+class RoomForWork;
+}
+
 namespace Quelt::Creator {
 
 // Lays out the stops of a path in the space itself: by clicks on the floor, by walking along it, or from point to
@@ -62,6 +66,7 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
   Ref<Canvas> canvas_;
   std::array<Ref<QueltButton>, 3> modes_;
   Ref<Box> card_;
+  Ref<UI::RoomForWork> room_;
   Ref<Label> tip_, figures_;
   Ref<QueltButton> pause_, done_;
   Ref<LineRenderer> ghost_;

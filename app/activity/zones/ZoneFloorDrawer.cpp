@@ -39,7 +39,7 @@ std::vector<Vector2> OutlineOf(const QueltZone& zone) {
 
 void ZoneFloorDrawer::Begin(QueltZone& zone) {
   Finish(false);
-  QueltOnePanel::Close(QueltOnePanel::Tools);  // its bar needs the room
+  QueltOnePanel::Close(QueltOnePanel::Tools);  // one goes on with this zone, not with the list
   Scenes::Active().Add("QueltZoneFloorDrawer").Add<ZoneFloorDrawer>().Take(zone);
 }
 

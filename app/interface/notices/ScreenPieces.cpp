@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "base/Only.h"
 #include "base/Rects.h"
@@ -46,6 +47,7 @@ struct PieceEntry {
   uint32_t number = 0;       // those that came later have a higher one
 
   bool IsFixed() const { return piece.spots.empty(); }
+  bool FoldsForWork() const { return piece.rank <= ScreenRank::Panel && !box->node().Get<StaysForWork>(); }
   bool ComesAndGoes() const {
     using enum ScreenRank;
     return piece.rank == News || piece.rank == Invitation || piece.rank == Toast;
@@ -80,6 +82,7 @@ class Arrangement final : public Component {
  public:
   std::vector<PieceEntry> entries;  // by rank; in each, those that stay where they were put come first
   uint32_t count = 0;               // of all that ever came
+  bool works = false;               // somebody works on the space itself
 
   static Arrangement& Ensure() {
     static Only<Arrangement> instance;
@@ -129,15 +132,17 @@ void Arrangement::GiveOut() {
 }
 
 void Arrangement::FindFixed() {
+  works = RoomForWork::IsWanted();
   for (PieceEntry& entry : entries) {
     entry.waits = false;
     if (!entry.IsFixed()) continue;
     entry.isThere = IsFlat(*entry.box) && IsShown(*entry.box);
     if (entry.isThere) entry.area = Core(entry, AreaOf(*entry.box));
     entry.isThere = entry.isThere && entry.area.width > 1 && entry.area.height > 1;
+    entry.waits = entry.isThere && works && entry.FoldsForWork();
   }
   for (const PieceEntry& entry : entries) {
-    if (entry.IsFixed() && entry.isThere && entry.piece.covers) Cover(entry);
+    if (entry.IsFixed() && entry.isThere && !entry.waits && entry.piece.covers) Cover(entry);
   }
 }
 
@@ -168,6 +173,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return;
   }
   if (!IsFlat(box)) return Put(entry, {});  // before the eyes of who wears a headset
+  if (works && entry.FoldsForWork()) {
+    entry.stands = false;
+    entry.waits = true;
+    return;
+  }
   // What was covered has no place to keep: it comes back at once where there is room.
   const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size();
   if (stays && entry.piece.isHeld && entry.piece.isHeld()) {

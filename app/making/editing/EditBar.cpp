@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -26,6 +27,11 @@ constexpr float LeastChip = 60;                             // the width that wo
 
 RoomTools::View Tools() { return RoomTools::Of(RoomTool::Group::View, RoomTool::Group::Exit); }
 bool AnyChosen() { return QueltEditPresenter::Ensure().Session().SelectionCount() > 0; }
+
+// While a tool works on the space, the bar folds away. Who has no keys still turns the view with it, and undoes.
+bool IsOfUse(const RoomTool& tool) {
+  return !RoomForWork::HasTool() || tool.group == RoomTool::Group::View || tool.id == "Undo" || tool.id == "Redo";
+}
 
 Label& WordsOf(Node& chip, Vector2 size) {
   Label& words = Factory::Text(chip, "Words", TextRole::Caption, "", "", Align::MiddleCenter);
@@ -128,6 +134,7 @@ EditBar& EditBar::Build(Node& screen) {
   Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});  // notices keep off it
+  if (DeviceManager::IsMobile()) plate.node().Add<StaysForWork>();
   bar.plate_ = plate.box();
 
   Image& mode = Factory::Panel(screen, "EditModeChip", ColorRole::Surface, 10);
@@ -235,6 +242,7 @@ void EditBar::AddChip(const KeptTool& tool) {
 
 void EditBar::OnLateFrame() {
   if (!plate_->node().active()) return;
+  mode_->SetOffstage(RoomForWork::HasTool());
   const float width = node().Get<Box>()->width();
   if (Clock::RealTime() < nextLook_ && width == width_ && version_ == RoomTools::Version()) return;
   nextLook_ = Clock::RealTime() + Every;
@@ -261,7 +269,7 @@ void EditBar::Look() {
       line = before;
       line->SetActive(false);
     }
-    const bool shown = tool->IsShown();
+    const bool shown = tool->IsShown() && IsOfUse(*tool);
     node.SetActive(shown);
     if (!shown) continue;
     if (line) std::exchange(line, nullptr)->SetActive(any);

@@ -1,4 +1,5 @@
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/ObjectsEditor.h"
 #include "app/making/editing/OwnBodyAside.h"
@@ -23,9 +24,11 @@ void StartMakingEditing(Start& start) {
   start.Loaded([] {
     EditMode::editors->Add(&QueltEditPresenter::IsEditing);
     QueltNetworkTransform::EditingNow = &QueltEditPresenter::IsEditing;
-    Quelt::Creator::ObjectPanel::Waits->Add([] {
+    const auto input = [] {
       const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
-      return editing && editing->Input().IsPressed();
-    });
+      return editing ? &editing->Input() : nullptr;
+    };
+    Quelt::Creator::ObjectPanel::Waits->Add([input] { return input() && input()->IsPressed(); });
+    Quelt::UI::RoomForWork::Drags->Add([input] { return input() && input()->HoldsThing() && !input()->MayTap(); });
   });
 }

@@ -1,6 +1,7 @@
 #include "app/making/panels/DrawingTools.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -18,13 +19,14 @@ class BetweenPanels final : public Component {
  public:
   float width = 0;
   void OnLateFrame() override {
-    constexpr float Air = 12, Chosen = 476 + Air, Toolbox = 326 + Air;
+    constexpr float Foot = 28, Air = 12, Chosen = 476 + Air, Toolbox = 326 + Air;
     const ::Canvas* canvas = ::Canvas::Of(node());
     Box& box = *node().Get<Box>();
     const float all = canvas->Root().node().Get<Box>()->width();
     if (all < 1 || box.width() < 1) return;
     float left = 0, right = 0;
-    if (DeviceManager::IsMobile()) {  // the one panel stands at the right
+    if (UI::RoomForWork::HasTool()) {        // they have folded away
+    } else if (DeviceManager::IsMobile()) {  // the one panel stands at the right
       left = UI::ScreenPlaces::BesideRail();
       right = ObjectPanel::TakenOnPhones() + Air;
     } else if (all < UI::QueltUiScale::Narrow) {
@@ -32,12 +34,18 @@ class BetweenPanels final : public Component {
       right = Toolbox;
     }
     const float room = all - left - right;
-    box.SetAnchoredPosition({(left - right) / 2, box.anchoredPosition().y});
+    // What stands at the foot of the screen comes down once the bar of tools has gone from there.
+    const bool low = box.anchorMin().y == 0 && UI::RoomForWork::HasTool() && !DeviceManager::IsMobile();
+    if (!foot_) foot_ = box.anchoredPosition().y;
+    box.SetAnchoredPosition({(left - right) / 2, low ? Foot : *foot_});
     if (width > 0)
       box.SetSize(0, std::min(width, room));
     else
       node().SetLocalScale(One * std::min(room / box.width(), 1.0f));
   }
+
+ private:
+  std::optional<float> foot_;  // where it was put
 };
 
 }  // namespace
@@ -70,6 +78,7 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
   StandBetween(bar);
+  bar.node().Add<UI::RoomForWork>();
   return bar;
 }
 

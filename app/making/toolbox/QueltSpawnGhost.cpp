@@ -27,6 +27,7 @@ QueltSpawnGhost& QueltSpawnGhost::Make(const ToolBoxBTN& tile, const Own<Texture
   Node& node = Scenes::Active().Add("QueltSpawnGhost");
   node.Add<EditExcludeFromBounds>();
   auto& ghost = node.Add<QueltSpawnGhost>();
+  Instance = ghost;
   ghost.spot_.size = QueltSpawnSizing::Target(&tile);
   ghost.spot_.readable = TileSpawner::IsFlat(tile.objtype);
   if (tile.scale > 0) ghost.scale_ = tile.scale;

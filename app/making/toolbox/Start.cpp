@@ -1,4 +1,5 @@
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
@@ -8,6 +9,7 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/ObjectsLister.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
+#include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/WorldScene.h"
@@ -52,6 +54,7 @@ void StartMakingToolbox(Start& start) {
     QueltOnePanel::Add({"Changes", [] { return RightEdge::HoldsOne() && Changes::IsOpen(); }, &Changes::Close, right});
     using Quelt::Creator::CreatorPanel, Quelt::Creator::QueltEditRail;
     Quelt::Creator::GoesOnPlacing::Now->Add([] { return DeviceManager::IsMobile() && QueltSpawnDock::IsOpen(); });
+    Quelt::UI::RoomForWork::Drags->Add([] { return bool(QueltSpawnGhost::Instance); });
     QueltSpawnDock::Covered->Add([] { return RightEdge::HoldsOne() && QueltEditRail::IsLauncherShown(); });
     QueltOnePanel::Add({"OfTool", [] { return RightEdge::HoldsOne() && CreatorPanel::AnyOpen(); },
                         Action<>(&CreatorPanel::CloseAny), right});

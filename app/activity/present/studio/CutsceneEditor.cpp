@@ -318,7 +318,6 @@ void CutsceneEditor::Over(const std::string& film) {
 void CutsceneEditor::FindView(std::vector<View> views) {
   if (aside_) return;
   StepAside();
-  QueltOnePanel::Close(QueltOnePanel::Tools);  // its bar needs the room
   finder_ = CreatorUI::Canvas("QueltFilmView", DrawingTools::Order, false);
   Box& bar = DrawingTools::Bar(*finder_);
   const auto left = std::make_shared<size_t>(views.size());
