@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/FitsLists.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/HubRoom.h"
@@ -82,6 +83,7 @@ void KitWindow::Show(const std::string& tab) {
     const bool phone = DeviceManager::IsMobile();
     modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1040 : 1120, phone ? 570 : 700, true, WindowOrder);
     modal_->FillWindow();
+    FitsLists::On(*modal_);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(&KitWindow::Close));

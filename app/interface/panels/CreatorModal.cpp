@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitsLists.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
@@ -72,7 +73,9 @@ class AsLargeAsTheScreen final : public Component {
     const Vector2 room = screen.node().Get<Box>()->size() - Vector2{2 * FromEdges, 2 * FromEdges};
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
-    sides_[1].Fit(card, 1, std::max(room.y / shrunk, Lowest), DeviceManager::IsMobile() ? Least(card) : 0);
+    float most = std::max(room.y / shrunk, Lowest);
+    if (auto* lists = node().Get<FitsLists>()) most = std::min(most, lists->Most());
+    sides_[1].Fit(card, 1, most, DeviceManager::IsMobile() ? Least(card) : 0);
   }
 
  private:
