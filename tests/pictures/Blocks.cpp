@@ -88,9 +88,8 @@ PICTURE("blocks") {
   if (!writer.there) return;
   Stage& stage = writer.mila.stage;
   writer.Save("");
-  stage.Click("Category (Variables)");
-  writer.mila.Run(0.3);
-  Vector2 from = writer.On(stage.Find("variables_change_variable"), {10, -16});
+  Picture::Press(writer.mila, "Category (Variables)");
+  Vector2 from = writer.On(Picture::InSight(writer.mila, "variables_change_variable"), {10, -16});
   const Ref<BlockStack>& script = Workspace::Instance->stacks()[0];
   Vector2 to = writer.On(script->node(), {40, -script->box().height() - 30});
   stage.MoveMouse(from);

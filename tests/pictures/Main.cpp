@@ -135,10 +135,15 @@ void Picture::Edit(Visitor& who) {
   who.Run(0.5);
 }
 
-void Picture::Press(Visitor& who, std::string_view button) {
-  Node& node = who.stage.Find(button);
+Node& Picture::InSight(Visitor& who, std::string_view part) {
+  Node& node = who.stage.Find(part);
   if (auto* list = node.parent()->Above<ScrollView>()) list->Show(node.Need<Box>(), 20);
   who.Run(0.2);
+  return node;
+}
+
+void Picture::Press(Visitor& who, std::string_view button) {
+  Node& node = InSight(who, button);
   if (auto* pressed = node.Get<Button>())
     pressed->clicked();
   else

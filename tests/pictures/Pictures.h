@@ -18,8 +18,9 @@ class Picture {
   static void SetSize(Vector2 size);               // of the screen, in pixels
   static void OnDevice(Stage& stage, bool phone);  // or on a desktop
   static void Edit(Visitor& who);                  // they begin to make the room, on phones too, where only some may
-  static void Press(Visitor& who, std::string_view button);  // though it may lie under a fold, or another panel
-  static void Save(Stage& stage, const std::string& name);   // what is seen once it is calm
+  static void Press(Visitor& who, std::string_view button);   // though it may lie under a fold, or another panel
+  static Node& InSight(Visitor& who, std::string_view part);  // its list shows it
+  static void Save(Stage& stage, const std::string& name);    // what is seen once it is calm
   static void Save(Visitor& who, const std::string& name, double after = 0.8);  // seconds later, in a room
   // Small ones side by side, one row after the other.
   static void SaveStrip(const std::string& file, const std::vector<Pixels>& pictures, int columns);

@@ -57,8 +57,12 @@ Rect ListPopup::AreaOf(const Box& field, const Box& layer) {
   return {low.x - all.x, low.y - all.y, high.x - low.x, high.y - low.y};
 }
 
-void ListPopup::Place(Box& panel, const Rect& field, bool under, Vector2 size, float width) {
+void ListPopup::Place(Box& panel, const Rect& field, Vector2 wanted, float width) {
+  constexpr float Enough = 320, Least = 200;
   const Rect all = panel.node().parent()->Need<Box>().rect();
+  const float below = field.y - Gap - Margin, above = all.height - field.top() - Gap - Margin;
+  const bool under = below >= std::min(wanted.y, Enough) || below >= above;
+  const Vector2 size{wanted.x, std::min(wanted.y, std::max(under ? below : above, Least))};
   const float x = std::clamp(field.x, Margin, std::max(all.width - width - Margin, Margin));
   const float y = all.height - (under ? field.y - Gap : field.top() + Gap + size.y);
   panel.SetAnchoredPosition({x, -std::clamp(y, Margin, std::max(all.height - size.y - Margin, Margin))});

@@ -18,8 +18,9 @@ class ListPopup {
   static TextField& AddSearch(Box& panel, std::string_view key);
   static void HoldFocus(Node& layer, const Action<>& close, const Ref<TextField>& search);
   static Rect AreaOf(const Box& field, const Box& layer);  // from the lower left corner
-  // Below the field, or above it. `width` is that of all that opens there.
-  static void Place(Box& panel, const Rect& field, bool under, Vector2 size, float width);
+  // Below the field, or above it where there is more room; lower than it wants to be where neither has enough, so that
+  // the field and what is beyond it can still be read. `width` is that of all that opens there.
+  static void Place(Box& panel, const Rect& field, Vector2 wanted, float width);
 };
 
 }  // namespace Quelt::Creator

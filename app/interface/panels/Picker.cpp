@@ -222,7 +222,6 @@ Routine Picker::Fetch(std::function<Task<Own<Sprite>>()> picture, Ref<Image> int
   into->SetColor({1, 1, 1, 1});
 }
 
-// Under the field, or above it where there is no room.
 void Picker::Place(Rect around) {
   Box& root = *node().Get<Box>();
   const Rect all = root.rect();
@@ -234,12 +233,9 @@ void Picker::Place(Rect around) {
   const float width = std::min(Width, all.width - 2 * Margin);
   const bool beside = setup_->beside && all.width >= width + Gap + BesideWidth + 2 * Margin;
   const float wholeWidth = width + (beside ? Gap + BesideWidth : 0);
-  const float below = around.y - Gap - Margin, above = all.height - around.top() - Gap - Margin;
-  const float whole =
+  const float height =
       std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap + (setup_->last ? Low + Gap : 0);
-  const bool under = below >= std::min(whole, 320.0f) || below >= above;
-  const float height = std::min(whole, std::max(under ? below : above, 200.0f));
-  ListPopup::Place(*panel_, around, under, {width, height}, wholeWidth);
+  ListPopup::Place(*panel_, around, {width, height}, wholeWidth);
   if (!beside) return;
   Box& card = Factory::Rect(panel_->node(), "Beside");
   card.SetAnchors({1, 1}).SetPivot({0, 1}).SetAnchoredPosition({Gap, 0}).SetSize({BesideWidth, BesideWidth * 1.4f});

@@ -111,8 +111,7 @@ void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
     list_->node().Get<Box>()->SetOffsetMin({Pad, Pad + high});
     height += high;
   }
-  const bool under = around.y - Gap - height >= ListPopup::Margin;
-  ListPopup::Place(*panel_, around, under, {width, height}, width);
+  ListPopup::Place(*panel_, around, {width, height}, width);
 }
 
 void CobbleDropdownPopup::Pick(int index) {
