@@ -143,6 +143,7 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
   row.node().Add<TitleFirst>([&](TitleFirst& fit) {
     fit.title = title;
     fit.count = count;
+    fit.isOurs = !key.empty();
   });
   return title;
 }
@@ -156,6 +157,13 @@ TextField& Search(Node& head, std::string_view placeholderKey) {
     fit.search = field.root.node();
   });
   return field.input;
+}
+
+DropDown& Choice(Node& head, std::string name, float least) {
+  const float words = QueltPhoneSize::IsPhone() ? 30 : 0;  // which are larger there
+  DropDown& choice = Factory::Dropdown(head, std::move(name));
+  Factory::Size(choice.node(), 212 + words, HeadHeight).SetMinWidth(least + words);
+  return choice;
 }
 
 float CardWidth(float room) {
@@ -389,7 +397,7 @@ float TitleFirst::Room() const {
 // In the smallest windows sorting goes, then loading again.
 float TitleFirst::MakeRoom(float room) {
   constexpr float Readable = 260;
-  const float wanted = std::min(title->Preferred().x, Readable);
+  const float wanted = std::min(title->Preferred().x, isOurs ? Most : Readable);
   for (const bool sorting : {true, false}) {
     for (Node* other : node().parent()->children()) {
       Box* box = other->Get<Box>();

@@ -17,6 +17,8 @@ Box& Head(Node& panel);  // the row with the heading at its left and the tools a
 Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Node>& content, std::string_view one,
                std::string_view many);
 TextField& Search(Node& head, std::string_view placeholderKey);
+// Such as the order of the list. `least`: the width at which its words are whole in both languages.
+DropDown& Choice(Node& head, std::string name, float least);
 
 // How wide cards are on a page, also beside a sheet. `room`: what it has between its margins.
 float CardWidth(float room);
@@ -78,6 +80,7 @@ class TitleFirst final : public Component {
  public:
   static constexpr float Most = 440;  // longer ones are cut, if need be
   Ref<Label> title, count;
+  bool isOurs = false;  // not a name that somebody gave: it is never cut
   void OnLateFrame() override;
 
  private:

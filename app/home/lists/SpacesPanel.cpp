@@ -12,7 +12,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -88,9 +87,7 @@ void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
   TextField& search = Search(head, "browse.search");
   list.searchField = search;
   search.changed.Listen(&list, &TPSLoader::OnUpdateSearchField);
-  DropDown& order = Factory::Dropdown(head, "Order");
-  const float words = QueltPhoneSize::IsPhone() ? 30 : 0;  // which are larger there
-  Factory::Size(order.node(), 212 + words, HeadHeight).SetMinWidth(164 + words);
+  DropDown& order = Choice(head, "Order", 164);
   order.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {
     choices.keys = {"browse.order.default", "browse.order.az", "browse.order.za"};
   });

@@ -46,8 +46,7 @@ void BuildHead(Node& panel, QueltSpaceManager& screen) {
   screen.searchField = search;
   search.changed.Listen(&screen, &QueltSpaceManager::OnUpdateSearchField);
   search.submitted.Listen(&screen, &QueltSpaceManager::SearchNow);
-  DropDown& platforms = Factory::Dropdown(head, "Platforms");
-  Factory::Size(platforms.node(), 212, HeadHeight).SetMinWidth(190);
+  DropDown& platforms = Choice(head, "Platforms", 190);
   platforms.node().Add<QueltLocalizedChoices>([](QueltLocalizedChoices& choices) {
     choices.keys = {"spaces.platform.any", "spaces.platform.here", "spaces.platform.pc", "spaces.platform.mobile",
                     "spaces.platform.vr"};
