@@ -184,6 +184,7 @@ class Finder {
       const Rect words = VisualArea(*label), box = label->box().rect();
       for (Side side : {Left, Right}) shown.sides[side].meant = std::abs(EdgeOf(words, side) - EdgeOf(box, side)) < 1;
       if (label->format().wrap) shown.sides[Right].meant = label->format().alignX == AlignX::Right;
+      if (label->format().alignX == AlignX::Center) shown.sides[Left].meant = false;  // they fill it by chance
       return shown;
     }
     const auto* image = dynamic_cast<const Image*>(graphic);

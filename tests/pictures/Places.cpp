@@ -1,4 +1,5 @@
 #include "app/Start.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -44,7 +45,7 @@ void Draw(const std::string& name, QueltUiScale::Size letters, bool phone) {
   Stage stage(StartQuelt);
   Picture::OnDevice(stage, phone);
   Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
-  if (!phone) QueltUiScale::Set(letters);
+  if (!DeviceManager::IsMobile()) QueltUiScale::Set(letters);  // phones have letters of their own
   Node& screen = stage.Add("Interface");
   screen.SetActive(false);
   MainSceneUI::Build(screen);
@@ -63,7 +64,8 @@ void Draw(const std::string& name, QueltUiScale::Size letters, bool phone) {
       "Mars: solid ground, and ice at the poles.")
       .FillWidth();
   QueltToasts::Show("Inès has joined.");
-  QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "You are muted", "", ColorRole::Warning);
+  QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, QueltLoc::Get("admin.standing.muted"), "",
+                             ColorRole::Warning);
   stage.Run(0.6);
   Picture::Save(stage, "places-" + name + "-busy");
 }

@@ -26,7 +26,8 @@ void ShowAll(Visitor& mila, const std::string& device) {
   stage.ShowCard(Card(CardDef::Centre, "", "Eight?", "Look up, and count."), 10, true);
   Picture::Save(mila, "present-centre" + device, 0.6);
   stage.ShowCard(Card(CardDef::Lower, "Gardener", "Hugo Marchand", "Waters the tomatoes"), 10);
-  stage.Subtitle("Narrator", {1, 0.82f, 0.4f, 1}, "Nobody wins. So the model stays, and says where it lies.", 20);
+  stage.Subtitle(Quelt::UI::QueltLoc::Get("present.narrator"), {1, 0.82f, 0.4f, 1},
+                 "Nobody wins. So the model stays, and says where it lies.", 20);
   Picture::Save(mila, "present-lower" + device, 0.6);
   stage.HideCard();
   stage.ClearSubtitle();
@@ -74,7 +75,8 @@ PICTURE("present-headset") {
                                10);
   save("chapter");
   PresentStage::Get().ShowCard(Card(CardDef::Lower, "Gardener", "Hugo Marchand", "Waters the tomatoes"), 10);
-  PresentStage::Get().Subtitle("Narrator", {1, 0.82f, 0.4f, 1}, "So the model stays, and says where it lies.", 20);
+  PresentStage::Get().Subtitle(Quelt::UI::QueltLoc::Get("present.narrator"), {1, 0.82f, 0.4f, 1},
+                               "So the model stays, and says where it lies.", 20);
   save("lower");
   QueltCalls::Call("V.", {}, {}, false).Forget();
   mila.Run(1);
