@@ -54,8 +54,8 @@ void QueltZoneHud::Blocked(const std::string& name, const std::string& message, 
   ScreenNews::Show(ScreenNews::Barred, fill, std::move(isBarred));
 }
 
-void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon,
-                        const std::string& words) {
+void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words,
+                        const std::string& brief) {
   if (words.empty()) {
     if (*card) Destroy(card->Get()->node());
     card = Ref<UI::ScreenCard>();
@@ -69,15 +69,17 @@ void QueltZoneHud::Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, con
   }
   Label* label = (*card)->body().Find("Row")->AllBelow<Label>().back();
   label->SetText(words);
-  (*card)->SetShort(icon, "", words);
+  (*card)->SetShort(icon, "", brief);
 }
 
-void QueltZoneHud::SetAmbient(const std::string& sound) { Show(ambientCard_, "ZoneAmbient", "music_note", sound); }
+void QueltZoneHud::SetAmbient(const std::string& sound) {
+  Show(ambientCard_, "ZoneAmbient", "music_note", sound, sound);
+}
 
-void QueltZoneHud::SetVoice(const std::string& words) {
+void QueltZoneHud::SetVoice(const std::string& words, const std::string& name) {
   if (*voice_ == words && (words.empty() || *voiceCard_)) return;
   voice_ = words;
-  Show(voiceCard_, "ZoneVoice", "mic", words);
+  Show(voiceCard_, "ZoneVoice", "mic", words, name);
 }
 
 }  // namespace Quelt::Creator

@@ -19,11 +19,13 @@ class QueltZoneHud {
   // An empty message: the usual words. They go once the way `isBarred` no longer.
   static void Blocked(const std::string& name, const std::string& message, std::function<bool()> isBarred = {});
   static void SetAmbient(const std::string& sound);  // empty: none
-  static void SetVoice(const std::string& words);
+  // Small screens have room for the name of the place, or of the team, alone.
+  static void SetVoice(const std::string& words, const std::string& name);
   static const std::string& Voice() { return voice_.Get(); }  // among whom one talks; empty: the room
 
  private:
-  static void Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words);
+  static void Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words,
+                   const std::string& brief);
   static inline PerRun<std::string> voice_;
   static inline PerRun<Ref<UI::ScreenCard>> ambientCard_, voiceCard_;
 };

@@ -123,10 +123,11 @@ void ZoneVoices::Choose() {
   const RoleDef* role = QueltPlayers::RoleDefOf();
   const int team = TeamGroupOf(nullptr);
   const bool amongTeam = !mine && team && role && IsHeardByTeam(*role);
-  QueltZoneHud::SetVoice(mine ? QueltLoc::Get("zones.voice.here", {title.empty() ? mine->Name() : title})
-                         : amongTeam
-                             ? QueltLoc::Get("players.voice.team", {QueltPlayers::TeamName(QueltPlayers::TeamOf())})
-                             : "");
+  const std::string whom = mine        ? (title.empty() ? mine->Name() : title)
+                           : amongTeam ? QueltPlayers::TeamName(QueltPlayers::TeamOf())
+                                       : "";
+  QueltZoneHud::SetVoice(whom.empty() ? "" : QueltLoc::Get(mine ? "zones.voice.here" : "players.voice.team", {whom}),
+                         whom);
   flat_ = mine && mine->block().effects.voice.falloff != VoiceEffect::Fade;
   if (!flat_) Flatten(false);
   std::vector<int> teams;

@@ -259,8 +259,8 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
 
   const bool acts = wanted.press && !wanted.actionLabel.empty();
-  const bool narrow =
-      acts && node().Get<Box>()->width() < QueltUiScale::Narrow;  // then words and button stand below each other
+  // Then words and button stand below each other: side by side, long words would break in their middle.
+  const bool narrow = acts && (DeviceManager::IsMobile() || node().Get<Box>()->width() < QueltUiScale::Narrow);
   Node& place = narrow ? QueltUIFactory::Rect(row, "Words").node() : row;
   if (narrow) {
     QueltUIFactory::Column(place, 6);
