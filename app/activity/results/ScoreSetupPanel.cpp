@@ -1,5 +1,8 @@
 #include "app/activity/results/ScoreSetupPanel.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/results/ScoreHud.h"
@@ -121,6 +124,7 @@ void ScoreSetupPanel::Unfold(std::string& which, const std::string& id) {
   ::Label& label = CreatorUI::Words(row, words, strong ? TextRole::BodyStrong : TextRole::BodySmall,
                                     strong ? ColorRole::TextPrimary : ColorRole::TextSecondary);
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  if (grow <= 0) width = std::max(width, std::ceil(label.Preferred().x));  // phones have larger letters
   Factory::Size(label, width, 24, grow).SetMinWidth(grow > 0 ? 0 : width);
   return label;
 }

@@ -113,7 +113,7 @@ void QueltLibrary::BuildWindow() {
   Node& body = modal_->body->node();
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
   navigation_ = CreatorUI::Column(body, "Sections", 6);
-  Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 214 : isMobile ? 180 : 230, -1, 0, 1);
+  Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 240 : isMobile ? 180 : 230, -1, 0, 1);
   page_ = CreatorUI::Column(body, "Page", 16);
   Factory::Size(*page_, 10, -1, 1, 1);
 }
