@@ -13,7 +13,7 @@ namespace {
 PerRun<Own<QueltTheme>> forWork;
 
 bool CountsHere(const QueltWorkLetters& letters) { return QueltPhoneSize::IsPhone() || letters.larger > 1; }
-}
+}  // namespace
 
 QueltTheme* QueltWorkLetters::ThemeAt(const Node& node) {
   QueltTheme* current = QueltThemes::Current();
