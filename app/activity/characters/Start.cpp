@@ -10,6 +10,7 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/clues/QueltClues.h"
 #include "app/blocks/language/ScriptEffects.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/panels/SpeechTail.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/people/pointing/LabelSpot.h"
@@ -68,6 +69,13 @@ void StartActivityCharacters(Start& start) {
     LabelSpot::People->Listen(Action<std::vector<Vector3>&>([](std::vector<Vector3>& people) {
       for (const QueltCharacter* one : QueltCharacter::Present()) {
         if (one->Body() && one->Body()->shown()) people.push_back(one->Body()->position());
+      }
+    }));
+    Quelt::UI::MeantInRoom::Speakers->Listen(Action<std::vector<Vector3>&>([](std::vector<Vector3>& heads) {
+      constexpr float Middle = 0.1f;  // metres above the joint
+      for (const QueltCharacter* one : QueltCharacter::Present()) {
+        if (one->Body() && QueltSpeechBubble::IsOver(*one->Body()))
+          heads.push_back(one->Head().position() + Up * Middle);
       }
     }));
     QueltSceneCheck::Add({"person", "check.character.gone", &CharactersThatAreGone});

@@ -243,7 +243,8 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
     readBy_ = now + std::max(Shortest, UI::ReadingTime(card_->body()));
   } else if (readBy_ > 0) {
     if (!card_->IsSeen()) readBy_ += RefreshEvery;
-    if (now >= readBy_ || card_->IsShort()) {  // also by a press: then the next one opens it for good
+    unfolds_ |= card_->IsFolded() && card_->IsShort();  // it made way for somebody who speaks, and comes back
+    if (now >= readBy_ || card_->IsShort()) {           // also by a press: then the next one opens it for good
       readBy_ = 0;
       card_->Open(false);
     }

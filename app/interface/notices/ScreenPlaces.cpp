@@ -190,8 +190,13 @@ void ScreenPlaces::ChooseCards() {
   now_.talk = now_.alone = false;
   EachCard(BoxOf(ScreenPlace::Conversation),
            [&](ScreenCard& card) { now_.talk = now_.talk || card.place_ == ScreenPlace::Conversation; });
+  const ScreenCard* told = nullptr;  // two lines would fill half of a small screen: the newest stands alone
   EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
-    card.Want(!now_.talk || card.place_ == ScreenPlace::Conversation);
+    if (card.place_ == ScreenPlace::Narration && (!told || card.shownAt_ > told->shownAt_)) told = &card;
+  });
+  EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
+    const bool isTold = card.place_ == ScreenPlace::Narration;
+    card.Want(!isTold || (!now_.talk && (!phone_ || told == &card)));
     if (card.IsSeen() && card.body().active()) RoomForWords::Cover(ClearOfCards::AreaOf(*card.body().Get<Box>()).top());
   });
   const bool covered = Talking() || (*WindowOpen)();
@@ -215,7 +220,8 @@ void ScreenPlaces::ChooseCards() {
   });
 }
 
-// What one reads in the room can't move, but the task can: it folds, and as a pill it stands beside them.
+// What one reads in the room, or looks at, can't move, but the task can: it folds, and as a pill it stands beside
+// words.
 void ScreenPlaces::KeepTaskOffWords() {
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {

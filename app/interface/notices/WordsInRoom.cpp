@@ -1,5 +1,6 @@
 #include "app/interface/notices/WordsInRoom.h"
 
+#include "app/interface/notices/MeantInRoom.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
@@ -11,6 +12,7 @@ namespace {
 struct Seen {
   double nextLook = 0;
   std::vector<Rect> areas, said, handles;
+  MeantInRoom meant;
 };
 PerRun<Seen> seen;
 
@@ -25,8 +27,20 @@ const Seen& Look() {
     seen->areas = seen->handles;
     seen->areas.insert(seen->areas.end(), seen->said.begin(), seen->said.end());
     (*WordsInRoom::Asked)(seen->areas);
+    seen->meant.faces.clear();
+    seen->meant.things.clear();
+    (*MeantInRoom::Asked)(seen->meant);
   }
   return *seen;
+}
+
+// One still knows a face or a thing of which only an edge is hidden.
+bool HidesAny(const std::vector<Rect>& meant, const Rect& area) {
+  constexpr float Missed = 0.12f;  // of it
+  return std::ranges::any_of(meant, [&](const Rect& one) {
+    const Rect common = Common(one, area);
+    return common.width * common.height > Missed * one.width * one.height;
+  });
 }
 
 }  // namespace
@@ -56,9 +70,12 @@ bool WordsInRoom::AreCutBy(const Rect& area) {
 
 bool WordsBehind::HaveChanged(const Rect& area) {
   constexpr double Reads = 1;  // seconds with words below it, or without
-  const bool hides = WordsInRoom::AreCutBy(area);
+  const MeantInRoom& meant = Look().meant;
+  const bool cuts = WordsInRoom::AreCutBy(area), hidesFace = HidesAny(meant.faces, area),
+             hides = cuts || hidesFace || HidesAny(meant.things, area);
   const bool isSaid =
-      hides && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); });
+      hidesFace ||
+      (cuts && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); }));
   const double now = Clock::RealTime();
   if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + Reads;
   if (hides == areRead_ || (now < changesAt_ && !isSaid)) return false;

@@ -1,7 +1,5 @@
 #include "app/people/pointing/HeadsInView.h"
 
-#include <optional>
-
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -15,7 +13,8 @@ namespace {
 struct Seen {
   int64_t frame = -1;
   const Camera* eye = nullptr;
-  std::vector<Rect> areas;
+  std::vector<Rect> areas;  // of the others, then of one's own back
+  size_t others = 0;
 };
 PerRun<Seen> seen;
 
@@ -35,8 +34,10 @@ std::optional<Rect> OwnBack(const Camera& eye) {
               width / screen.width, (above.y - hips.y) / screen.height};
 }
 
-void Find(const Camera& eye, std::vector<Rect>& found) {
-  constexpr float Half = 0.16f, Standing = 1.58f, Nearest = 0.4f, Farthest = 6;  // metres
+constexpr float Half = 0.16f;  // metres: of a head
+
+void FindOthers(const Camera& eye, std::vector<Rect>& found) {
+  constexpr float Standing = 1.58f, Farthest = 6;  // metres
   std::vector<Vector3> heads;
   LabelSpot::People.Get()(heads);
   for (Vector3& feet : heads) feet = feet + Up * Standing;
@@ -46,25 +47,33 @@ void Find(const Camera& eye, std::vector<Rect>& found) {
     const Node* top = body && body->node().shown() ? QueltHumanoid::HeadTop(body) : nullptr;
     if (top) heads.push_back(top->position() - Up * Half);
   }
-  if (const std::optional<Rect> back = OwnBack(eye)) found.push_back(*back);
-  const Rect screen = eye.Area();
   for (const Vector3& head : heads) {
-    const Vector3 seen = eye.ToScreen(head);
-    if (seen.z < Nearest || seen.z > Farthest) continue;
-    const float half = eye.ToScreen(head + eye.node().rotation() * Right * Half).x - seen.x;
-    found.push_back({(seen.x - half - screen.x) / screen.width, (seen.y - half - screen.y) / screen.height,
-                     2 * half / screen.width, 2 * half / screen.height});
+    if (const std::optional<Rect> area = HeadsInView::AreaOf(head, eye, Farthest)) found.push_back(*area);
   }
 }
 
 }  // namespace
+
+std::optional<Rect> HeadsInView::AreaOf(Vector3 head, const Camera& eye, float farthest) {
+  constexpr float Nearest = 0.4f;  // metres
+  const Rect screen = eye.Area();
+  const Vector3 seen = eye.ToScreen(head);
+  if (seen.z < Nearest || seen.z > farthest) return std::nullopt;
+  const float half = eye.ToScreen(head + eye.node().rotation() * Right * Half).x - seen.x;
+  return Rect{(seen.x - half - screen.x) / screen.width, (seen.y - half - screen.y) / screen.height,
+              2 * half / screen.width, 2 * half / screen.height};
+}
+
+std::span<const Rect> HeadsInView::OfOthers(const Camera& eye) { return std::span(Now(eye)).first(seen->others); }
 
 const std::vector<Rect>& HeadsInView::Now(const Camera& eye) {
   if (seen->frame != Clock::Frame() || seen->eye != &eye) {
     seen->frame = Clock::Frame();
     seen->eye = &eye;
     seen->areas.clear();
-    Find(eye, seen->areas);
+    FindOthers(eye, seen->areas);
+    seen->others = seen->areas.size();
+    if (const std::optional<Rect> back = OwnBack(eye)) seen->areas.push_back(*back);
   }
   return seen->areas;
 }

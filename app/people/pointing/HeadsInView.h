@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+#include <span>
 #include <vector>
 
 #include "base/Math.h"
@@ -10,4 +12,7 @@ class Camera;
 class HeadsInView {
  public:
   static const std::vector<Rect>& Now(const Camera& eye);  // looked up once in each frame
+  static std::span<const Rect> OfOthers(const Camera& eye);
+  // Of a head with its middle there; nothing if it is behind the eye, or farther away.
+  static std::optional<Rect> AreaOf(Vector3 head, const Camera& eye, float farthest);
 };

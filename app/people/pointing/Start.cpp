@@ -1,11 +1,13 @@
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/MeantInView.h"
 #include "app/people/pointing/Readable.h"
 #include "engine/scene/Program.h"
 
 void StartPeoplePointing(Start& start) {
   start.BeforeFirstScene(Readable::Boot);
+  start.BeforeFirstScene(MeantInView::Boot);
   start.BeforeFirstScene([] {
     // A prompt would stick out from behind the window. In a headset, windows hang beside what one uses.
     InteractableFocus::Elsewhere->Add(

@@ -5,6 +5,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/WordsInRoom.h"
@@ -151,6 +152,38 @@ TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
       Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back({200, 1080 - 250, 500, 100}); }));
   stage.Run(0.4);
   EXPECT_TRUE(task.IsShort());
+}
+
+TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Ring the bell");
+  const Rect behind{250, 1080 - 200, 60, 60};
+  MeantInRoom meant;
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now = meant; }));
+  const auto isFoldedAfter = [&](double seconds) {
+    stage.Run(seconds);
+    return task.IsShort();
+  };
+  EXPECT_FALSE(isFoldedAfter(0.5));
+  meant.faces = {behind};
+  EXPECT_TRUE(isFoldedAfter(0.4));
+  meant = {.things = {behind}};
+  EXPECT_TRUE(isFoldedAfter(3));
+  meant.things = {{450, 1080 - 300, 600, 250}};
+  EXPECT_FALSE(isFoldedAfter(2)) << "only its edge is hidden";
+}
+
+TEST_F(PlacesTest, OnAPhoneOneLineIsToldAtATime) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  ScreenCard& first = Add(ScreenPlace::Narration, "First");
+  stage.Run(0.2);
+  ScreenCard& next = Add(ScreenPlace::Narration, "Next");
+  stage.Run(0.2);
+  EXPECT_FALSE(first.IsSeen());
+  EXPECT_TRUE(next.IsSeen());
+  Destroy(next.node());
+  stage.Run(0.2);
+  EXPECT_TRUE(first.IsSeen()) << "it isn't over yet";
 }
 
 TEST_F(PlacesTest, TheViewMakesRoomForWordsButPushesNoSignOutOfSight) {

@@ -1,0 +1,20 @@
+#pragma once
+#include <vector>
+
+#include "base/AnyOf.h"
+#include "base/Event.h"
+#include "base/Math.h"
+#include "base/PerRun.h"
+
+namespace Quelt::UI {
+
+// Where one sees what the moment is about: the faces of those who speak, and the things that one is to use now. The
+// task, the name of the space and the map make way for them: `WordsBehind` tells them when.
+struct MeantInRoom {
+  std::vector<Rect> faces, things;  // in pixels
+  static inline PerRun<Event<MeantInRoom&>> Asked;
+  static inline PerRun<Event<std::vector<Vector3>&>> Speakers;  // the middle of each head in the room
+  static inline PerRun<AnyOf<>> IsTaskNew;  // until it has been read, nobody knows what to do with its thing
+};
+
+}  // namespace Quelt::UI

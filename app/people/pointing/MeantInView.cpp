@@ -1,0 +1,64 @@
+#include "app/people/pointing/MeantInView.h"
+
+#include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
+
+using Quelt::UI::MeantInRoom;
+
+namespace {
+
+constexpr float Farthest = 10;  // metres: beyond that, one sees little of it anyway
+
+void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
+  constexpr float Before = 0.5f;  // metres: their own body hides nothing
+  const Rect picture = eye.Area();
+  const auto add = [&](const Rect& share) {
+    const Rect face{picture.x + share.x * picture.width, picture.y + share.y * picture.height,
+                    share.width * picture.width, share.height * picture.height};
+    if (picture.Contains(face.center())) faces.push_back(face);
+  };
+  static std::vector<Vector3> speakers;  // its room serves the next look
+  speakers.clear();
+  (*MeantInRoom::Speakers)(speakers);
+  const Vector3 from = eye.node().position();
+  for (const Vector3& head : speakers) {
+    const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
+    const Vector3 before = head + (from - head).Unit() * Before;
+    if (share && QueltSight::Line(from, before, nullptr)) add(*share);
+  }
+  // Who stands beside them takes part in the talk.
+  if (Quelt::UI::ScreenPlaces::Talking()) std::ranges::for_each(HeadsInView::OfOthers(eye), add);
+}
+
+void AddThing(const Camera& eye, const Node& thing, const Bounds& area, std::vector<Rect>& things) {
+  const Vector3 from = eye.node().position(), middle = (area.min + area.max) * 0.5f;
+  if (area.Empty() || Distance(from, middle) > Farthest || !QueltSight::Line(from, middle, &thing)) return;
+  const Rect seen = QueltSight::OnScreen(eye, area);
+  if (seen.width > 0 && seen.height > 0) things.push_back(seen);
+}
+
+void TellMeant(MeantInRoom& meant) {
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset()) return;
+  AddFaces(*eye, meant.faces);
+  if ((*MeantInRoom::IsTaskNew)()) return;
+  // A seat is offered to whoever passes by.
+  const QueltInteractable* used = QueltInteractable::Focused();
+  if (used && used->about != QueltInteractable::About::Seat) {
+    Bounds area = used->targetArea ? Bounds() : QueltSight::DrawnArea(&used->Target());
+    used->targetArea(area);
+    AddThing(*eye, used->Target(), area, meant.things);
+  }
+  for (const Ref<Node>& thing : *QueltInteractable::Wanted) {
+    if (thing && thing->shown()) AddThing(*eye, *thing, QueltSight::DrawnArea(thing.Get()), meant.things);
+  }
+}
+
+}  // namespace
+
+void MeantInView::Boot() { MeantInRoom::Asked->Listen(Action<MeantInRoom&>(&TellMeant)); }
