@@ -9,6 +9,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -124,6 +125,7 @@ std::string ObjectivesHud::OnWrist() {
 }
 
 void ObjectivesHud::OnCreate() {
+  UI::MeantInRoom::IsTaskNew->Add(this, &ObjectivesHud::IsUnread);
   for (Event<>* news : {&*QueltObjectives::Progressed, &*QueltObjectives::Changed, &QueltLoc::Changed()})
     news->Listen(this, &ObjectivesHud::HearChange);
   // Whether a task opens its quiz depends on the scripts, and those may come after the list.

@@ -43,6 +43,7 @@ class ObjectivesHud final : public Component {
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
   void Unfold(const List& list, const TaskDef* task);
+  bool IsUnread() const { return card_ && (fresh_ || unfolds_ || readBy_ > 0); }
   void Tick(const List& list);  // what changes while one walks, in place
   void MeasureWay(const List& list, const TaskDef* current);
   void OpenOthers(const List& list, const Node& button);

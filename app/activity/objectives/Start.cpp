@@ -7,12 +7,10 @@
 #include "app/activity/objectives/ObjectiveChecks.h"
 #include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesHud.h"
-#include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
-#include "app/interface/notices/MeantInRoom.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -114,11 +112,6 @@ void StartActivityObjectives(Start& start) {
     QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildListOfRole);
   });
   start.BeforeFirstScene([] {
-    Quelt::UI::MeantInRoom::IsTaskNew->Add([] {
-      const QueltObjectives* list = QueltObjectives::Pinned();
-      const TaskDef* task = list ? list->View().Current() : nullptr;
-      return task && ObjectivesNews::IsFresh(*list, *task);
-    });
     QueltWristMenu::AddStatus("objectives", "flag", &ObjectivesHud::OnWrist);
     RoomTools::Add({.id = "TaskOpens",
                     .group = RoomTool::Group::Wrist,

@@ -14,7 +14,7 @@ struct MeantInRoom {
   std::vector<Rect> faces, things;  // in pixels
   static inline PerRun<Event<MeantInRoom&>> Asked;
   static inline PerRun<Event<std::vector<Vector3>&>> Speakers;  // the middle of each head in the room
-  static inline PerRun<AnyOf<>> IsTaskNew;  // until it has been read, nobody knows what to do with its thing
+  static inline PerRun<AnyOf<>> IsTaskNew;  // until it or its hint has been read, things don't count
 };
 
 }  // namespace Quelt::UI
