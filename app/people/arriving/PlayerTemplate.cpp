@@ -34,7 +34,7 @@ Camera& AddCamera(Node& player) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
     orbit.overHead = 0.4f;
-    orbit.aside = 0.65f;
+    orbit.aside = 0.9f;
     orbit.distance = 3.3f;
     orbit.maxDistance = 5;
     orbit.minDistance = 0.1f;

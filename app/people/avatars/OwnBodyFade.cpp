@@ -4,6 +4,10 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
+namespace {
+constexpr float SeenThrough = 0.3f;
+}
+
 void OwnBodyFade::At(Node& player, float distance) {
   constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.25f;  // from there, one's head takes a quarter of the height
   auto* fade = player.Get<OwnBodyFade>();
@@ -11,7 +15,11 @@ void OwnBodyFade::At(Node& player, float distance) {
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  fade->seen_ = Clamp01(before + (fade->away_ ? -1 : 1) * Clock::RealDelta() / Seconds);
+  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? SeenThrough : 1;
+  const float step = Clock::RealDelta() / Seconds;
+  fade->seen_ = std::clamp(goal, before - step, before + step);
+  constexpr int LooksEvery = 8;  // frames: who stands still and thin may have put on something else
+  if (fade->seen_ == SeenThrough && before == SeenThrough && Clock::Frame() % LooksEvery != 0) return;
   if (fade->seen_ < 1) return fade->Fade(fade->seen_);
   if (before < 1) fade->Restore();
 }
@@ -20,12 +28,23 @@ void OwnBodyFade::Undo(Node& player) {
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade) return;
   fade->seen_ = 1;
+  fade->thinUntil_ = 0;
   fade->Restore();
+}
+
+void OwnBodyFade::SeeThrough(Node& player) {
+  constexpr double Stays = 0.8;  // seconds: it doesn't flicker while one sways
+  player.Need<OwnBodyFade>().thinUntil_ = Clock::RealTime() + Stays;
+}
+
+bool OwnBodyFade::Thin(const Node& player) {
+  const auto* fade = player.Get<OwnBodyFade>();
+  return fade && fade->seen_ < 1;
 }
 
 bool OwnBodyFade::Fades(const Node& player) {
   const auto* fade = player.Get<OwnBodyFade>();
-  return fade && fade->seen_ < 1;
+  return fade && (fade->away_ || fade->seen_ < SeenThrough);
 }
 
 void OwnBodyFade::Fade(float seen) {

@@ -11,6 +11,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
+#include "app/people/moving/Shoulder.h"
 #include "app/people/moving/TalkView.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
@@ -294,7 +295,8 @@ float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
 
 // Between walls there is less room for it.
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
-  const float whole = Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : aside;
+  const float whole =
+      Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : Shoulder::Aside(*this, eye, right);
   const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
   aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening / 2);  // calmly, from shoulder to shoulder

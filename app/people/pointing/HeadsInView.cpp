@@ -19,7 +19,7 @@ struct Seen {
 PerRun<Seen> seen;
 
 // What one sees of one's own head and back, as a share of the picture: a prompt on it seems to belong to oneself.
-std::optional<Rect> OwnBack(const Camera& eye) {
+std::optional<Rect> FindOwnBack(const Camera& eye) {
   constexpr float Width = 1.1f;  // of the head's height
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const Animator* body = me ? me->node().Get<Animator>() : nullptr;
@@ -66,6 +66,11 @@ std::optional<Rect> HeadsInView::AreaOf(Vector3 head, const Camera& eye, float f
 
 std::span<const Rect> HeadsInView::OfOthers(const Camera& eye) { return std::span(Now(eye)).first(seen->others); }
 
+std::optional<Rect> HeadsInView::OwnBack(const Camera& eye) {
+  const std::vector<Rect>& all = Now(eye);
+  return all.size() > seen->others ? std::optional(all.back()) : std::nullopt;
+}
+
 const std::vector<Rect>& HeadsInView::Now(const Camera& eye) {
   if (seen->frame != Clock::Frame() || seen->eye != &eye) {
     seen->frame = Clock::Frame();
@@ -73,7 +78,7 @@ const std::vector<Rect>& HeadsInView::Now(const Camera& eye) {
     seen->areas.clear();
     FindOthers(eye, seen->areas);
     seen->others = seen->areas.size();
-    if (const std::optional<Rect> back = OwnBack(eye)) seen->areas.push_back(*back);
+    if (const std::optional<Rect> back = FindOwnBack(eye)) seen->areas.push_back(*back);
   }
   return seen->areas;
 }

@@ -12,7 +12,7 @@ namespace {
 // One's own body stands between the eye and what one looks at: the line doesn't run across it.
 void MarkOwnBody(DrawList& list, const Material& mask) {
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  if (!me || !me->model() || OwnBodyFade::Fades(me->node())) return;
+  if (!me || !me->model() || OwnBodyFade::Thin(me->node())) return;
   list.Paint(&mask);
   for (Renderer* part : Quelt::UI::QueltParts::Renderers(me->model())) {
     if (part->ActiveAndEnabled() && list.sight().layers >> (part->node().layer & 31) & 1) part->List(list);

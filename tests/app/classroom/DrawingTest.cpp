@@ -5,6 +5,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -20,6 +21,26 @@
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Whiteboard;
+
+TEST(Drawing, OneSeesTheBoardThroughOnesOwnBack) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty(); }));
+  const QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), ahead = board.Frame().facing * -1;
+  const float heading = std::atan2(ahead.x, ahead.z) * ToDegrees;
+  const Node& me = PlayerNetworkSetup::Instance->node();
+  const auto stand = [&](float before, float toTheRight) {
+    const Vector3 at = middle - ahead * before + Cross(Up, ahead) * toTheRight;
+    PlayerMovement::Stand({at.x, 0.05f, at.z}, heading);
+  };
+  stand(1.9f, 0.5f);
+  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 10));
+  mila.Run(1);
+  EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees where one stands";
+  stand(4, 0.5f);
+  EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
+}
 
 // Somebody walks up to the board in a space and draws on it with the mouse.
 TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {

@@ -262,13 +262,25 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   orbit->SetDesiredDistance(4);
   stage.Run(2);
   auto away = [&] { return Distance(orbit->node().position(), orbit->HeadPoint()); };
-  EXPECT_NEAR(away(), 4, 0.1f);  // and a little aside
+  EXPECT_NEAR(away(), std::hypot(4, orbit->aside), 0.05f);
   Box({0, 1.5f, -2}, {10, 4, 0.5f});
   stage.Frame();
   EXPECT_LT(away(), 1.75f);
   Box({0, 1.5f, -0.8f}, {10, 4, 0.2f});
   stage.Frame();
   EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
+}
+
+TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
+  const auto aside = [&] { return orbit->node().position().x; };
+  stage.Run(3);
+  EXPECT_NEAR(aside(), orbit->aside, 0.02f);
+  const auto& partition = Box({1.6f, 1, -1.5f}, {0.1f, 3, 4});
+  stage.Run(5);
+  EXPECT_NEAR(aside(), -orbit->aside, 0.02f);
+  DestroyNow(partition.node());
+  stage.Run(5);
+  EXPECT_LT(aside(), 0) << "it stays calm";
 }
 
 // They can't step away from it, and look at a board ahead.
