@@ -295,8 +295,9 @@ float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
 
 // Between walls there is less room for it.
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
+  const float share = std::min(current_ / distance, 1.0f);  // from near, one stands at the same place in the picture
   const float whole =
-      Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : Shoulder::Aside(*this, eye, right);
+      Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : share * Shoulder::Aside(*this, eye, right);
   const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
   aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening / 2);  // calmly, from shoulder to shoulder
