@@ -30,7 +30,7 @@ class CameraOrbit final : public Component {
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
-  float aside = 0;     // and how far over the right shoulder
+  float aside = 0;     // and how far over a shoulder: see Shoulder
   bool sits = false;   // its person, who can't step away from a wall: it then sees them from beside
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
