@@ -75,9 +75,10 @@ void LeftMenuManager::OnFrame() {
   };
   show("Animations", !editing && !(*PlayerMovement::Led)());  // who sits can't play any
   show("Tools", !editing);
-  // The line parts them from what features have added.
-  const bool more = std::ranges::any_of(node().children(), [](const Node* child) {
-    return child->active() && child->name != "Animations" && child->name != "Tools" && child->Get<QueltButton>();
+  // The line parts them from what features have added below.
+  const Node* line = node().Child("Divider");
+  const bool more = std::ranges::any_of(node().children(), [line](const Node* child) {
+    return child->active() && child->index() > line->index() && child->Get<QueltButton>();
   });
   show("Divider", !editing && more);
 }

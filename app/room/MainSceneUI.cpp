@@ -2,6 +2,8 @@
 
 #include "app/backend/session/QueltModeName.h"
 #include "app/backend/session/SceneData.h"
+#include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
@@ -12,6 +14,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/network/UnsavedWork.h"
@@ -30,6 +33,7 @@
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/Text.h"
 #include "content/motions/BodyPlans.h"
+#include "engine/input/Fingers.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -42,16 +46,18 @@ namespace {
 
 constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
 
-// The name of the space is the first thing in its bar that one can do without: it makes way while one reads a sign
-// behind it.
+// The name of the space tells who comes in where they are. Then it makes way for the room, until the pointer or a
+// finger is on its place again, and at once while one reads a sign behind it.
 class NamesMakeWay final : public Component {
  public:
+  void OnStart() override { StayFor(Arriving); }
   void OnLateFrame() override {
-    Node &names = *node().Child("Names"), &line = *node().Child("Divider");
-    if (names.active()) area_ = PixelArea(names, names.Get<Box>()->rect());
-    if (!behind_.HaveChanged(area_)) return;
-    const bool shown = !behind_.AreRead();
-    line.SetActive(shown);
+    Node& names = *node().Child("Names");
+    if (shown_ && names.active()) area_ = PixelArea(names, names.Get<Box>()->rect());
+    behind_.HaveChanged(area_);
+    const bool shown = !behind_.AreRead() && AreWanted();
+    if (std::exchange(shown_, shown) == shown) return;
+    node().Child("Divider")->SetActive(shown);
     node().Get<RowLayout>()->SetPadding(shown ? AroundNames : AroundButtons);
     Group* group = &names.Need<Group>();
     if (!shown) return (void)QueltMotion::FadeOut(group, true);
@@ -61,8 +67,25 @@ class NamesMakeWay final : public Component {
   static constexpr Padding AroundNames{8, 18, 6, 6}, AroundButtons{8, 8, 6, 6};
 
  private:
+  static constexpr double Arriving = 8, AfterUse = 3;  // seconds
+
+  void StayFor(double seconds) { until_ = std::max(until_, Clock::RealTime() + seconds); }
+  bool IsPointedAt() const {
+    const Rect bar = PixelArea(node(), node().Get<Box>()->rect());
+    const auto isThere = [&](Vector2 pixel) { return bar.Contains(pixel) || area_.Contains(pixel); };
+    return (QueltScreen::HasHoverPointer() && isThere(QueltScreen::PointerPosition())) ||
+           std::ranges::any_of(Fingers::All(), [&](const Finger& finger) { return isThere(finger.position); });
+  }
+  bool AreWanted() {
+    if (*QueltLoadingCover::IsShowing) StayFor(Arriving);
+    if (EditMode::IsOn() || IsPointedAt()) StayFor(AfterUse);
+    return Clock::RealTime() < until_ || (*FaintFrame::IsPointedOut)();
+  }
+
   WordsBehind behind_;
   Rect area_;  // in pixels, as it was last
+  bool shown_ = true;
+  double until_ = 0;
 };
 
 }  // namespace

@@ -23,6 +23,15 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr double Every = 0.25;  // seconds
 
+// What people need while they play, and the way back to work for those who make or lead it.
+constexpr std::string_view StaysInPlay[]{"Kit", "quiz", "Practical", "Friends", "Settings", "Edit", "Creator_tools"};
+
+// It tells of something new, or is in use.
+bool IsWanted(const RoomTool& tool) {
+  return std::ranges::find(StaysInPlay, tool.id) != std::end(StaysInPlay) || tool.IsLit() ||
+         (tool.badge && tool.badge() > 0);
+}
+
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
 }
@@ -127,12 +136,19 @@ void QueltSharedHud::OnLateFrame() {
   ShowBars();
 }
 
-// On phones the rail ends above the stick for walking, which has the same place in every room. What tells of something
-// new stays, and what only makers use goes first.
+// Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. A tour may
+// point at any of it. On phones the rail then ends above the stick for walking, which has the same place in every room:
+// what tells of something new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9, Button = 50, Own = 125;  // the last: what the rail has by itself
   folded_.clear();
-  if (!DeviceManager::IsMobile() || EditMode::IsOn()) return;
+  if (EditMode::IsOn()) return;
+  if (!(*FaintFrame::IsPointedOut)()) {
+    std::ranges::copy_if(RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Top), std::back_inserter(folded_),
+                         [](const KeptTool& tool) { return !IsWanted(*tool); });
+    return;
+  }
+  if (!DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
   auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);

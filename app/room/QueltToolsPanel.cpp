@@ -82,7 +82,6 @@ void QueltToolsPanel::OnFrame() {
   if (!IsOpen()) return;
   bool any = false;
   for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Card)) {
-    if (tool->group == RoomTool::Group::Top) continue;
     const bool shown = tool->IsShown() && (tool->group == RoomTool::Group::Card || QueltSharedHud::IsFolded(tool));
     any = any || shown;
     Node* row = list_->node().Child(tool->id);

@@ -41,7 +41,7 @@
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
@@ -287,10 +287,9 @@ class ToldDevice {
       return me ? "stands" : "not there";
     }
     if (what == "rights") {
-      using Quelt::UI::QueltSharedHud;
-      const Node* people = QueltSharedHud::Find(QueltSharedHud::Bar::Top, "People");  // none until it is first shown
+      const KeptTool people = RoomTools::Find(RoomTools::Of(RoomTool::Group::Top), "People");
       return std::string(ScenePermissionService::Instance().canEditScene ? "edits" : "looks") +
-             (people && people->shown() ? ", keeps order" : "");
+             (people && people->IsShown() ? ", keeps order" : "");
     }
     if (what == "held") {  // by who keeps order in the room
       PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();

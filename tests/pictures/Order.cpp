@@ -33,7 +33,9 @@ static void KeepOrder(bool phone) {
     Meanwhile(mila, goOn, seconds);
   };
   pass(4);
-  mila.stage.Click("TopBar/People");
+  mila.stage.Click("ToolRail/Tools");
+  pass(0.5);
+  mila.stage.Click("ToolsCard/Scroll View/Viewport/Content/People");
   pass(2);
   mila.stage.Click("Person_jonas/Mute");
   pass(2);

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/players/Who.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -235,7 +236,8 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   StandBefore(thermometer.node().position());
   mila.stage.Tap(Seen(MiddleOf(thermometer)));
   ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
-  const Box& rail = *mila.stage.Find("ToolRail").Get<Box>();  // the card would cover half of it
+  Quelt::UI::FaintFrame::IsPointedOut->Add([] { return true; });  // all tools are out
+  const Box& rail = *mila.stage.Find("ToolRail").Get<Box>();      // the card would cover half of it
   EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(rail); }, 1));
   LabCard::CloseCard();
   EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(rail); }, 1));

@@ -69,7 +69,9 @@ TEST(Order, WhoIsSentOutStaysOut) {
   };
   ASSERT_EQ(ask("enter"), "in step");
   mila.Run(1);
-  mila.stage.Click("TopBar/People");
+  mila.stage.Click("ToolRail/Tools");
+  mila.Run(0.5);
+  mila.stage.Click("ToolsCard/Scroll View/Viewport/Content/People");
   ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Person_olaf"); }, 10));
   mila.Run(1);
 

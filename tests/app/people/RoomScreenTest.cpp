@@ -1,5 +1,6 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -318,6 +319,23 @@ TEST_F(RoomScreenTest, TheNameOfTheSpaceMakesWayForASignBehindIt) {
   }
 }
 
+TEST_F(RoomScreenTest, TheNameOfTheSpaceIsThereForWhoComesInOrPointsAtIt) {
+  Open();
+  const Node& names = stage.Find("UpperMenu/Names");
+  names.Child("Scene")->Get<Label>()->SetText("All the planets");
+  const auto isShown = [&](double seconds) {
+    stage.Run(seconds);
+    return names.shown();
+  };
+  EXPECT_TRUE(isShown(3));
+  const Vector2 there = stage.Reach("UpperMenu/Names/Scene");
+  EXPECT_FALSE(isShown(8));
+  stage.MoveMouse(there);
+  EXPECT_TRUE(isShown(0.5));
+  stage.MoveMouse(Screen::Size() / 2);
+  EXPECT_FALSE(isShown(5));
+}
+
 TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
   Open();
   Node& name = AddName();
@@ -374,6 +392,41 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
   stage.Click("ToolsCard/Scroll View/Viewport/Content/ZoomIn");
   stage.Run(0.1);
   EXPECT_LT(CameraOrbit::Current()->DesiredDistance(), before);
+}
+
+TEST_F(RoomScreenTest, ToolsComeOutOfTheCardWhenTheyAreNeeded) {
+  int waiting = 0, pressed = 0;
+  bool tour = false;
+  for (const auto group : {RoomTool::Group::Rail, RoomTool::Group::Top}) {
+    RoomTools::Add({.id = group == RoomTool::Group::Top ? "Letters" : "Flags",
+                    .group = group,
+                    .icon = "flag",
+                    .label = "tools.title",
+                    .press = [&] { ++pressed; },
+                    .badge = [&] { return waiting; }});
+  }
+  Quelt::UI::FaintFrame::IsPointedOut->Add([&] { return tour; });
+  Open();
+  const auto areOut = [&] {
+    stage.Run(0.5);
+    const auto isOut = [&](const char* name) { return stage.Has(name) && stage.Find(name).shown(); };
+    const bool out = isOut("TopBar/Letters");
+    EXPECT_EQ(out, isOut("ToolRail/Flags"));
+    return out;
+  };
+  EXPECT_FALSE(areOut());
+  for (const char* name : {"Letters", "Flags"}) {
+    stage.Click("ToolRail/Tools");
+    stage.Run(0.5);
+    stage.Click(std::string("ToolsCard/Scroll View/Viewport/Content/") + name);
+  }
+  EXPECT_EQ(pressed, 2);
+  waiting = 1;
+  EXPECT_TRUE(areOut()) << "there is something new";
+  waiting = 0;
+  EXPECT_FALSE(areOut());
+  tour = true;
+  EXPECT_TRUE(areOut()) << "it may point at them";
 }
 
 TEST_F(RoomScreenTest, WhoIsHeldStillDoesNotGetAwayToTheStart) {

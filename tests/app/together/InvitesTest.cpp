@@ -51,7 +51,9 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
     EXPECT_FALSE(QueltInvites::CanInviteHere());
     ASSERT_TRUE(mila.EnterStudio());
     mila.Run(0.5);
-    stage.Click("TopBar/Invite");
+    stage.Click("ToolRail/Tools");
+    mila.Run(0.5);
+    stage.Click("ToolsCard/Scroll View/Viewport/Content/Invite");
     mila.Run(0.5);
     auto invite = [&](const char* who) {
       stage.TypeInto("QueltInviteSend/Card/Body/To/Field", who);
@@ -64,7 +66,9 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
     EXPECT_TRUE(stage.Find("QueltInviteSend/Card/Body/To/Field").Get<QueltField>()->HasError());
     stage.Press(Key::Escape);
     mila.Run(0.5);
-    stage.Click("TopBar/Invite");
+    stage.Click("ToolRail/Tools");
+    mila.Run(0.5);
+    stage.Click("ToolsCard/Scroll View/Viewport/Content/Invite");
     mila.Run(0.5);
     invite("jonas");
     EXPECT_TRUE(says("invites.status.pending"));

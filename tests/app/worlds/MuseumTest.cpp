@@ -169,7 +169,9 @@ TEST_F(MuseumTest, ScissorsCutTheRibbonAndTheDoorOpens) {
 TEST_F(MuseumTest, KeysCutTheRibbonUnlessSomebodyTypes) {
   ASSERT_TRUE(Enter());
   mila.Run(1);
-  mila.stage.Click("ToolRail/Chat");
+  mila.stage.Click("ToolRail/Tools");
+  mila.Run(0.5);
+  mila.stage.Click("ToolsCard/Scroll View/Viewport/Content/Chat");
   mila.Run(0.5);
   ASSERT_TRUE(Quelt::Editing::EditTypingFocus::Active());
   mila.stage.Press(Key::LeftControl, Key::O);
