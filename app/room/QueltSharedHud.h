@@ -15,7 +15,7 @@ class QueltSharedHud final : public Component {
 
   static void Refresh();  // at once, when what a tool answers has changed
   static Node* Find(Bar bar, std::string_view name);
-  static bool IsFolded(const KeptTool& tool);  // the rail has no room for it: the card "Tools" shows it
+  static bool IsFolded(const KeptTool& tool);  // the card "More" shows it, with its name
 
   static QueltSharedHud& Build(Node& screen);
   Box& Panel(Bar bar) const { return bar == Bar::Top ? *top_ : *rail_; }

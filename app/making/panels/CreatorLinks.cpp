@@ -2,7 +2,7 @@
 
 #include "app/making/panels/QueltEditRail.h"
 #include "app/room/QueltOnePanel.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 
 namespace Quelt::Creator {
 
@@ -36,8 +36,8 @@ Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {
 
 void CreatorLinks::Flow() {
   QueltOnePanel::Close(QueltOnePanel::Tools);
-  Node* events = UI::QueltSharedHud::Find(UI::QueltSharedHud::Bar::Rail, "Events");
-  if (events) events->Get<QueltButton>()->Press();
+  const KeptTool events = RoomTools::Find(RoomTools::Of(RoomTool::Group::Rail), "Events");
+  if (events && events->IsShown()) RoomTools::Press(events);
 }
 
 }  // namespace Quelt::Creator
