@@ -1,6 +1,6 @@
 #include "app/room/QueltMicIndicator.h"
 
-#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "engine/scene/Clock.h"
 
@@ -8,15 +8,6 @@ using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
 namespace {
-
-Image& Dot(QueltButton& button, ColorRole role) {
-  Image& dot = Factory::Panel(button, "Dot", role, 0);
-  dot.SetSprite(QueltSprites::Circle(8));
-  dot.pointerTarget = false;
-  dot.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-7, -7}).SetSize({8, 8});
-  Factory::Size(dot).SetIgnored(true);
-  return dot;
-}
 
 Image& Ring(QueltButton& button) {
   constexpr float Size = 38;
@@ -67,8 +58,8 @@ QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& mute
     made.live_ = live;
     made.muted_ = muted;
     made.ring_ = Ring(live);
-    made.liveDot_ = Dot(live, ColorRole::Success);
-    made.dot_ = Dot(muted, ColorRole::TextMuted);  // red is for what needs somebody
+    made.liveDot_ = QueltCounts::Dot(live, ColorRole::Success);
+    made.dot_ = QueltCounts::Dot(muted, ColorRole::TextMuted);  // red is for what needs somebody
   });
 }
 

@@ -57,4 +57,21 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
   counts->waiting_->node().parent()->SetActive(waiting > 0);
 }
 
+Image& QueltCounts::Dot(QueltButton& button, ColorRole role) {
+  Image& dot = Factory::Panel(button, "Dot", role, 0);
+  dot.SetSprite(QueltSprites::Circle(8));
+  dot.pointerTarget = false;
+  dot.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-7, -7}).SetSize({8, 8});
+  Factory::Size(dot).SetIgnored(true);
+  return dot;
+}
+
+void QueltCounts::ShowDot(QueltButton& button, bool shown) {
+  Node* dot = button.node().Child("Dot");
+  if (!dot && shown) dot = &Dot(button, ColorRole::TextPrimary).node();
+  if (!dot || dot->active() == shown) return;
+  dot->SetActive(shown);
+  if (shown) FaintFrame::Wake();
+}
+
 }  // namespace Quelt::UI

@@ -1,7 +1,6 @@
 #include "app/making/saving/QueltSceneChip.h"
 
-#include "app/interface/notices/QueltToasts.h"
-#include "app/interface/notices/RoomNotice.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -9,15 +8,15 @@
 #include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
-#include "app/network/hub/QueltCreatorNet.h"
-#include "app/room/RoomTool.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/scene/SceneMakers.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
 
 using Quelt::Editing::EditBar;
-using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
+using Quelt::UI::QueltCounts, Quelt::UI::QueltLoc, Quelt::UI::QueltSharedHud, Quelt::UI::QueltButton;
 
 namespace {
 
@@ -81,16 +80,6 @@ void QueltSceneChip::AddToBar() {
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
 }
 
-// The bar that shows it goes with editing. Whoever has left the room was asked before.
-void QueltSceneChip::SayUnsaved() {
-  const int count = CountNow();
-  if (count == 0 || !Multiplayer::Client().room() || SceneSaver::BlocksSaving() || IsSaving()) return;
-  const Quelt::UI::RoomNotice ofRoom;
-  QueltToasts::ShowAction(
-      count == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {count}), "save",
-      QueltLoc::Get("scene.changes.save"), Action<>(&QueltSceneChangesPanel::SaveShortcut));
-}
-
 void QueltSceneChip::Boot() {
   UnsavedWork::Add({.name = "scene",
                     .count = &CountBeforeLeaving,
@@ -98,16 +87,22 @@ void QueltSceneChip::Boot() {
                     .save = &SaveBeforeLeaving,
                     .letGo = &RoomBaseline::LetGo,
                     .note = &OtherMakers});
-  // When a maker leaves, those who stay are told that there are unsaved changes: they alone can save them now.
-  Quelt::Creator::QueltCreatorNet::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer& person) {
-    if (SceneMakers::Includes(&person)) SayUnsaved();
-  }));
+}
+
+// The bar that says how much isn't saved goes with editing. Nobody's play is interrupted for it: the pencil has a dot.
+void QueltSceneChip::MarkPencil() {
+  constexpr double LookEvery = 0.5;  // seconds
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + LookEvery;
+  Node* pencil = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, "Edit");
+  if (!pencil) return;
+  const bool waits = !QueltEditPresenter::IsEditing() && Count() && !IsSaving() && !SceneSaver::BlocksSaving();
+  QueltCounts::ShowDot(*pencil->Get<QueltButton>(), waits);
 }
 
 void QueltSceneChip::OnFrame() {
-  const bool edits = QueltEditPresenter::IsEditing();
-  if (std::exchange(edits_, edits) && !edits) SayUnsaved();
-  if (!edits) return;
+  MarkPencil();
+  if (!QueltEditPresenter::IsEditing()) return;
   EverEdited = true;
   if (QueltEditPresenter::IsCovered()) return;
   if (!Keyboard::Control() && !Keyboard::Meta()) return;

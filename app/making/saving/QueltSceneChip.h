@@ -3,6 +3,7 @@
 #include "engine/scene/Component.h"
 
 // Says in the bar of tools whether the space is saved, and how much isn't. Ctrl+S saves while it is there.
+// While people play, the pencil has a dot if something isn't.
 class QueltSceneChip final : public Component {
  public:
   static inline PerRun<bool> EverEdited;  // it was seen in this run
@@ -11,6 +12,6 @@ class QueltSceneChip final : public Component {
   void OnFrame() override;
 
  private:
-  static void SayUnsaved();
-  bool edits_ = false;
+  void MarkPencil();
+  double nextLook_ = 0;
 };

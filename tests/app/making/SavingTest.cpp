@@ -579,17 +579,19 @@ TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {
   EXPECT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
 }
 
-TEST_F(SavingTest, WhoStopsEditingReadsWhatIsNotSavedAndCanSaveIt) {
+TEST_F(SavingTest, WhoStopsEditingSeesOnThePencilThatSomethingIsNotSaved) {
   ASSERT_TRUE(space.Enter());
   auto& session = QueltEditPresenter::Ensure().Session();
   session.SetEditing(true);
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   ASSERT_TRUE(space.Until([&] { return Words("11") == "Hello"; }));
+  const auto isMarked = [&] { return space.stage.Has("Edit/Dot") && space.stage.Find("Edit/Dot").shown(); };
+  EXPECT_FALSE(isMarked()) << "the bar of tools says it";
   session.SetEditing(false);
-  space.stage.Run(0.5);
-  EXPECT_TRUE(Says(QueltLoc::Get("scene.changes.one")));
-  space.stage.Click("Toast");
-  ASSERT_TRUE(Settles(0));
+  EXPECT_TRUE(space.Until(isMarked, 5));
+  EXPECT_FALSE(space.stage.Has("Toast")) << "nobody's play is interrupted for it";
+  QueltSceneChangesPanel::SaveShortcut();
+  EXPECT_TRUE(space.Until([&] { return !isMarked(); }, 20));
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
 }
 
@@ -604,7 +606,7 @@ TEST_F(SavingTest, WhoDoesNotWantToSaveIsNotAskedAgainAtHome) {
   space.stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
   ASSERT_TRUE(space.Until([&] { return mayGo.Done(); }) && mayGo.Result());
   VirtualWorldManager::LeaveRoomAndLoadHomeScene();
-  EXPECT_FALSE(space.Until([&] { return Says(QueltLoc::Get("scene.changes.one")); }, 5));
+  EXPECT_FALSE(space.Until([&] { return Says(QueltLoc::Get("scene.leave.one")); }, 5));
   EXPECT_EQ(Scenes::Active().name, "HomeScene");
 }
 
