@@ -55,6 +55,14 @@ void EachCard(const Box& place, F call) {
   }
 }
 
+// Their rank is the last, and theirs alone.
+bool HasNotices() {
+  int notices = 0;
+  ScreenPieces::Each(ScreenRank::Toast, [&](const Rect&) { ++notices; });
+  ScreenPieces::Each(ScreenRank::Keys, [&](const Rect&) { --notices; });
+  return notices > 0;
+}
+
 }  // namespace
 
 ScreenPlaces& ScreenPlaces::Ensure() {
@@ -202,6 +210,14 @@ void ScreenPlaces::ChooseCards() {
   const bool covered = Talking() || (*WindowOpen)();
   for (ScreenPlace place : {ScreenPlace::Bottom, ScreenPlace::Bag})
     EachCard(BoxOf(place), [&](ScreenCard& card) { card.Want(!covered); });
+
+  // How one walks can wait: whatever has just happened is read first.
+  constexpr int Hint = 20;  // and higher ranks at the foot of the screen
+  bool told = false;
+  EachCard(BoxOf(ScreenPlace::News), [&](ScreenCard&) { told = true; });
+  EachCard(BoxOf(ScreenPlace::Bottom), [&](ScreenCard& card) {
+    if (card.rank_ >= Hint) card.Want(!covered && !told && !HasNotices());
+  });
 
   const ScreenCard* newest = nullptr;
   EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {
