@@ -22,6 +22,19 @@ void Line(Node& plate, const char* name, TextRole role, ColorRole colour, const 
 
 }  // namespace
 
+// On the plate of a greeting: the card that says with whom one talks there has the same name, and comes after it.
+class QueltZoneHud::NamesPlace final : public Component {
+ public:
+  std::string title;
+  void OnFrame() override { Leave(voice_->find(title) == std::string::npos); }
+  void OnDisable() override { Leave(true); }
+
+ private:
+  static void Leave(bool shown) {
+    if (*voiceCard_) voiceCard_->Get()->node().SetActive(shown);
+  }
+};
+
 void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const std::string& line,
                               const Action<>& shown) {
   if (title.empty() && line.empty()) return;
@@ -32,6 +45,7 @@ void QueltZoneHud::PlaceTitle(QueltZone& zone, const std::string& title, const s
         plate.Need<ColumnLayout>().SetAlign(Align::UpperCenter);
         Line(plate, "Title", TextRole::Title, ColorRole::TextPrimary, title, Align::MiddleCenter);
         Line(plate, "Line", TextRole::Body, ColorRole::TextSecondary, line, Align::MiddleCenter);
+        if (!title.empty()) plate.Add<NamesPlace>([&](NamesPlace& made) { made.title = title; });
       },
       [zone = Ref<QueltZone>(&zone)] { return QueltZonePresence::AmIn(zone.Get()); });
 }

@@ -24,6 +24,7 @@ class QueltZoneHud {
   static const std::string& Voice() { return voice_.Get(); }  // among whom one talks; empty: the room
 
  private:
+  class NamesPlace;
   static void Show(PerRun<Ref<UI::ScreenCard>>& card, const char* name, const char* icon, const std::string& words,
                    const std::string& brief);
   static inline PerRun<std::string> voice_;
