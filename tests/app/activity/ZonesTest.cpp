@@ -474,12 +474,13 @@ TEST_F(ZonesTest, ARoleCanBeHeardByItsTeamAlone) {
 }
 
 TEST_F(ZonesTest, AGreetingIsSaidOnce) {
-  Open(R"({"effects":{"message":{"on":true,"title":"Hall"}}})",
+  Open(R"({"effects":{"message":{"on":true,"title":"Hall"},"voice":{"on":true,"group":2}}})",
        R"({"effects":{"message":{"on":true,"line":"Yard","show":"always"}}})");
   const auto read = [&](const char* words) {
     return stage.Has("News") && std::ranges::any_of(stage.Find("News").AllBelow<Label>(false),
                                                     [&](const Label* label) { return label->text() == words; });
   };
+  const auto isNamedBeside = [&] { return stage.Has("ZoneVoice") && stage.Find("ZoneVoice").shown(); };
   Own<CreatorUI::Modal> roles = CreatorUI::MakeModal("Roles", "common.close", 1200);
   roles->InPlay();
   roles->Show(true);
@@ -489,6 +490,9 @@ TEST_F(ZonesTest, AGreetingIsSaidOnce) {
   roles = nullptr;
   stage.Run(0.5);
   EXPECT_TRUE(read("Hall")) << "who starts there chooses a role first";
+  EXPECT_FALSE(isNamedBeside()) << "one name is enough";
+  stage.Run(5);
+  EXPECT_TRUE(isNamedBeside());
   me->SetPosition({10, 0, 0});
   stage.Run(5);
   EXPECT_FALSE(read("Hall"));

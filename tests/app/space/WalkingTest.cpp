@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -83,6 +84,12 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   DestroyNow(bag);
   stage.Frame();
   EXPECT_TRUE(stage.Find("WalkHint").shown());
+  const auto& hintCard = *stage.Find("WalkHint").Get<Quelt::UI::ScreenCard>();
+  Quelt::UI::QueltToasts::Show("Mila has come");
+  stage.Run(0.5);
+  EXPECT_FALSE(hintCard.IsSeen()) << "one reads one thing at a time";
+  stage.Run(Quelt::UI::QueltToasts::DefaultSeconds + 1);
+  EXPECT_TRUE(hintCard.IsSeen());
   Node& poster = stage.Add("Poster");  // with buttons, right behind the hint
   poster.Add<Canvas>().SetKind(Canvas::Kind::World);
   poster.Add<PointerTester>();
