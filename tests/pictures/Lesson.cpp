@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -49,6 +50,10 @@ PICTURE("lesson") {
   Stand(mila, -3, 0, 7.6, 0);
   Show(mila, "03-garden");
   lesson.GoTo(3);
+  for (int line = 0; line < 2; ++line) {  // who walks there has heard them
+    mila.Run(1.5);
+    mila.Until([] { return !Quelt::UI::ScreenPlaces::Talking(); }, 30);
+  }
   struct {
     const char *english, *french, *name;
     double x, y, z;
