@@ -78,7 +78,8 @@ Own<Plan> MakePlayer() {
                             {Point, "point"},
                             {NodYes, "nod_yes"},
                             {ShakeNo, "shake_no"},
-                            {Think, "think"}}) {
+                            {Think, "think"},
+                            {Cheer, "cheer"}}) {
     float number = static_cast<float>(reaction.status);
     body.Add(reaction.motion, MotionNamed(reaction.motion)).changes = {
         {"OnFeet", {{StatusId, Test::IsNot, number}}, 0.25f}, {"OnFeet", {}, 0.1f, 1}};

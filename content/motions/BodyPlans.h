@@ -20,7 +20,8 @@ enum Status {
   ClassroomChair = 9,
   SitDown = 10,
   StandUp = 11,
-  SeatHeld = 12
+  SeatHeld = 12,
+  Cheer = 13  // a reaction, too
 };
 
 // The plan of a character that talks: "Status" 1, even for one frame, starts the gesture whose number "Anim" holds, 0

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 
@@ -68,9 +69,26 @@ void LowerThird(Node& root, const CardDef& card) {
   Add(column, "Sub", card.sub, {.size = 24, .colour = White.WithAlpha(0.8f), .wraps = false, .align = Left});
 }
 
+// Above the heads, so that one sees who has made it, and what they have reached.
+void OverBrightRoom(Node& root, const CardDef& card) {
+  constexpr float Height = 0.8f;
+  constexpr Color Paper{1, 0.976f, 0.933f, 0.96f}, Sun{0.984f, 0.749f, 0.141f, 1};
+  Image& sheet = Factory::Rect(root, "Sheet").node().Add<Image>();
+  sheet.pointerTarget = false;
+  sheet.SetSprite(UI::QueltSprites::Rounded(28)).SetMode(Image::Mode::Sliced).SetColor(Paper);
+  sheet.box().SetAnchors({0.5f, Height});
+  Factory::Column(sheet, 12, {56, 56, 26, 30}, Align::MiddleCenter).SetExpand(false, false);
+  sheet.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  StageWords::Add(sheet, "Title", card.title.Get(),
+                  {.size = 64, .colour = SaidLine::Ink, .bold = true, .wraps = false});
+  Bar(sheet, "Rule", Sun, 120, 6);
+  Add(sheet.node(), "Sub", card.sub, {.size = 28, .colour = SaidLine::Ink, .wraps = false});
+}
+
 }  // namespace
 
 void PresentStage::Art(Node& root, const CardDef& card) {
+  if (card.bright) return OverBrightRoom(root, card);
   if (card.style == CardDef::Lower) return LowerThird(root, card);
   if (card.style == CardDef::Centre) {
     Dim(root, {0.02f, 0.03f, 0.05f, 0.78f});

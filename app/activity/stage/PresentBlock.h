@@ -15,6 +15,7 @@ struct CardDef {
   bool untilClicked = false;
   std::string sound, soundName;  // a link, and how editors call it
   FIELDS(id, style, over, title, sub, seconds, untilClicked, Via<TextOrNull>(sound), Via<TextOrNull>(soundName))
+  bool bright = false;  // never kept: the room stays as it is, for a moment that people look at gladly
   bool operator==(const CardDef&) const = default;
 
   std::string Name() const;  // never empty, unless it has no id

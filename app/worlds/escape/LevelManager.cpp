@@ -5,7 +5,9 @@
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/InteractionsManager.h"
 #include "app/room/places/PlayersPositionChanger.h"
+#include "app/space/effects/ReadyEffects.h"
 #include "app/worlds/CarriedPiece.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/BellShaker.h"
@@ -18,6 +20,7 @@
 #include "app/worlds/escape/TeleportTunnel.h"
 #include "app/worlds/escape/TimerController.h"
 #include "base/Log.h"
+#include "content/motions/BodyPlans.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -30,13 +33,14 @@ namespace {
 constexpr const char *DeedRequest = "world.escape", *LevelNotice = "SetLevelRpc";
 constexpr const char* Names[] = {"not started", "waiting room", "level 1", "level 2", "level 3"};  // in the plan
 
-// Everybody has the end of the game as the title of a film.
-void ShowEnd(const char* how) {
+// Everybody has the end of the game as the title of a film. Only a loss darkens the room.
+void ShowEnd(const char* how, bool won) {
   constexpr float Seconds = 6;
   const std::string key = std::string("escape.") + how;
   Quelt::Creator::CardDef card;
   card.title = Quelt::Creator::LocText(QueltLoc::Get(key));
   card.sub = Quelt::Creator::LocText(QueltLoc::Get(key + ".line"));
+  card.bright = won;
   Quelt::Creator::PresentStage::Get().ShowCard(card, Seconds);
 }
 
@@ -131,11 +135,33 @@ void LevelManager::OnFrame() {
 void LevelManager::Follow() {
   if (!begun_) return;
   Looks(*game_, firstConnection_ || GetCurrentLevel() == Levels::notStarted);
-  if (game_->outside && !std::exchange(outside_, true) && !firstConnection_) ShowEnd("won");
+  if (game_->outside && !std::exchange(outside_, true) && !firstConnection_) {
+    ShowEnd("won", true);
+    Run(Celebrate());
+  }
   if (!game_->outside) outside_ = false;
   if (!firstConnection_ && GetCurrentLevel() == level_) return;
   level_ = GetCurrentLevel();
   if (!std::exchange(moving_, true)) Run(MovePlayer());
+}
+
+// Whoever plays here cheers for all to see, between two fountains of confetti.
+Routine LevelManager::Celebrate() {
+  constexpr float Lasts = 8, Ahead = 2.5f, Beside = 2;  // seconds; metres
+  if (InteractionsManager* body = InteractionsManager::Mine()) body->PlayReaction(BodyPlans::Cheer);
+  const PlayerMovement* me = PlayerMovement::Instance();
+  const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");
+  if (!me || !confetti) co_return;
+  const Ref<Node> party(node().AddChild("Celebration"));
+  party->SetPosition(me->node().position());
+  party->SetRotation(me->node().rotation());
+  for (const float side : {-Beside, Beside}) {
+    Node& fountain = party->AddChild("Confetti");
+    fountain.SetLocalPosition({side, 0, Ahead});
+    confetti->build(fountain);
+  }
+  co_await Seconds(Lasts);
+  if (party) Destroy(*party);
 }
 
 // Latecomers are put where the others are. The others walk from level to level by themselves, but they begin and end
@@ -152,5 +178,5 @@ Routine LevelManager::MovePlayer() {
 void LevelManager::SetLevelRpc(RoomPlayer*, const LevelChange& change) {
   if (!built_ || static_cast<Levels>(change.level) != Levels::notStarted) return;
   const auto previous = static_cast<Levels>(change.previousLevel);
-  if (previous == Levels::level1 || previous == Levels::level2) ShowEnd("lost");
+  if (previous == Levels::level1 || previous == Levels::level2) ShowEnd("lost", false);
 }

@@ -31,6 +31,7 @@ class LevelManager final : public Component {
   void TellLevel(Levels before) const;
   void Follow();
   Routine MovePlayer();
+  Routine Celebrate();
 
   WorldState<EscapeState> game_{World};
   EscapeRules rules_;
