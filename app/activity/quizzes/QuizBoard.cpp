@@ -4,11 +4,15 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/panels/CardGround.h"
+#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/people/players/PlayerFace.h"
+#include "base/PerRun.h"
+#include "engine/animation/Tween.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -17,7 +21,36 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr float RowHeight = 58, BarHeight = 5;
+constexpr float RowHeight = 60, Gap = 8, BarHeight = 8;
+
+// Who stood where, so that one sees who passes whom.
+struct Places {
+  std::string run;
+  std::vector<int32_t> before, now;  // actors, the best first
+  double since = 0;                  // real time: when they changed
+};
+PerRun<Places> places;
+
+void Follow(const std::string& run, const std::vector<QuizRuns::Score>& scores) {
+  std::vector<int32_t> order;
+  for (const QuizRuns::Score& score : scores) order.push_back(score.actor);
+  if (places->run != run) *places = {run, order, order};
+  if (places->now == order) return;
+  places->before = std::exchange(places->now, std::move(order));
+  places->since = Clock::RealTime();
+}
+
+// From the place before to that of now. A board that is drawn anew meanwhile goes on where it was.
+void Glide(Box& row, int32_t actor, size_t place) {
+  constexpr double Lasts = 0.9;  // seconds
+  const double left = 1 - (Clock::RealTime() - places->since) / Lasts;
+  const auto before = std::ranges::find(places->before, actor);
+  if (left <= 0 || before == places->before.end() || UI::QueltMotion::Reduced()) return;
+  const auto from = std::min<size_t>(before - places->before.begin(), QuizBoard::Best);
+  const float below = static_cast<float>(from) - static_cast<float>(place);
+  row.SetAnchoredPosition({0, -below * (RowHeight + Gap) * static_cast<float>(left)});
+  Tween::MoveTo(row, {0, 0}, static_cast<float>(left * Lasts)).SetEase(Ease::InOutQuad).InRealTime();
+}
 
 // Those who are still here. Whoever leads the class isn't ranked among learners, nor is who doesn't count for scores.
 std::vector<QuizRuns::Score> Ranked(const std::string& run) {
@@ -32,23 +65,31 @@ std::vector<QuizRuns::Score> Ranked(const std::string& run) {
   return scores;
 }
 
-void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
+// The first three lie on their metal; one's own is the light one with an edge.
+Box& DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
   constexpr std::array<Color, 3> Medals{Color{0.984f, 0.749f, 0.141f, 1}, Color{0.796f, 0.835f, 0.882f, 1},
                                         Color{0.851f, 0.584f, 0.388f, 1}};
-  Box& card = CreatorUI::Card(list, "Rank", ColorRole::SurfaceSunken, 10, 0, 0);
-  Factory::Size(card, -1, RowHeight, 1);
-  if (mine) ShowChosen(card);
+  Box& place = Factory::Rect(list, "Place");
+  Factory::Size(place, -1, RowHeight, 1);
+  Box& card = CreatorUI::Card(place, "Rank", mine ? ColorRole::Surface : ColorRole::SurfaceSunken, 10, 0, 0);
+  card.Fill();
   Box& row = CreatorUI::Row(card, "Row", 14, RowHeight);
   row.node().Get<RowLayout>()->SetPadding({13, 20, 0, 0});
   const bool medal = rank <= Medals.size();
-  Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : UI::QueltPaper::At(row, ColorRole::SurfaceRaised), 34);
-  ::Label& place = CreatorUI::Words(disc.node(), std::to_string(rank), TextRole::BodyStrong,
-                                    mine ? ColorRole::TextPrimary : ColorRole::TextSecondary);
+  Image& disc = CreatorUI::Dot(row, medal ? Medals[rank - 1] : UI::QueltPaper::At(row, ColorRole::SurfaceRaised), 40);
+  ::Label& number =
+      CreatorUI::Words(disc.node(), std::to_string(rank), medal ? TextRole::Subheading : TextRole::BodyStrong,
+                       mine ? ColorRole::TextPrimary : ColorRole::TextSecondary);
   if (medal) {
-    place.node().Get<UI::QueltThemedText>()->manageColor = false;
-    place.SetColor(SaidLine::Ink);  // on bright metal
+    number.node().Get<UI::QueltThemedText>()->manageColor = false;
+    number.SetColor(SaidLine::Ink);  // on bright metal
+    if (!mine) {
+      card.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
+      Image& ground = *card.node().Get<Image>();
+      ground.SetColor(Lerp(ground.color(), Medals[rank - 1], 0.3f));
+    }
   }
-  place.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
+  number.SetAlign(AlignX::Center, AlignY::Middle).box().Fill();
 
   RoomPlayer* player = Net::Online() ? Net::Find(score.actor) : nullptr;
   if (player) PlayerFace::Add(row, *player, 40);
@@ -58,14 +99,23 @@ void DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
   ::Label& who = CreatorUI::Words(middle, name, TextRole::BodyStrong);
   who.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(who, -1, 26, 1).SetMinWidth(10);
-  Image& track = Factory::Panel(middle, "Track", ColorRole::Surface, BarHeight / 2);
+  Image& track = Factory::Panel(middle, "Track", mine ? ColorRole::SurfaceSunken : ColorRole::Surface, BarHeight / 2);
   Factory::Size(track, -1, BarHeight, 1);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::TextSecondary, BarHeight / 2);
+  Image& fill = Factory::Panel(track, "Fill", medal ? ColorRole::None : ColorRole::Info, BarHeight / 2);
+  if (medal) fill.SetColor(Medals[rank - 1]);
   const float share = most > 0 ? std::clamp(score.points / most, 0.0f, 1.0f) : 0;
   fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
 
   ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(score.points), TextRole::Subheading);
   Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 70, -1, 0);
+  if (mine) {
+    Image& edge = Factory::Rect(card, "Own").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+    edge.SetSprite(UI::QueltSprites::RoundedOutline(10, 3)).SetMode(Image::Mode::Sliced);
+    edge.SetColor(medal ? Medals[rank - 1] : UI::QueltPaper::At(card, ColorRole::Info));
+    CreatorUI::Loose(edge);
+    edge.box().Fill();
+  }
+  return card;
 }
 
 }  // namespace
@@ -79,12 +129,16 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
                    {run.index + 1, run.Questions()});
   const std::vector<QuizRuns::Score> scores = Ranked(run.run);
   const int32_t me = Net::Me() ? Net::Me()->actor : 0;
-  Box& list = CreatorUI::Column(body, "Ranking", 8);
+  Follow(run.run, scores);
+  Box& list = CreatorUI::Column(body, "Ranking", Gap);
+  size_t shown = 0;
   for (size_t i = 0; i < scores.size(); ++i) {
     const bool mine = scores[i].actor == me;
     const auto better = std::ranges::count_if(
         scores, [&](const QuizRuns::Score& other) { return other.points > scores[i].points; });  // equal ones share it
-    if (i < Best || mine) DrawRow(list.node(), static_cast<size_t>(better) + 1, scores[i], scores[0].points, mine);
+    if (i >= Best && !mine) continue;
+    Box& row = DrawRow(list.node(), static_cast<size_t>(better) + 1, scores[i], scores[0].points, mine);
+    Glide(row, scores[i].actor, shown++);
   }
   if (scores.empty()) CreatorUI::Hint(list, "quiz.play.noScores");
   if (!run.IsMine())  // whoever leads it isn't to wait: the next question comes when they want
