@@ -44,6 +44,7 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
 };
 
 constexpr size_t ShortAnswer = 24;  // letters
+constexpr float LargeAnswer = 22;   // those of short ones
 
 // Few answers of a word or two are large tiles, two in each row.
 Node& SideBySide(Node& parent, float width) {
@@ -70,7 +71,9 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
   }
 
   Image& badge = Factory::Panel(node, "Badge", ColorRole::SurfaceRaised, 8);
-  Factory::Size(badge, 34, 34, 0, 0);
+  const float size = look.badge.empty() ? 38 : 34;  // a sign doesn't fill its box
+  Factory::Size(badge, size, size, 0, 0);
+  if (look.badge.empty()) node.Need<QuizLookMark>().sign = static_cast<size_t>(index);
   const std::string letter = look.badge.empty() ? Letter(static_cast<size_t>(index)) : look.badge;
   ::Label& mark = CreatorUI::Words(badge, letter, TextRole::BodyStrong, ColorRole::TextSecondary);
   mark.SetAlign(AlignX::Center, AlignY::Middle);
@@ -86,7 +89,7 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
   words.node().SetIndex(place);
   words.SetTags(false).SetText(text);
   words.SetAlign(AlignX::Left, AlignY::Middle);
-  QuizLook::Words(words, QuizLook::AnswerText);
+  QuizLook::Words(words, parent.Get<GridLayout>() ? LargeAnswer : QuizLook::AnswerText);
   if (auto* themed = words.node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
   Factory::Size(words, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);
   if (look.voice && context.Speak && !look.voice->sound.empty()) {

@@ -89,15 +89,31 @@ void QuizLookMark::Apply(QuizLook::State state) {
                                                                    : "check_circle_fill");
     if (marked) ring_->node().SetIndex(static_cast<int>(node().children().size()) - 1);
   }
-  const Node* badge = node().Child("Badge");
+  Node* badge = node().Child("Badge");
   if (!badge) badge = node().Child("Caption/Badge");
-  if (!badge) return;
-  const bool bold = marked && state != QuizLook::Missed;
+  if (badge) ShowBadge(*badge);
+}
+
+void QuizLookMark::ShowBadge(Node& badge) const {
+  constexpr std::string_view Shapes[] = {"circle_fill", "square_fill", "square_fill", "hexagon_fill"};
+  constexpr std::string_view Colours[] = {"#60A5FA", "#FBBF24", "#A78BFA", "#F472B6"};  // none that says right or wrong
+  const bool bold = state_ != QuizLook::Rest && state_ != QuizLook::Missed;
   const ColorRole roles[] = {ColorRole::SurfaceRaised, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
                              ColorRole::SurfaceRaised};
-  if (auto* fill = badge->Get<UI::QueltThemedImage>()) fill->SetRole(roles[state]);
-  if (auto* text = badge->Below<Label>())
-    CreatorUI::Tone(*text, bold ? ColorRole::TextOnAccent : ColorRole::TextSecondary);
+  auto* fill = badge.Get<UI::QueltThemedImage>();
+  if (fill) fill->SetRole(sign && !bold ? ColorRole::None : roles[state_]);
+  if (auto* shape = badge.Get<Image>(); shape && sign) {
+    constexpr size_t Count = std::size(Shapes), Diamond = 2;
+    QueltIconSprites::Set(shape, Shapes[*sign % Count]);
+    const float turned = *sign % Count == Diamond ? 45 : 0;  // its letter stays upright
+    badge.SetLocalRotation(Quaternion::Around(Forward, turned));
+    if (auto* text = badge.Below<Label>()) text->node().SetLocalRotation(Quaternion::Around(Forward, -turned));
+    // After the last shape, each comes again in the next colour.
+    const Color colour = UI::QueltTheme::Hex(Colours[(*sign + *sign / Count) % Count]);
+    if (!bold) shape->SetColor(UI::QueltPaper::Legible(badge, colour));
+  }
+  if (auto* text = badge.Below<Label>())
+    CreatorUI::Tone(*text, bold || sign ? ColorRole::TextOnAccent : ColorRole::TextSecondary);
 }
 
 // ---- the list

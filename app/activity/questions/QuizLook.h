@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -29,6 +31,9 @@ class QuizLook {
 // Draws the state of an answer: a tint, a ring and an icon, made when they are first needed.
 class QuizLookMark final : public Component {
  public:
+  // Which sign its letter stands on: each answer has its own, told apart by colour as well as by shape. None: a plain
+  // one.
+  std::optional<size_t> sign;
   bool corner = false, cornerLeft = false;  // where the icon sits; otherwise at the end of the row
   void Apply(QuizLook::State state);
   QuizLook::State state() const { return state_; }
@@ -36,6 +41,7 @@ class QuizLookMark final : public Component {
  private:
   void Build();
   void BuildIcon();
+  void ShowBadge(Node& badge) const;
   QuizLook::State state_ = QuizLook::Rest;
   Ref<Image> tint_, ring_, icon_;
 };

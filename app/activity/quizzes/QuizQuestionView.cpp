@@ -4,7 +4,6 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QuizBoard.h"
-#include "app/activity/quizzes/QuizClock.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizReader.h"
@@ -36,6 +35,8 @@ namespace {
 constexpr double LettersPerSecond = 90;
 constexpr float LeastPicture = 120;
 constexpr int MostDots = 40;
+constexpr float QuestionLetters = 28;
+constexpr float TimeWidth = 160, TimeHeight = 8;
 
 float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
 
@@ -141,6 +142,12 @@ void QuizQuestionView::DrawTop() {
   }
   Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
   clockIcon_ = watch.node();
+  Image& time = Factory::Panel(top, "Time", ColorRole::SurfaceSunken, TimeHeight / 2);
+  Factory::Size(time, TimeWidth, TimeHeight, 0, 0);
+  Image& rest = Factory::Panel(time, "Fill", ColorRole::TextPrimary, TimeHeight / 2);
+  rest.box().SetAnchors({0, 0}, {1, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  timeLeft_ = rest;
+  timeShown_ = -1;
   ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong);
   clock.node().name = "Clock";
   clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
@@ -175,9 +182,8 @@ std::string QuizQuestionView::SpeakerOf(const QuizItem& item) {
 // Somebody asks as they speak elsewhere: with their face. The ground is that of the card, so that only answers look
 // like something to press.
 Label& QuizQuestionView::AddSpoken(const std::string& speaker) {
-  constexpr float Letters = 24;
   Box& plate = CreatorUI::Card(modal_->body->node(), "Question", ColorRole::SurfaceSunken, 16, 0, 0);
-  SaidLine& line = SaidLine::On(plate, Letters);
+  SaidLine& line = SaidLine::On(plate, QuestionLetters);
   plate.node().Get<Image>()->SetColor({0, 0, 0, 0});
   line.SetWho(speaker);
   line.who().SetText(QueltLoc::Get("quiz.play.says", {speaker}));
@@ -476,15 +482,24 @@ void QuizQuestionView::Tick() {
       question_->visibleCharacters() != -1 || typed == 0) {
     question_->SetVisibleCharacters(typed < static_cast<int>(Text::Length(question_->text())) ? typed : -1);
   }
-  const std::optional<double> left = QuizClock::Keep(*attempt_);
+  ShowTime(QuizClock::Keep(*attempt_));
+}
+
+void QuizQuestionView::ShowTime(const std::optional<QuizClock::Left>& left) {
   if (!clock_) return;
-  const int seconds = left ? static_cast<int>(std::ceil(*left)) : -1;
+  if (left) {  // by whole pixels: it is still in most frames
+    const float share = std::ceil(Clamp01(static_cast<float>(left->seconds / left->given)) * TimeWidth) / TimeWidth;
+    if (std::exchange(timeShown_, share) != share) timeLeft_->box().SetAnchors({0, 0}, {share, 1});
+  }
+  const int seconds = left ? static_cast<int>(std::ceil(left->seconds)) : -1;
   if (std::exchange(seconds_, seconds) == seconds) return;
   clock_->node().SetActive(left.has_value());
   clockIcon_->SetActive(left.has_value());
+  timeLeft_->node().parent()->SetActive(left.has_value());
   if (!left) return;
   clock_->SetText(QuizClock::Say(seconds));
-  const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
+  const ColorRole tone = left->seconds < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
+  timeLeft_->node().Get<UI::QueltThemedImage>()->SetRole(tone);
   CreatorUI::Tone(*clock_, tone);
   clockIcon_->Get<Image>()->SetColor(UI::QueltPaper::At(*clockIcon_, tone));
 }

@@ -115,8 +115,8 @@ void QueltButton::Restyle() {
                                                            interactable(), pointerInside_ && interactable(), selected_);
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
   if (secondary && ground == Ground::Card && !selected_)
-    colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surfaceSunken, colours.content,
-               Clear};
+    colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surface, colours.content,
+               theme->palette.borderStrong};
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   QueltLitGround::Set(node(), selected_ && IsLitWhenChosen(variant), background.Get());

@@ -48,7 +48,7 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
   Box& strip = CreatorUI::Row(node, "Caption", 10);
   strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
   Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceRaised, 8);
-  Factory::Size(badge, 30, 30, 0, 0);
+  Factory::Size(badge, 36, 36, 0, 0);
   CreatorUI::Words(badge, QuestionTypes::Letter(static_cast<size_t>(letter)), TextRole::BodyStrong,
                    ColorRole::TextSecondary)
       .SetAlign(AlignX::Center, AlignY::Middle)
@@ -65,7 +65,10 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
       .SetOverflow(Overflow::Ellipsis);
   words.SetAlign(AlignX::Left, AlignY::Middle);
   Factory::Size(words, 10, -1, 1);
-  node.Add<QuizLookMark>([](QuizLookMark& mark) { mark.corner = mark.cornerLeft = true; });
+  node.Add<QuizLookMark>([&](QuizLookMark& mark) {
+    mark.corner = mark.cornerLeft = true;
+    mark.sign = static_cast<size_t>(letter);
+  });
   return button;
 }
 
