@@ -182,11 +182,13 @@ void SortBoard::BuildGroup(Node& row, size_t index, float width) {
   Box& card = CreatorUI::Card(row, "Group", ColorRole::SurfaceSunken, 12, 10, 8);
   Factory::Size(card, width, -1, pyramid_ ? 0 : 1).SetMinWidth(0);
   card.node().Get<Image>()->pointerTarget = true;
-  QueltButton& head = QuestionTypes::AnswerButton(card, static_cast<int>(index), "", *context_,
-                                                  {.press = {this, [this, id] {
-                                                               QuizLook::Set(*heads_[id], QuizLook::Rest);
-                                                               Place(id);
-                                                             }}});
+  QueltButton& head =
+      QuestionTypes::AnswerButton(card, static_cast<int>(index), "", *context_,
+                                  {.badge = QuestionTypes::Letter(index),  // groups have colours of their own
+                                   .press = {this, [this, id] {
+                                               QuizLook::Set(*heads_[id], QuizLook::Rest);
+                                               Place(id);
+                                             }}});
   head.label->SetTags(true).SetBold(true).SetSize(UI::QueltPhoneSize::Letters(17));
   heads_[id] = head;
   if (context_->reveal) {
