@@ -4,6 +4,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/classroom/props/QueltSpaceInteractions.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/places/PlayersPositionChanger.h"
@@ -151,7 +152,7 @@ Routine LevelManager::Celebrate() {
   if (InteractionsManager* body = InteractionsManager::Mine()) body->PlayReaction(BodyPlans::Cheer);
   const PlayerMovement* me = PlayerMovement::Instance();
   const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");
-  if (!me || !confetti) co_return;
+  if (!me || !confetti || Quelt::UI::QueltMotion::Reduced()) co_return;
   const Ref<Node> party(node().AddChild("Celebration"));
   party->SetPosition(me->node().position());
   party->SetRotation(me->node().rotation());
