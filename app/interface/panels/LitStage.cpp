@@ -30,6 +30,12 @@ Color ColourAt(float x, float y) {
   return {std::min(ground.r * light, 1.0f), std::min(ground.g * light, 1.0f), std::min(ground.b * light, 1.0f), 1};
 }
 
+// Spreads the rounding of soft light over neighbouring pixels: else the wall shows a stripe for each step of a colour.
+float Grain(int x, int y) {
+  const auto part = [](float of) { return of - std::floor(of); };
+  return part(52.9829189f * part(0.06711056f * static_cast<float>(x) + 0.00583715f * static_cast<float>(y)));
+}
+
 // How much of a pixel lies within the round corners.
 float Inside(float x, float y) {
   const auto beyond = [](float at) { return std::max({Corner - at, at - (Size - Corner), 0.0f}); };
@@ -43,8 +49,9 @@ Own<Sprite> Draw() {
       const float atX = static_cast<float>(x) + 0.5f, atY = static_cast<float>(y) + 0.5f;
       const Color colour = ColourAt(atX / Size, atY / Size);
       uint8_t* pixel = picture.At(x, y);
-      for (float part : {colour.r, colour.g, colour.b, Inside(atX, atY)})
-        *pixel++ = static_cast<uint8_t>(std::lround(part * 255));
+      for (float part : {colour.r, colour.g, colour.b})
+        *pixel++ = static_cast<uint8_t>(std::min(part * 255 + Grain(x, y), 255.0f));
+      *pixel = static_cast<uint8_t>(std::lround(Inside(atX, atY) * 255));
     }
   }
   constexpr float Border = Corner;
