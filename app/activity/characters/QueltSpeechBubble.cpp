@@ -36,7 +36,8 @@ const Around& Small() {
   static constexpr Around Elsewhere{2.4f, 3.6f, 2.6f, 3}, OnAPhone{3.9f, 5, 3.9f, 4.6f};
   return UI::QueltPhoneSize::IsPhone() ? OnAPhone : Elsewhere;
 }
-constexpr Color Paper{0.97f, 0.98f, 1, 0.96f}, Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
+const Color Paper = SaidLine::Paper.WithAlpha(0.96f);
+constexpr Color Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
 
 PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
 

@@ -12,7 +12,7 @@ namespace Quelt::Creator {
 //   line.words().SetText("Who switches on the sky?");
 class SaidLine final : public Component {
  public:
-  static constexpr Color Paper{0.953f, 0.969f, 0.984f, 1}, Ink{0.024f, 0.133f, 0.165f, 1},
+  static constexpr Color Paper{0.984f, 0.961f, 0.922f, 1}, Ink{0.024f, 0.133f, 0.165f, 1},
       NameInk{0.03f, 0.42f, 0.52f, 1};
 
   // Turns a plate with a column into such a line. `letters`: the size of the words.
