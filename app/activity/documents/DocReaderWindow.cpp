@@ -5,6 +5,7 @@
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/panels/LeadingField.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
@@ -35,6 +36,7 @@ void DocReader::BuildWindow() {
   BuildTools();
   BuildPage();
   BuildFooter();
+  PlayPaper::Under(*modal_);
   QueltDialogues::Started->Listen(Action<DialogueRun&>(this, [this](DialogueRun&) { recording_->Pause(); }));
 }
 

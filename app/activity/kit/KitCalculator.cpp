@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/QueltSessions.h"
@@ -54,6 +55,7 @@ void KitCalculator::Open() {
   Close();
   UI::ScreenCard& card = UI::ScreenPlaces::Add(UI::ScreenPlace::RightAlone, "QueltKitCalculator");
   instance_->card_ = card.node();
+  PlayPaper::Under(card.body());
   instance_->Build(card.body());
 }
 

@@ -12,4 +12,10 @@ void PlayPaper::Under(CreatorModal& modal) {
   UI::Repaint(modal.card->node());
 }
 
+void PlayPaper::Under(Node& plate) {
+  plate.Need<UI::QueltPaper>().window = true;
+  plate.Get<UI::QueltThemedImage>()->role = UI::ColorRole::Background;
+  UI::Repaint(plate);
+}
+
 }  // namespace Quelt::Creator

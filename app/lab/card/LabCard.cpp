@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -110,6 +111,7 @@ void LabCard::Build() {
   forMakers_ = EditMode::IsOn();
   const bool headset = DeviceManager::IsHeadset();
   Node& sheet = headset ? BuildInWorld() : BuildOnScreen();
+  if (!forMakers_) PlayPaper::Under(sheet);
   CreatorUI::Loose(Factory::Outline(sheet, "Edge", ColorRole::Border, Radius)).node().Get<Box>()->Fill();
   sheet.Add<Group>();
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
