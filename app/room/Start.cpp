@@ -1,4 +1,6 @@
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorModal.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
 #include "app/room/MainSceneUI.h"
@@ -39,6 +41,8 @@ void StartRoom(Start& start) {
       player.Add<HandSound>();
     });
   });
+  start.Loaded(
+      [] { Quelt::UI::QueltPopup::OverPlay->Add([] { return MainSceneUI::Instance.Get() && !EditMode::IsOn(); }); });
   start.Loaded(&RaiseHand::AddTools);
   start.Loaded([] {
     AddToRooms([](Scene& scene) {

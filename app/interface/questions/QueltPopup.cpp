@@ -192,7 +192,9 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   if (!wasOpen) {  // it looks like the window that it is about
     const QueltHoldsFocus* under = QueltHoldsFocus::Current();
     Node& panel = view.panel->node();
-    panel.Get<QueltPaper>()->SetEnabled(!busy && under && QueltPaper::IsWindow(under->node()));
+    const bool light = under ? QueltPaper::IsWindow(under->node()) : (*OverPlay)();
+    panel.Get<QueltPaper>()->SetEnabled(!busy && light);
+    panel.Child("Plate")->Get<QueltThemedImage>()->role = !busy && light ? ColorRole::Background : ColorRole::Surface;
     Repaint(panel);
   }
   view.blocker->node().SetActive(true);

@@ -1,6 +1,8 @@
 #pragma once
 #include <string_view>
 
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "base/Task.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
@@ -39,6 +41,8 @@ class QueltPopup final : public Component {
     std::string_view description;
     bool destructive = false;
   };
+  // Whether people play behind it: then it looks like all that they read and answer.
+  static inline PerRun<AnyOf<>> OverPlay;
   static void Bootstrap();
   static bool IsOpen();
   static bool IsBusy();

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -133,6 +134,7 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
   };
   button("Stay", "common.stay", ButtonVariant::Secondary, &PCPlayerUiManager::showLeaveUI);
   button("Leave", "scene.leaveRoom.confirm", ButtonVariant::Primary, &PCPlayerUiManager::onClickLeaveRoom);
+  Quelt::Creator::PlayPaper::Under(card.node());
   veil.node().SetActive(false);
   leaveUI = veil.node();
 }
