@@ -80,6 +80,24 @@ Label& Sentences(Label& label) {
   return label.SetTags(false).SetWrap(true);
 }
 
+// A short last word would stand alone on its line: it takes the one before it along.
+std::string WithCompany(std::string words) {
+  constexpr size_t Short = 8;
+  const size_t last = words.find_last_of(' ');
+  if (last == words.npos || words.size() - last > Short || words.find(' ') == last) return words;
+  return words.replace(last, 1, "\u00A0");
+}
+
+// What a task says: each paragraph has some air above it, as long as there are few of them.
+std::vector<std::string> ParagraphsOf(const std::string& words) {
+  constexpr size_t Most = 4, MostLetters = 240;
+  std::vector<std::string> all = Text::Split(words, "\n");
+  std::erase_if(all, [](const std::string& one) { return Text::IsBlank(one); });
+  if (all.size() > Most || Text::Length(words) > MostLetters) return {words};
+  for (std::string& one : all) one = WithCompany(Text::Trim(one));
+  return all;
+}
+
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -347,10 +365,14 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
   }
   if (words.empty()) return;
   Node& place = folds ? CreatorUI::Row(card, "Detail", 4, -1, Align::UpperLeft).node() : card;
-  Label& label = Sentences(CreatorUI::Words(place, words, TextRole::BodySmall, ColorRole::TextSecondary));
-  label.SetMaxLines(folds && !detailOpen_ ? 1 : 9).SetOverflow(Overflow::Ellipsis);
+  const bool folded = folds && !detailOpen_;
+  Box& column = CreatorUI::Column(place, "Words", 8);
+  Factory::FillWidth(column);
+  for (const std::string& one : folded ? std::vector{words} : ParagraphsOf(words)) {
+    Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
+    label.SetMaxLines(folded ? 1 : 9).SetOverflow(Overflow::Ellipsis);
+  }
   if (!folds) return;
-  Factory::FillWidth(label);
   const auto turn = [this] {
     detailOpen_ = !detailOpen_;
     detailReadBy_ = 0;  // from now on as the player wants it
@@ -387,7 +409,7 @@ void ObjectivesHud::AddHint(Node& card, const List& list, const TaskDef& task) {
   if (words.empty()) return;
   Box& row = CreatorUI::Row(card, "Hint", 6, -1, Align::UpperLeft);
   CreatorUI::Icon(row, "lightbulb", 18, ColorRole::Warning);
-  Factory::FillWidth(Sentences(CreatorUI::Words(row, words, TextRole::BodySmall)));
+  Factory::FillWidth(Sentences(CreatorUI::Words(row, WithCompany(words), TextRole::BodySmall)));
 }
 
 void ObjectivesHud::AddRows(Node& card, const List& list) {
