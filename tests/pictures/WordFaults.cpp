@@ -34,6 +34,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Screen.h"
+#include "tests/pictures/ForFingers.h"
 #include "tests/pictures/LettersWorn.h"
 #include "tests/pictures/NearEdges.h"
 #include "tests/pictures/RoomWords.h"
@@ -319,6 +320,7 @@ std::string WordFaults() {
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
   finder.Finish();
+  if (DeviceManager::IsMobile()) finder.found += HardToPress();
   return finder.found + RoomWordFaults() + SmallForWearers() + NearEdges();
 }
 
