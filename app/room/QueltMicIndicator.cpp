@@ -45,7 +45,9 @@ void QueltMicIndicator::AddTo(Node& head) {
   };
   QueltButton& live = button("MicMute", 0xE029, "scene.micOff.tip");
   QueltButton& muted = button("MicUnmute", 0xE02B, "scene.micOn.tip");
-  Build(live, muted);
+  QueltMicIndicator& made = Build(live, muted);
+  for (Image* dot : {made.liveDot_.Get(), made.dot_.Get()})  // at its sign, however large the button is
+    dot->box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({15, 15});
   head.Add<Pair>([&](Pair& pair) {
     pair.live = live;
     pair.muted = muted;

@@ -16,8 +16,8 @@ namespace {
 
 constexpr std::array<const char*, 2> Scopes{"all", "titles"};
 constexpr int PickerOrder = 29006;
-constexpr float ChapterWidth = 270, WidestChapter = 360;
-float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? WidestChapter : 220; }  // then they scroll
+constexpr float ChapterWidth = 270, WidestChapter = 360, OnPhones = 400;
+float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? OnPhones : 220; }  // then they scroll
 
 const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
 
@@ -81,7 +81,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
   const float over = Layout::Preferred(row, 0) - view.node().Need<Box>().width();
   if (over != 0 && !editing_->chapters.empty()) {
     const float width = std::clamp(ChapterWidth - std::ceil(over / static_cast<float>(editing_->chapters.size())),
-                                   NarrowestChapter(), WidestChapter);
+                                   NarrowestChapter(), std::max(WidestChapter, NarrowestChapter()));
     for (size_t i = 0; i < editing_->chapters.size(); ++i)
       Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
     Layout::Rebuild(row);

@@ -3,6 +3,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
@@ -43,14 +44,29 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
   QuizLook::State rest_ = QuizLook::Rest;
 };
 
-constexpr size_t ShortAnswer = 24;  // letters
-constexpr float LargeAnswer = 22;   // those of short ones
+constexpr size_t ShortAnswer = 24, OneWord = 10;  // letters
+constexpr float LargeAnswer = 22;                 // letters of short ones
+constexpr float Higher = 16;                      // large tiles, than a row
 
 // Few answers of a word or two are large tiles, two in each row.
 Node& SideBySide(Node& parent, float width) {
-  constexpr float Higher = 16, Slack = 60;  // than a row; for what the list keeps free beside them
+  constexpr float Slack = 60;  // for what the list keeps free beside them
   const float half = (width - QuizLook::Gap - Slack) / 2;
   return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + Higher}, QuizLook::Gap).node();
+}
+
+// Phones are wide and low: there, four of a word share one row.
+std::vector<Node*> FourInARow(Node& parent) {
+  Box& row = CreatorUI::Row(parent, "Answers", QuizLook::Gap, QuizLook::RowHeight() + Higher);
+  row.node().Get<RowLayout>()->SetExpand(true, true);
+  std::vector<Node*> slots;
+  for (int i = 0; i < 4; ++i) {
+    Box& slot = CreatorUI::Column(row, "Slot", 0);
+    Factory::Size(slot, 10, -1, 1, 1).SetMinWidth(0);
+    slot.node().Get<ColumnLayout>()->SetExpand(true, true);
+    slots.push_back(&slot.node());
+  }
+  return slots;
 }
 
 }  // namespace
@@ -132,6 +148,8 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   size_t longest = 0;
   for (const std::string& text : texts) longest = std::max(longest, Text::Length(text));
   const bool pairs = texts.size() > (context.tight ? 2 : 5) && longest <= (context.Wide() ? 64 : 28);
+  if (UI::QueltPhoneSize::IsPhone() && context.Wide() && texts.size() == 4 && longest <= OneWord)
+    return FourInARow(parent);
   if (!pairs && context.Wide() && longest <= ShortAnswer && texts.size() > 1)
     return {texts.size(), &SideBySide(parent, context.width)};
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);

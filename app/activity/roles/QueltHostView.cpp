@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/SideScroll.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
@@ -283,16 +284,18 @@ void QueltHostView::AddPerson(Node& list, RoomPlayer& player) {
     AddLine(words, player);
   if (People::Setup().HasTeams() && !OnlyTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
-    Image& dot = CreatorUI::Dot(row, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 20);
-    dot.node().name = "Team";
-    dot.pointerTarget = true;
+    Box& place = CreatorUI::Row(row, "Team", 0, -1, Align::MiddleCenter);  // a finger needs more than the dot
+    if (UI::QueltPhoneSize::IsPhone())
+      row.node().Get<RowLayout>()->SetSpacing(6).SetPadding({0, -10, 0, 0});  // into the margin
+    place.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+    Image& dot = CreatorUI::Dot(place, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 20);
     if (team) {
       AddLetter(dot, team->Name());
     } else {
       dot.SetColor(CreatorUI::C(ColorRole::SurfaceSunken));
       Factory::Outline(dot, "NoTeam", ColorRole::BorderStrong, 10, 2);
     }
-    auto& button = dot.node().Add<Button>();
+    auto& button = place.node().Add<Button>([&](Button& made) { made.target = dot; });
     button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));
     UI::QueltTooltipTarget::Explain(&button, "players.host.teamDot.tip");
   }

@@ -264,6 +264,8 @@ Label& IconLine(Node& parent, std::string name, std::string_view icon, float bot
   return label;
 }
 
+Vector2 SheetSign() { return QueltPhoneSize::IsPhone() ? Vector2{50, 50} : Vector2{34, 34}; }
+
 Sheet BuildSheet(Node& panel) {
   Image& plate = Factory::Panel(panel, "Details", ColorRole::Surface, 20);
   Node& node = plate.node();
@@ -298,8 +300,8 @@ Sheet BuildSheet(Node& panel) {
 
   QueltButton& close =
       Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
-  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-32, -32});
-  close.background->SetSprite(QueltSprites::Rounded(17));
+  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(SheetSign()).SetAnchoredPosition({-32, -32});
+  close.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(SheetSign().y / 2)));
   return {node, column, picture.cover, loading, title, close};
 }
 
@@ -422,10 +424,11 @@ void TitleFirst::OnLateFrame() {
   // Buttons after it don't give way as fields do: there it has less room than it asked for.
   auto left = [](const Box& box) { return box.node().localPosition().x + box.rect().x; };
   const Box& own = *node().Get<Box>();
+  const float gap = node().parent()->Get<RowLayout>()->spacing();
   float room = own.width();
   for (Node* other : node().parent()->children()) {
     const Box* box = other->Get<Box>();
-    if (box && other->active() && left(*box) > left(own)) room = std::min(room, left(*box) - left(own));
+    if (box && other->active() && left(*box) > left(own)) room = std::min(room, left(*box) - left(own) - gap);
   }
   const bool counted = both <= room + 1;
   count->SetEnabled(counted);

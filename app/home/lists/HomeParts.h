@@ -51,6 +51,7 @@ struct Sheet {
   Label& title;
   Quelt::UI::QueltButton& close;
 };
+Vector2 SheetSign();  // the size of its round buttons
 Sheet BuildSheet(Node& panel);
 
 // A card over everything else in the panel, hidden at first, with its answers side by side at its foot.

@@ -7,6 +7,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -31,7 +32,9 @@ bool FileDialog::IsOpen() { return bool(openDialog.Get()); }
 
 void FileDialog::Open(Request request) {
   if (openDialog.Get()) openDialog.Get()->Drop();
-  FileDialog& dialog = MakeOverlay("FileDialog", CanvasOrder).node().Add<FileDialog>();
+  Canvas& canvas = MakeOverlay("FileDialog", CanvasOrder);
+  QueltFingerSize::On(canvas);
+  FileDialog& dialog = canvas.node().Add<FileDialog>();
   openDialog = dialog;
   dialog.node().Add<QueltHoldsFocus>().escape = {&dialog, &FileDialog::Drop};
   dialog.request_ = std::move(request);

@@ -14,6 +14,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
@@ -38,6 +39,7 @@ PerRun<std::vector<Ref<CreatorModal>>> all;
 Own<CreatorModal> OnCanvas(std::string name, int order) {
   auto modal = Make<CreatorModal>();
   ::Canvas& canvas = CreatorUI::Canvas(std::move(name), order);
+  UI::QueltFingerSize::On(canvas);
   modal->canvas = canvas;
   modal->group = canvas.node().Add<Group>();
   canvas.node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {

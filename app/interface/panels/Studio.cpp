@@ -191,10 +191,12 @@ void Studio::BuildBar(const Setup& setup) {
   toDo_ = StudioChip::Build(left, "ToDo", {this, &Studio::OpenToDo});
   for (StudioChip* chip : {saved_.Get(), toDo_.Get()}) chip->node().SetActive(false);
 
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();  // there, buttons fill the bar
   Image& tabs = Factory::Panel(bar, "Tabs", ColorRole::SurfaceSunken, 12);
   CreatorUI::Loose(Factory::Outline(tabs, "Edge", ColorRole::Border, 12));
-  Factory::Row(tabs, 4, {4, 4, 4, 4});
-  tabs.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
+  Factory::Row(tabs, 4, isPhone ? Padding{} : Padding{4, 4, 4, 4});
+  Factory::Size(tabs).SetMinHeight(44);
+  tabs.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   tabs.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(1, 44);
   tabs.node().SetActive(false);
   tabs_ = tabs.box();
@@ -202,7 +204,7 @@ void Studio::BuildBar(const Setup& setup) {
   Node& right = BarEnd(bar, "Right", 1);
   right_ = right;
   Image& languages = Factory::Panel(right, "Languages", ColorRole::SurfaceSunken, 10);
-  Factory::Row(languages, 2, {3, 3, 3, 3});
+  Factory::Row(languages, 2, isPhone ? Padding{} : Padding{3, 3, 3, 3});
   Factory::Size(languages, -1, 40);
   languages.node().SetActive(false);
   languages_ = languages.box();

@@ -5,6 +5,7 @@
 
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/HeadsetLetters.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
@@ -13,6 +14,7 @@ namespace Quelt::UI {
 
 void QueltPhoneSize::On(Canvas& canvas, Vector2 card) {
   canvas.node().Add<QueltPhoneSize>([&](QueltPhoneSize& size) { size.card = card; });
+  QueltFingerSize::On(canvas);
 }
 
 namespace {

@@ -139,8 +139,21 @@ void SignInLine::Settle() {
   const float out = std::round((width - Drawn * button.icon->format().size) / 2);
   const float room = RoomAt(left ? Left : Right);
   if (out < 1 || room < Least) return;
+  const float ground = std::min(out, room - 1);
+  if (Canvas::Of(node())->Root().finger() > 0) {  // they need all of its width, which may change
+    const float edge = left ? 0 : 1, middle = (width / 2 - out) * (left ? 1.0f : -1.0f);
+    WidenGround(left ? Left : Right, ground);
+    const auto place = [&](Box& part, float wide) {
+      part.SetAnchors({edge, 0}, {edge, 1}).SetPivot({0.5f, 0.5f}).SetSizeDelta({wide, 0});
+      part.SetAnchoredPosition({middle, 0});
+    };
+    place(button.background->box(), 2 * (width / 2 - out + ground));
+    place(button.icon->box(), width);
+    if (button.iconImage) button.iconImage->box().SetAnchors({edge, 0.5f}).SetAnchoredPosition({middle, 0});
+    return;
+  }
   QueltUIFactory::Size(node(), width - out);
-  WidenGround(left ? Left : Right, std::min(out, room - 1));
+  WidenGround(left ? Left : Right, ground);
   button.icon->box().Fill(left ? -out : 0, 0, left ? 0 : -out, 0);
   if (button.iconImage) button.iconImage->box().SetAnchoredPosition({(left ? -out : out) / 2, 0});
 }

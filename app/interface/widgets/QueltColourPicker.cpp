@@ -5,6 +5,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltCardBack.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -74,7 +75,9 @@ void QueltColourPicker::Close() {
 void QueltColourPicker::Open(const Color& start, Box* near, Action<Color> onChange) {
   Close();
   if (!QueltThemes::Current()) return;
-  QueltColourPicker& picker = MakeOverlay("QueltColourPicker", 30600).node().Add<QueltColourPicker>();
+  Canvas& canvas = MakeOverlay("QueltColourPicker", 30600);
+  QueltFingerSize::On(canvas);
+  QueltColourPicker& picker = canvas.node().Add<QueltColourPicker>();
   live = picker;
   picker.node().Add<QueltHoldsFocus>().escape = Action<>(&QueltColourPicker::Close);
   picker.changed_ = std::move(onChange);

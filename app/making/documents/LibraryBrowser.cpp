@@ -358,19 +358,22 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
   plate.SetEnabled(!picking_);
   Box& quiet = plate.box();
   CreatorUI::Loose(quiet);
-  quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({76, 36}).SetAnchoredPosition({-6, -6});
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();  // there, a finger would press one of two buttons for the other
+  quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({isPhone ? 72.0f : 76.0f, 36}).SetAnchoredPosition({-6, -6});
   Factory::Row(quiet, 2, {}, Align::MiddleRight);
   Group& group = quiet.node().Add<Group>();
   const auto openMenu = [this, id](Vector2 at) {
     if (const Item* item = Find(id)) QueltContextMenu::Open(at, CardMenu(*item));
   };
-  if (!picking_) {
+  if (!picking_ && !isPhone) {
     QueltButton& star = CreatorUI::IconButton(quiet, "Star", favourite ? "star_fill" : "star", "list.favourite.tip", {},
                                               ControlSize::Small);
     star.clicked.Listen(this, [this, id, star = Ref<Node>(star.node())] {
       UI::QueltMotion::Pop(star.Get(), 0.3f);
       QueltOrganizer::SetFavourite(setup_.kind, id, !QueltOrganizer::IsFavourite(setup_.kind, id));
     });
+  }
+  if (!picking_) {
     CreatorUI::IconButton(quiet, "More", "more_horiz", "list.more.tip", {this, [openMenu] { openMenu(Pointer()); }},
                           ControlSize::Small);
   }
@@ -388,6 +391,12 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
                                                           QueltOrganizer::MarkOpened(setup_.kind, id);
                                                           setup_.open(id);
                                                         }})};
+  if (UI::QueltPhoneSize::IsPhone()) {
+    const bool favourite = QueltOrganizer::IsFavourite(setup_.kind, id);
+    menu.push_back(
+        Entry::Keyed("list.favourite.tip", favourite ? "star_fill" : "star",
+                     {this, [this, id, favourite] { QueltOrganizer::SetFavourite(setup_.kind, id, !favourite); }}));
+  }
   if (setup_.menu) std::ranges::move(setup_.menu(id), std::back_inserter(menu));
   if (item.canDelete) {
     menu.push_back(Entry::Keyed("list.usedIn", "link", {this, [this, id, name = item.name] {

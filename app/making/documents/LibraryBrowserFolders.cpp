@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/LibraryBrowser.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
@@ -69,7 +70,8 @@ bool LibraryBrowser::Folders() {
 
 void LibraryBrowser::FolderTile(Node& grid, const std::string& name) {
   Box& tile = CreatorUI::Card(grid, "Folder_" + name, ColorRole::SurfaceRaised, 14, 0, 0);
-  Factory::Row(tile, 12, {14, 8, 8, 8});
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();  // its button reaches to the edge there
+  Factory::Row(tile, isPhone ? 8 : 12, {isPhone ? 10.0f : 14.0f, isPhone ? 0.0f : 8.0f, 8, 8});
   CreatorUI::Icon(tile, "folder", 26, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(tile, "Words", 0);
   CreatorUI::Words(words, name, TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -79,7 +81,7 @@ void LibraryBrowser::FolderTile(Node& grid, const std::string& name) {
   CreatorUI::Words(words, std::to_string(count), TextRole::Caption, ColorRole::TextMuted);
   Box& quiet = Factory::Rect(tile, "Quiet");
   Factory::Row(quiet, 0, {}, Align::MiddleRight);
-  Factory::Size(quiet, 36, 36, 0);
+  Factory::Size(quiet, isPhone ? -1 : 36, 36, 0);
   Group& group = quiet.node().Add<Group>();
   const auto openMenu = [this, name](Vector2 at) { QueltContextMenu::Open(at, FolderMenu(name)); };
   CreatorUI::IconButton(quiet, "More", "more_horiz", "list.folder.more.tip",

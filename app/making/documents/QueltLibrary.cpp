@@ -67,7 +67,9 @@ void QueltLibrary::Refresh() {
   if (IsOpen()) CreatorUI::Refill(*window->page_, {window.Get(), &QueltLibrary::FillPage});
 }
 
-void QueltLibrary::CloseGap(Node& head) { Factory::Size(Factory::Rect(head, "CloseGap"), 40, 10, 0, 0); }
+void QueltLibrary::CloseGap(Node& head) {
+  Factory::Size(Factory::Rect(head, "CloseGap"), UI::QueltPhoneSize::IsPhone() ? 70 : 40, 10, 0, 0);
+}
 
 void QueltLibrary::Boot() {
   QueltEditRail::Add({.id = "library",
@@ -174,7 +176,9 @@ void QueltLibrary::SetHeadAside(bool aside) {
   Box& head = *modal_->head;
   head.node().Need<LayoutSize>().SetIgnored(aside);
   if (!aside) return head.node().SetIndex(0);
-  head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({44, 44}).SetAnchoredPosition({-16, -18});
+  const float size = std::max(Layout::Preferred(modal_->close->node().Need<Box>(), 0), 44.0f);
+  const float side = UI::QueltPhoneSize::IsPhone() ? 28 : 16;
+  head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size}).SetAnchoredPosition({-side, -18});
   head.node().SetIndex(head.node().parent()->children().size() - 1);  // over the editor
 }
 

@@ -26,7 +26,6 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float High = 40;  // metres above oneself that the camera hangs
-constexpr float AllControls = 112;
 
 void Middle(Box& box, float size, Vector2 at = {}) {
   box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
@@ -41,11 +40,10 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-// A finger presses a button around it as well.
-void ReachBeyond(Node& button, Vector2 lower, Vector2 upper) {
-  Box& area = Factory::Rect(button, "Around");
-  area.SetAnchors({0, 0}, {1, 1}).SetOffsetMin(lower * -1.0f).SetOffsetMax(upper);
-  area.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+// Of the bar below the disc: under fingers, its buttons share all the width that the disc has.
+Vector2 BarSize(bool onlyFold) {
+  const bool wide = DeviceManager::IsMobile();
+  return {(wide ? QueltMiniMap::Diameter : 112) / (onlyFold ? 3.0f : 1.0f), wide ? 42.0f : 34.0f};
 }
 
 }  // namespace
@@ -109,27 +107,19 @@ void QueltMiniMap::BuildMarks() {
 void QueltMiniMap::BuildControls() {
   Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, 10);
   controls_ = bar.node().Add<Group>();
-  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize({AllControls, 34});
+  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize(BarSize(false));
   Factory::Size(Factory::Outline(bar, "Edge", ColorRole::Border, 10)).SetIgnored(true);
-  Factory::Row(bar, 2, {4, 4, 0, 0}, Align::MiddleCenter);
+  Factory::Row(bar, 2, {}, Align::MiddleCenter);
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
     QueltButton& made = Factory::IconButton(bar, name, glyph, tip, ControlSize::Small);
-    Factory::Size(made, 32, 30);
-    made.icon->SetSize(17);
+    Factory::Size(made, DeviceManager::IsMobile() ? BarSize(true).x - 2 : 32, 30);
+    made.icon->SetSize(DeviceManager::IsMobile() ? 22 : 17);
     made.clicked.Listen(this, press);
     return &made;
   };
   button("ZoomIn", 0xE145, "map.zoomIn", &QueltMiniMap::ZoomIn);
   button("ZoomOut", 0xE15B, "map.zoomOut", &QueltMiniMap::ZoomOut);
   fold_ = button("Fold", 0xE8F5, "map.hide", &QueltMiniMap::Fold);
-  if (!DeviceManager::IsMobile()) return;
-  constexpr float Aside = 22, Below = 18, Above = 12;  // as far as the disc, and as what may stand beside the map
-  const auto reach = [&bar](const char* name, float left, float right) {
-    ReachBeyond(*bar.node().Child(name), {left, Below}, {right, Above});
-  };
-  reach("ZoomIn", Aside, 1);
-  reach("ZoomOut", 1, 1);
-  reach("Fold", 1, Aside);
 }
 
 // ---- what one does with it
@@ -151,8 +141,12 @@ void QueltMiniMap::ShowDisc() {
   for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
   const float end = aside_ ? 1 : 0;  // without the disc, its button would hang alone in the view
-  Box& controls = *controls_->node().Get<Box>();
-  controls.SetAnchors({0.5f, end}).SetPivot({0.5f, end}).SetAnchoredPosition({}).SetSize(0, shown ? AllControls : 40);
+  controls_->node()
+      .Get<Box>()
+      ->SetAnchors({0.5f, end})
+      .SetPivot({0.5f, end})
+      .SetAnchoredPosition({})
+      .SetSize(BarSize(!shown));
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }

@@ -8,6 +8,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/panels/LargeView.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -25,8 +26,11 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr Vector2 CardSize{1280, 800};
-constexpr float Near = 0.75f;               // seconds from where it was sent
-constexpr float Side = 20, SignInset = 10;  // what a sign without a frame shows begins so far within it
+constexpr float Near = 0.75f;  // seconds from where it was sent
+constexpr float Side = 20;
+
+// What a sign without a frame shows begins so far within it.
+float SignInset() { return QueltPhoneSize::IsPhone() ? 20 : 10; }
 
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
 
@@ -35,6 +39,7 @@ void Widths(Node& widget, float width, float height) { Factory::Size(widget, wid
 void FilmWindow::Open(QueltVideoGrow& owner) {
   Close();
   Canvas& canvas = MakeOverlay("QueltVideoWindow", 30450);
+  QueltFingerSize::On(canvas);
   auto& window = canvas.node().Add<FilmWindow>([&](FilmWindow& made) { made.owner_ = owner; });
   Instance = &window;
   canvas.node().Add<LargeView>([](LargeView& view) { view.close = &FilmWindow::Close; });
@@ -89,7 +94,7 @@ void FilmWindow::Build() {
 
 void FilmWindow::BuildHead(Node& card) {
   Box& head = Factory::Rect(card, "Head");
-  Factory::Row(head, 12, {Side, Side - SignInset, 0, 0});
+  Factory::Row(head, 12, {Side, Side - SignInset(), 0, 0});
   Factory::Size(head, -1, 56);
   Label& title = Factory::Text(head, "Title", TextRole::Heading, "", owner_->Title(), Align::MiddleLeft);
   title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -102,7 +107,7 @@ void FilmWindow::BuildHead(Node& card) {
 
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
-  Factory::Row(row, 12, {Side - SignInset, Side, 0, 0});
+  Factory::Row(row, 12, {Side - SignInset(), Side, 0, 0});
   Factory::Size(row, -1, 64);
   QueltButton& play = Factory::IconButton(row, "Play", 0xE037, "look.play");
   Widths(play, 36, 36);

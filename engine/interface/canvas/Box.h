@@ -28,6 +28,7 @@ struct BoxLayout {
   LayoutGroup* group = nullptr;
   uint32_t pass = 0;
   bool known[2] = {false, false};
+  bool forFingers = false;  // it can be pressed, or holds what can be
   uint8_t waits = 0, laps = 0, fitters = 0;
 };
 

@@ -3,6 +3,7 @@
 #include "base/PerRun.h"
 #include "engine/files/Pixels.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/render/Camera.h"
@@ -47,6 +48,12 @@ void Canvas::SetScaler(const Scaler& scaler) {
   if (scaler == scaler_) return;
   scaler_ = scaler;
   Fit();
+}
+
+void Canvas::SetFinger(float units) {
+  if (units == finger_) return;
+  finger_ = units;
+  Layout::FollowFinger(*this);
 }
 
 void Canvas::SetOrder(int order) {

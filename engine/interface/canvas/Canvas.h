@@ -36,6 +36,9 @@ class Canvas final : public Component {
   const Scaler& scaler() const { return scaler_; }
   void SetScaler(const Scaler& scaler);
   float textSharpness = 1;  // pixels per unit for text on a canvas in the world
+  // How many units lie between the middles of things that fingers press: layouts keep to it. 0 where a mouse points.
+  float finger() const { return finger_; }
+  void SetFinger(float units);
 
   // Higher ones are drawn later and hit first; of equal ones, that which was shown last.
   int order() const;  // of the root, unless it has its own
@@ -90,7 +93,7 @@ class Canvas final : public Component {
   Kind kind_ = Kind::Overlay;
   bool ownOrder_ = false;
   int order_ = 0;
-  float planeDistance_ = 100, scale_ = 1;
+  float planeDistance_ = 100, scale_ = 1, finger_ = 0;
   Ref<Component> camera_;
   Scaler scaler_;
   Live<uint32_t> shownAt_;

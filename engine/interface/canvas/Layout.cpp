@@ -2,6 +2,7 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace {
@@ -9,6 +10,8 @@ namespace {
 enum Step : uint8_t { MeasureWidth, ArrangeWidth, MeasureHeight, ArrangeHeight, Steps };
 Step Measure(int axis) { return axis ? MeasureHeight : MeasureWidth; }
 Step Arrange(int axis) { return axis ? ArrangeHeight : ArrangeWidth; }
+
+constexpr float LeastGap = 4, MostGap = 8;  // to the next, that count as a part of what is pressed
 
 constexpr int MostLaps = 60;  // of one box in one pass: those that never settle go on in the next frame
 
@@ -49,7 +52,7 @@ struct Pass {
   Waiting waiting[Steps];
   std::vector<Own<Box>> later;
   uint32_t number = 0, arranged = 0;
-  bool running = false;
+  bool running = false, fingers = false;  // some canvas is for them
 };
 PerRun<Pass> pass;
 
@@ -84,13 +87,14 @@ class LayoutPass {
   }
 
   static Sizes Ask(Box& box, int axis) {
-    Sizes best;
+    Sizes best, inside;
     int priority[3] = {INT_MIN, INT_MIN, INT_MIN};
     for (const Own<Component>& component : box.node().components()) {
       Sizer* sizer = component->ActiveAndEnabled() ? As<Sizer>(*component) : nullptr;
       if (!sizer) continue;
       Sizes wants = sizer->Wants(axis);
       int own = sizer->SizePriority();
+      if (sizer == box.layout_.group) inside = wants;
       float* results[] = {&best.min, &best.preferred, &best.flexible};
       const float values[] = {wants.min, wants.preferred, wants.flexible};
       for (int i = 0; i < 3; ++i) {
@@ -102,7 +106,52 @@ class LayoutPass {
     best.min = std::max(best.min, 0.0f);
     best.preferred = std::max(best.preferred, best.min);
     best.flexible = std::max(best.flexible, 0.0f);
+    if (pass->fingers) KeepApart(box, axis, inside, best);
     return best;
+  }
+
+  // A slider is no button, but it is pressed as well. Lists only move.
+  static bool IsPressed(Node& node) {
+    return Events::Handles<ClickHandler>(node) ||
+           (Events::Handles<DownHandler>(node) && Events::Handles<DragHandler>(node));
+  }
+
+  // What moves or is pressed is a little larger or smaller for a moment: that doesn't count.
+  static float GrowthOf(const Node& node, const Canvas& root) {
+    constexpr float Plate = 1.1f;
+    float growth = 1;
+    for (const Node* at = &node; at && at != &root.node(); at = at->parent()) {
+      if (at->localScale().x > Plate) growth *= at->localScale().x;
+    }
+    return growth;
+  }
+
+  static bool HoldsPressed(const Box& box) {
+    if (!box.layout_.group) return false;
+    return std::ranges::any_of(box.node().children(), [](const Node* child) {
+      const Box* item = child->active() ? child->Get<Box>() : nullptr;
+      return item && item->layout_.forFingers;
+    });
+  }
+
+  // What is pressed, with the gap to its neighbour, is as large as a finger needs it. Rows and cards of a fixed height
+  // grow with what they hold.
+  static void KeepApart(Box& box, int axis, const Sizes& inside, Sizes& wants) {
+    const Canvas* canvas = Canvas::Of(box.node());
+    const float finger = canvas ? canvas->Root().finger() : 0;
+    if (finger <= 0) return;
+    const bool pressed = IsPressed(box.node()), holds = HoldsPressed(box);
+    box.layout_.forFingers = pressed || holds;
+    float least = holds && axis == 1 ? inside.min : 0;
+    if (pressed) {
+      const LayoutGroup* above = GroupAbove(box);
+      const auto* line = axis ? static_cast<const LineLayout*>(dynamic_cast<const ColumnLayout*>(above))
+                              : dynamic_cast<const RowLayout*>(above);
+      const float gap = line ? std::clamp(line->spacing(), 0.0f, MostGap) : LeastGap;
+      least = std::max(least, finger / GrowthOf(box.node(), canvas->Root()) - gap);
+    }
+    wants.min = std::max(wants.min, least);
+    wants.preferred = std::max(wants.preferred, wants.min);
   }
 
   static Sizes Known(Box& box, int axis) {
@@ -192,6 +241,11 @@ uint32_t Layout::Arranged() { return pass->arranged; }
 void Layout::Mark(Node& node) {
   if (!node.shown()) return;
   if (Box* box = node.Get<Box>()) LayoutPass::PushAll(*box);
+}
+
+void Layout::FollowFinger(Canvas& canvas) {
+  pass->fingers = true;
+  for (const Box* box : canvas.node().AllBelow<Box>(false)) Mark(box->node());
 }
 
 void Layout::Rebuild(Node& node) {

@@ -1,6 +1,8 @@
 #pragma once
 #include "engine/interface/canvas/Box.h"
 
+class Canvas;
+
 // Says how large its node would like to be: labels, images, groups. Several on one node may: for each figure the
 // highest priority that gives one wins, of equal ones the largest. A height may depend on the width, which is
 // set by then. Call `Layout::Mark` when the answer may have changed.
@@ -23,11 +25,12 @@ class Fitter : public Component {
 // measured, and goes further up only where the answer is another one; so the cost follows the change.
 namespace Layout {
 
-void Mark(Node& node);            // for the next pass, also during one; hidden nodes are marked when they are shown
-void Update();                    // everything that is marked, now: sizes are right when it returns
-uint32_t Arranged();              // counts what was arranged so far: the same number, the same places
-void Rebuild(Node& node);         // marks and updates
-Sizes Wants(Box& box, int axis);  // none of them below 0
+void Mark(Node& node);              // for the next pass, also during one; hidden nodes are marked when they are shown
+void Update();                      // everything that is marked, now: sizes are right when it returns
+uint32_t Arranged();                // counts what was arranged so far: the same number, the same places
+void Rebuild(Node& node);           // marks and updates
+void FollowFinger(Canvas& canvas);  // it is for other fingers now
+Sizes Wants(Box& box, int axis);    // none of them below 0
 inline float Preferred(Box& box, int axis) { return Wants(box, axis).preferred; }
 
 // For boxes, groups and fitters.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "tests/support/engine/Stage.h"
@@ -272,6 +273,39 @@ TEST_F(LayoutTest, RestlessOnesDoNotStopTheFrame) {
   EXPECT_LT(after, 1000);
   stage.Frame();
   EXPECT_GT(restless.times, after);
+}
+
+// A row of small buttons with a fixed height, and something below it.
+TEST_F(LayoutTest, UnderFingersButtonsKeepApartAndTheirRowGrows) {
+  struct Pressed : Component, ClickHandler {
+    void OnPointerClick(PointerEvent&) override {}
+  };
+  Node& column = canvas.AddChild("Column");
+  column.Need<Box>().SetSize({400, 400});
+  column.Add<ColumnLayout>();
+  Node& row = column.AddChild("Row");
+  row.Add<RowLayout>().SetSpacing(8);
+  row.Add<LayoutSize>().SetMinHeight(30).SetPreferredHeight(30);
+  Node *first = &row.AddChild("First"), *second = &row.AddChild("Second"), *below = &column.AddChild("Below");
+  for (Node* button : {first, second}) {
+    button->Add<LayoutSize>().SetPreferredWidth(20).SetPreferredHeight(20);
+    button->Add<Pressed>();
+  }
+  below->Add<LayoutSize>().SetPreferredWidth(20).SetPreferredHeight(20);
+  stage.Frame();
+  EXPECT_EQ(Area(*second).x, 28);
+  EXPECT_EQ(Area(*below).y, 30);
+
+  canvas.Get<Canvas>()->SetFinger(60);
+  stage.Frame();
+  EXPECT_EQ(Area(*second).x - Area(*first).x, 60);
+  EXPECT_GE(Area(*first).height, 50);
+  EXPECT_GE(Area(*below).y, Area(*first).height) << "the row has grown with them";
+  EXPECT_EQ(Area(*below).height, 20) << "nobody presses it";
+
+  canvas.Get<Canvas>()->SetFinger(0);
+  stage.Frame();
+  EXPECT_EQ(Area(*second).x, 28);
 }
 
 }  // namespace

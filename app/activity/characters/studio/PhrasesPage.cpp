@@ -11,6 +11,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/TranslationHint.h"
@@ -293,7 +294,7 @@ void PhrasesPage::FillPhrase() {
 }
 
 void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
-  Box& row = CreatorUI::Row(page, "Fields", 14, 66, Align::UpperLeft);
+  Box& row = CreatorUI::Row(page, "Fields", 14, UI::QueltPhoneSize::IsPhone() ? -1 : 66, Align::UpperLeft);
   const std::vector<std::string> sets = Sets(studio_->character());
   std::vector<std::string> names{QueltLoc::Get("characters.phrases.noSet")};
   names.insert(names.end(), sets.begin(), sets.end());
