@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "content/motions/Standing.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Waits.h"
@@ -58,9 +59,10 @@ CharacterStage::CharacterStage(Node& place) {
   words_->SetTags(false).SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
   bubble_->node().SetActive(false);
 
-  Box& bases = AddPlate(place, "Bases", {0.5f, 0}, {0, 18}, ColorRole::Surface, 0.92f);
-  bases.SetSize({350, 46});
-  Factory::Row(bases, 4, {4, 4, 4, 4}).SetExpand(true, false);
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();  // fingers need higher buttons, and feet are seen above them
+  Box& bases = AddPlate(place, "Bases", {0.5f, 0}, {0, isPhone ? 6.0f : 18.0f}, ColorRole::Surface, 0.92f);
+  bases.SetSize({350, isPhone ? 60.0f : 46.0f});
+  Factory::Row(bases, 4, isPhone ? Padding{} : Padding{4, 4, 4, 4}).SetExpand(true, false);
   for (size_t i = 0; i < Bases.size(); ++i) {
     QueltButton& button =
         CreatorUI::Button(bases, Bases[i], ButtonVariant::Ghost, "", {this, [this, i] { ShowBase(Slots[i]); }},
