@@ -13,3 +13,22 @@ inline Rect Common(const Rect& a, const Rect& b) {
   const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
   return {x, y, std::max(std::min(a.right(), b.right()) - x, 0.0f), std::max(std::min(a.top(), b.top()) - y, 0.0f)};
 }
+
+// How far one lies beside the other, and how far above or below it.
+inline Vector2 GapBetween(const Rect& a, const Rect& b) {
+  return {std::max({a.x - b.right(), b.x - a.right(), 0.0f}), std::max({a.y - b.top(), b.y - a.top(), 0.0f})};
+}
+
+// Whether a straight line runs through it.
+inline bool RunsThrough(const Rect& area, Vector2 from, Vector2 to) {
+  const Vector2 way = to - from;
+  float begin = 0, end = 1;  // shares of the way within it
+  const auto within = [&](float at, float step, float low, float high) {
+    if (step == 0) return low < at && at < high;
+    const float a = (low - at) / step, b = (high - at) / step;
+    begin = std::max(begin, std::min(a, b));
+    end = std::min(end, std::max(a, b));
+    return begin < end;
+  };
+  return within(from.x, way.x, area.x, area.right()) && within(from.y, way.y, area.y, area.top());
+}

@@ -211,12 +211,10 @@ class Look {
     Bounds thing;
     prompt->Get<QueltWorldPrompt>()->thing(thing);
     const Rect seen = QueltSight::OnScreen(*eye_, thing);
-    const Vector2 low{picture_.x + plate->x * picture_.width, picture_.y + plate->y * picture_.height},
-        high{low.x + plate->width * picture_.width, low.y + plate->height * picture_.height};
-    const Vector2 apart{std::max({seen.x - high.x, low.x - seen.right(), 0.0f}),
-                        std::max({seen.y - high.y, low.y - seen.top(), 0.0f})};
+    const Rect area{picture_.x + plate->x * picture_.width, picture_.y + plate->y * picture_.height,
+                    plate->width * picture_.width, plate->height * picture_.height};
     const Label& words = *prompt->Find("Label")->Get<Label>();
-    if (seen.width > 0 && seen.height > 0 && apart.Length() > Finger * picture_.height)
+    if (seen.width > 0 && seen.height > 0 && GapBetween(area, seen).Length() > Finger * picture_.height)
       Say("far from its thing", words);
   }
 

@@ -38,13 +38,32 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
 namespace {
 // Edges of signs have no letters: what belongs to a thing beside one may touch it.
 bool HidesWords(const Rect& plate) {
-  constexpr float Edge = 0.04f;  // of the sign
+  constexpr float Edge = 0.06f;  // of the sign's shorter side
   return std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& sign) {
-    const Rect common = Common(sign, plate);
-    return common.width * common.height > Edge * sign.width * sign.height;
+    const float edge = Edge * std::min(sign.width, sign.height);
+    return Overlap({sign.x + edge, sign.y + edge, sign.width - 2 * edge, sign.height - 2 * edge}, plate);
   });
 }
+
+// How much further a place seems that isn't beside the thing: in heights of the screen.
+float Strays(const Rect& plate, const Rect& thing) {
+  constexpr float Apart = 2, OverWords = 100;  // any place is better from which no words lie before it
+  if (thing.width <= 0) return 0;
+  return Apart * GapBetween(plate, thing).Length() / Screen::Size().y +
+         (ClearOfCards::WordsLieBetween(plate, thing) ? OverWords : 0);
+}
 }  // namespace
+
+bool ClearOfCards::WordsLieBetween(const Rect& plate, const Rect& thing) {
+  if (thing.width <= 0) return false;
+  const auto nearest = [](Vector2 to, const Rect& area) {
+    return Vector2{std::clamp(to.x, area.x, area.right()), std::clamp(to.y, area.y, area.top())};
+  };
+  const Vector2 to = nearest(plate.center(), thing), from = nearest(to, plate);
+  return std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& words) {
+    return !thing.Contains(words.center()) && RunsThrough(words, from, to);
+  });
+}
 
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   constexpr float Glide = 14;
@@ -53,7 +72,9 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   const double now = Clock::RealTime();
   if (now >= nextLook_) {
     const std::optional<Rect> seen = AreaOf(plate, eye);
-    const std::optional<Vector2> way = seen ? WayOut(*seen, ways) : std::nullopt;
+    Ways from = ways;
+    if (nextLook_ > 0) from.last = wanted_;
+    const std::optional<Vector2> way = seen ? WayOut(*seen, from) : std::nullopt;
     hasRoom_ = way.has_value();
     wanted_ = way.value_or(Vector2());
     if (nextLook_ == 0) aside_ = wanted_;
@@ -67,16 +88,22 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.1f, Below = 0.5f;
   constexpr float Away = 1.5f;   // plates stand over their thing: upwards, they leave it
-  constexpr float Gap = 0.012f;  // to what lies beside it, in heights of the screen
+  constexpr float Air = 0.012f;  // to what lies beside it, in heights of the screen
+  constexpr float Stays = 0.1f;  // in such ones, too: another place is so much nearer, else it would go to and fro
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 ? 1 : 4;
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
   const Vector2 screen = Screen::Size();
   const float middle = seen.x + seen.width / 2, wide = screen.x / screen.y;
-  if (middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1) return std::nullopt;
+  const bool isOutside = middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1;
+  if (isOutside && !Overlap(ways.thing, {0, 0, 1, 1})) return std::nullopt;
   const auto inPixels = [screen](const Rect& share) {
     return Rect{share.x * screen.x, share.y * screen.y, share.width * screen.x, share.height * screen.y};
   };
+  const auto at = [&seen](Vector2 by) {
+    return Rect{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
+  };
+  const Rect thing = inPixels(ways.thing);
   static std::vector<Rect> taken;  // its room serves the next look
   taken.clear();
   ScreenPieces::Each(ScreenRank::Last, [](const Rect& area) { taken.push_back(area); });
@@ -85,21 +112,24 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
     std::optional<Vector2> best;
     float least = 1e6f;
     const auto isFree = [&](Vector2 by) {
-      const Rect there{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
-      const Rect around{there.x - Gap / wide, there.y - Gap, there.width + 2 * Gap / wide, there.height + 2 * Gap};
+      const Rect there = at(by);
+      const Rect around{there.x - Air / wide, there.y - Air, there.width + 2 * Air / wide, there.height + 2 * Air};
       const Rect pixels = inPixels(around);
       return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
              std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(pixels, one); }) &&
              std::ranges::none_of(notOn, [&](const Rect& one) { return Overlap(there, one); }) &&
              !(offWords && HidesWords(inPixels(there)));
     };
-    if (from <= 0 && isFree({})) return std::optional(Vector2());
+    if (from <= 0 && isFree({}) && !WordsLieBetween(inPixels(seen), thing)) return std::optional(Vector2());
     for (int down = from; down <= to; ++down) {
       for (int side = -sides; side <= sides; ++side) {
         const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
         const float rise = by.y > 0 ? Away * by.y : -by.y;
-        const float way = std::abs(by.x) * seen.width * wide + steep * rise * seen.height;
+        float way = std::abs(by.x) * seen.width * wide + steep * rise * seen.height;
+        if (by == ways.last) way -= Stays;
         if (way >= least || !isFree(by)) continue;
+        way += Strays(inPixels(at(by)), thing);
+        if (way >= least) continue;
         best = by;
         least = way;
       }

@@ -18,6 +18,8 @@ class ClearOfCards final : public Component {
     std::span<const Rect> notOn = {};  // shares of the picture that it rather leaves free, too
     bool orNone = false;               // without room beside these it has none
     bool offWords = false;             // and what one reads in the room, if there is room beside it
+    Vector2 last = {};                 // where it stands by now: it doesn't leave that for one that is hardly nearer
+    Rect thing = {};                   // a share of the picture, too: it rather stands where no words lie between them
   };
   void Begin() { nextLook_ = 0; }
   // Call it in each frame, once the node is where it would stand if nothing covered the plate.
@@ -29,6 +31,8 @@ class ClearOfCards final : public Component {
   static std::optional<Vector2> WayOut(const Rect& seen, const Ways& ways);
   // Whether one sees the room in an area, given as shares of the picture. The cards of one place may not matter.
   static bool ShowsRoom(const Rect& share, ScreenPlace but = ScreenPlace::Count);
+  // Whether the straight way from a plate to its thing leads over words of something else; in pixels.
+  static bool WordsLieBetween(const Rect& plate, const Rect& thing);
   static Rect AreaOf(const Box& onScreen);  // as shares of the screen
   // The area of a box in the room, as shares of the picture; none if a part of it is behind the camera.
   static std::optional<Rect> AreaOf(const Box& box, const Camera& eye);

@@ -18,6 +18,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/StaysForPointer.h"
+#include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -147,8 +148,9 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
   places = HeadsInView::Now(camera);
   const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
   if (!seen || thing.width <= 0 || thing.height <= 0) return places;
+  const Rect inner{thing.x + thing.width / 4, thing.y, thing.width / 2, thing.height};  // others stand close by
   for (Rect& head : places) {
-    if (!thing.Contains(head.center())) head.height += seen->height;
+    if (!inner.Contains(head.center())) head.height += seen->height;
   }
   if (thing.height < Small * seen->height) places.push_back(thing);
   return places;
@@ -230,7 +232,8 @@ void QueltWorldPrompt::Face(const Node& eye) {
                                     .down = AsideDown,
                                     .up = AsideUp,
                                     .notOn = KeepsOff(camera, about, pill),
-                                    .offWords = true});
+                                    .offWords = true,
+                                    .thing = about});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (!area) return;
   if (shown_) QueltTagFacing::KeepClear(*area);
@@ -257,16 +260,15 @@ void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, con
   const Rect picture = camera.Area();
   const Rect seen{picture.x + share.x * picture.width, picture.y + share.y * picture.height,
                   share.width * picture.width, share.height * picture.height};
-  const Vector2 gap{std::max({seen.x - plate.right(), plate.x - seen.right(), 0.0f}),
-                    std::max({seen.y - plate.top(), plate.y - seen.top(), 0.0f})};
   const float least = (Apart + (tail_->node().active() ? -Sway : Sway)) * plate.height;
-  if (seen.width <= 0 || seen.height <= 0 || gap.Length() < least) return tail_->Hide();
+  if (seen.width <= 0 || seen.height <= 0 || GapBetween(seen, plate).Length() < least) return tail_->Hide();
   const auto within = [](float at, float from, float size) {  // well inside, as seen from there
     return std::clamp(at, from + size / 4, from + 3 * size / 4);
   };
   const Vector2 at{within(plate.center().x, seen.x, seen.width), within(plate.center().y, seen.y, seen.height)};
   const Rect there{(at.x - picture.x) / picture.width, (at.y - picture.y) / picture.height, Dot, Dot};
-  if (!ClearOfCards::ShowsRoom(there)) return tail_->Hide();  // it would lead to a card
+  if (!ClearOfCards::ShowsRoom(there) || ClearOfCards::WordsLieBetween(plate, seen))
+    return tail_->Hide();  // it would lead to a card, or through words
   tail_->SetColor(node().Child("Pill")->Get<Image>()->color());
   tail_->PointAt(camera.ToWorld({at.x, at.y, camera.ToScreen(node().position()).z}));
 }

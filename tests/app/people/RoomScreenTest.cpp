@@ -8,12 +8,14 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/map/MapBlip.h"
 #include "app/room/map/QueltMiniMap.h"
 #include "app/space/nodes/ElementText.h"
+#include "base/Rects.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
@@ -261,6 +263,27 @@ TEST_F(RoomScreenTest, OnPhonesWhoLooksAroundFromAPromptDoesntUseIt) {
   EXPECT_NE(CameraOrbit::Current()->xDeg, before);
   stage.Tap("QueltPrompt/Pill");
   EXPECT_EQ(used, 1);
+}
+
+TEST_F(RoomScreenTest, APromptStaysBesideItsThingWhereASignHangsOverThat) {
+  Open();
+  const Vector2 screen = Screen::Size();
+  const Rect sign{0.4f * screen.x, 0.54f * screen.y, 0.2f * screen.x, 0.1f * screen.y};
+  Quelt::UI::WordsInRoom::Asked->Listen(
+      Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back(sign); }));
+  Node& sheet = stage.Add("Sheet");
+  sheet.SetPosition(Camera::Main()->Through(screen * 0.5f).At(4));
+  const Bounds size{sheet.position() - One * 0.15f, sheet.position() + One * 0.15f};
+  QueltWorldPrompt& prompt = QueltWorldPrompt::Create(sheet, 0.2f, "interact.use", "touch_app", "interact.hint.touch");
+  prompt.thing = Action<Bounds&>([&](Bounds& area) { area = size; });
+  prompt.SetShown(true);
+  stage.Run(2);
+  const Box& pill = *prompt.node().Child("Pill")->Get<Box>();
+  const Rect share = Quelt::UI::ClearOfCards::AreaOf(pill, *Camera::Main()).value_or(Rect());
+  const Rect seen{share.x * screen.x, share.y * screen.y, share.width * screen.x, share.height * screen.y};
+  EXPECT_FALSE(Overlap(seen, sign));
+  EXPECT_LT(seen.top(), sign.top()) << "from above, its tail would run through the words";
+  EXPECT_LT(GapBetween(seen, QueltSight::OnScreen(*Camera::Main(), size)).Length(), 2 * seen.height);
 }
 
 TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
