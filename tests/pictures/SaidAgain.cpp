@@ -54,8 +54,10 @@ bool IsTag(const Label& label) { return label.node().parent() && label.node().pa
 
 // One below the other. Side by side, one may be where it was chosen, the other the heading of what came with it.
 bool IsBelow(const Rect& a, const Rect& b) {
+  constexpr float Some = 0.1f;  // of the shorter one: their ends may meet
   const float apart = std::max({a.y - b.top(), b.y - a.top(), 0.0f});
-  return a.x < b.right() && b.x < a.right() && apart < Close * Screen::Size().y;
+  const float common = std::min(a.right(), b.right()) - std::max(a.x, b.x);
+  return common > Some * std::min(a.width, b.width) && apart < Close * Screen::Size().y;
 }
 
 bool IsHeading(const Way& way) { return way[way.size() - 2]->name == "Head"; }

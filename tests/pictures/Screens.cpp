@@ -38,7 +38,7 @@ PICTURE("screens") {
   QueltObjectScreen* screen = Enter(jonas);
   if (!screen) return;
   Stand(jonas, {-2.6f, 0, 1.48f}, -90);
-  Picture::Save(jonas, "screens-text", 1);
+  Picture::Save(jonas, "screens-text", 2);
   ScreenContent list;
   list.kind = ScreenContent::List;
   list.source = "leaderboard";

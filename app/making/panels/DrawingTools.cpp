@@ -8,6 +8,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -99,8 +100,10 @@ void DrawingTools::StandBetween(Box& piece, float width) {
 
 void DrawingTools::ShowTip(::Label& tip, const ::Canvas& canvas, Vector2 pointer, const std::string& words) {
   Node& card = *tip.node().parent();
-  card.SetActive(!words.empty());
-  if (words.empty()) return;
+  const Vector2 screen = Screen::Size();
+  const bool points = Rect{0, 0, screen.x, screen.y}.Contains(pointer);  // else the mouse has left the window
+  card.SetActive(points && !words.empty());
+  if (!card.active()) return;
   tip.SetText(words);
   constexpr float Aside = 18, Down = 14;
   Box& box = *card.Get<Box>();

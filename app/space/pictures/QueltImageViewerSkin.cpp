@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -126,7 +127,7 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   const QueltTheme* theme = QueltThemes::Current();
   Node* root = viewer ? viewer->parent.Get() : nullptr;
   if (!root || !theme || !root->Get<Box>() || root->Child(CardName)) return;
-  Build build{*viewer, *theme, QueltPanelParts::Scale(root->Get<Box>())};
+  Build build{*viewer, *theme, QueltPanelParts::Scale(root->Get<Box>()) * QueltPhoneSize::Growth()};
   float s = build.s;
   Factory::Stretch(*root->Get<Box>());
   if (Canvas* canvas = Canvas::Of(*root)) {
