@@ -99,11 +99,12 @@ void OwnFigure::OnLateFrame() {
   if (!stage_) return;
   if (!stage_->IsSeen())
     settledAt_ = Clock::RealTime() + Settling;  // it may change until it is seen
-  else if (!motion_.empty() || Clock::RealTime() < settledAt_)
+  else if (!motion_.empty() || Clock::RealTime() < settledAt_ || drawnFor_ != view_->box().size())
     Draw();
 }
 
 void OwnFigure::Draw() {
+  drawnFor_ = view_->box().size();  // its card may still find its width
   stage_->ShowIn(*view_, 1024);
   if (look_ == View::Half)  // head and shoulders, and room for a hat
     stage_->Draw(12, tall_ - 0.15f, 1.5f);

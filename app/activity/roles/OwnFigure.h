@@ -36,6 +36,7 @@ class OwnFigure final : public Component {
   std::optional<TeamDef> team_;
   std::string motion_;
   double settledAt_ = 0;
+  Vector2 drawnFor_;
 };
 
 }  // namespace Quelt::Creator

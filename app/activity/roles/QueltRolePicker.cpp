@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -205,8 +206,9 @@ void QueltRolePicker::BuildRoles(Node& body) {
   const bool described = std::ranges::any_of(roles, [](const RoleDef* role) { return !role->desc.IsEmpty(); });
   const auto columns = static_cast<float>(std::clamp<size_t>(roles.size(), 1, 3));
   const float less = Figure - FigureHeight();
-  Box& grid = CreatorUI::Grid(body, "Roles",
-                              {(Inside - Gap * (columns - 1)) / columns, (described ? Described : Plain) - less}, Gap);
+  const Vector2 cell{(Inside - Gap * (columns - 1)) / columns, (described ? Described : Plain) - less};
+  Box& grid = CreatorUI::Grid(body, "Roles", cell, Gap);
+  grid.node().Get<QueltGridFit>()->least = cell.x;  // on phones, the window is wider
   for (const RoleDef* role : roles) RoleCard(grid, *role, described);
 }
 
