@@ -148,9 +148,10 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
   places = HeadsInView::Now(camera);
   const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
   if (!seen || thing.width <= 0 || thing.height <= 0) return places;
-  const Rect inner{thing.x + thing.width / 4, thing.y, thing.width / 2, thing.height};  // others stand close by
   for (Rect& head : places) {
-    if (!inner.Contains(head.center())) head.height += seen->height;
+    // The area of a person is as wide as their arms can reach: others stand in it, too.
+    const bool isTheirs = std::abs(head.center().x - thing.center().x) < head.width / 2;
+    if (!isTheirs || !thing.Contains(head.center())) head.height += seen->height;
   }
   if (thing.height < Small * seen->height) places.push_back(thing);
   return places;
