@@ -4,6 +4,7 @@
 #include "app/classroom/boards/WhiteboardPen.h"
 #include "app/classroom/boards/WhiteboardShapes.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/HeadsetLetters.h"
 #include "base/AlongGround.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/physics/Collider.h"
@@ -11,7 +12,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::Creator::CreatorUI, Quelt::Creator::ColorRole, Quelt::Creator::ControlSize;
+using Quelt::Creator::CreatorUI, Quelt::Creator::ColorRole, Quelt::Creator::ControlSize, Quelt::UI::HeadsetLetters;
 
 namespace Quelt::Whiteboard {
 
@@ -43,7 +44,9 @@ void WhiteboardPenTray::OnCreate() {
 }
 
 void WhiteboardPenTray::BuildButtons() {
-  constexpr Vector2 Size{280, 132};  // units of half a millimetre
+  constexpr float Unit = 0.0005f, Away = 1.05f;  // metres: the second, from the eyes of who stands before the board
+  constexpr Vector2 Size{328, 144}, Cell{140, 124};
+  const float letters = HeadsetLetters::Least * HeadsetLetters::Unit(Away) / Unit;
   Node& plate = parts_->AddChild("TrayButtons");
   plate.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
@@ -53,15 +56,17 @@ void WhiteboardPenTray::BuildButtons() {
   plate.Add<PointerTester>();
   plate.Add<RayTester>();
   plate.Need<Box>().SetSize(Size).SetPivot({0.5f, 0});
-  plate.SetLocalPose({0.19f, ShelfThickness / 2, 0.005f}, Quaternion::Around(Right, 35), One * 0.0005f);
+  plate.SetLocalPose({0.197f, ShelfThickness / 2, 0.005f}, Quaternion::Around(Right, 35), One * Unit);
   Box& row = CreatorUI::Card(plate, "Plate", ColorRole::Surface, 24, 12, 12);
   Quelt::UI::QueltUIFactory::Stretch(row);
-  Box& buttons = CreatorUI::Row(row, "Row", 12, 108, Align::MiddleCenter);
+  Box& buttons = CreatorUI::Row(row, "Row", 12, Cell.y, Align::MiddleCenter);
   const auto add = [&](const char* name, const char* icon, const char* key, Action<> press) {
     Box& column = CreatorUI::Column(buttons, name, 2, {});
-    Quelt::UI::QueltUIFactory::Size(column, 116, 112);
+    Quelt::UI::QueltUIFactory::Size(column, Cell.x, Cell.y);
     CreatorUI::IconButton(column, "Button", icon, key, press, ControlSize::Large);
-    CreatorUI::Label(column, key).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
+    ::Label& words = CreatorUI::Label(column, key);
+    words.node().Get<Quelt::UI::QueltThemedText>()->keepAuthoredSize = true;
+    words.SetSize(letters).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
   };
   add("Undo", "undo", "whiteboard.tray.undo", {this, [this] {
                                                  if (board_) WhiteboardDesk::UndoOn(*board_);
