@@ -213,10 +213,10 @@ void ScreenPlaces::ChooseCards() {
 
   // How one walks can wait: whatever has just happened is read first.
   constexpr int Hint = 20;  // and higher ranks at the foot of the screen
-  bool told = false;
-  EachCard(BoxOf(ScreenPlace::News), [&](ScreenCard&) { told = true; });
+  bool hasNews = false;
+  EachCard(BoxOf(ScreenPlace::News), [&](ScreenCard&) { hasNews = true; });
   EachCard(BoxOf(ScreenPlace::Bottom), [&](ScreenCard& card) {
-    if (card.rank_ >= Hint) card.Want(!covered && !told && !HasNotices());
+    if (card.rank_ >= Hint) card.Want(!covered && !hasNews && !HasNotices());
   });
 
   const ScreenCard* newest = nullptr;
