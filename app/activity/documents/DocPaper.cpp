@@ -60,6 +60,7 @@ Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight, std:
   CreatorUI::Clear(*message_);
   host_->SetSize({DocPages::PageWidth, view->PageHeight(page)});
   Box& drawn = DocPages::Draw(*host_, view, page, {.highlight = highlight});
+  CreatorUI::Loose(Factory::Outline(drawn, "Edge", UI::ColorRole::Border, 12)).node().Get<Box>()->Fill();
   page_ = Ref(drawn);
   drawn.resized.Listen(this, &DocPaper::Refit);
   Fit(!same);
