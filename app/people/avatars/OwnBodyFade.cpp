@@ -29,6 +29,7 @@ void OwnBodyFade::Undo(Node& player) {
   if (!fade) return;
   fade->seen_ = 1;
   fade->thinUntil_ = 0;
+  fade->away_ = false;
   fade->Restore();
 }
 
