@@ -300,7 +300,11 @@ float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
       Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : share * Shoulder::Aside(*this, eye, right);
   const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
-  aside_ += (wanted - aside_) * Clamp01(Clock::Delta() * zoomDampening / 2);  // calmly, from shoulder to shoulder
+  // Calmly, from shoulder to shoulder; but it soon comes to rest, since people already aim at things.
+  constexpr float Calm = 0.7f, Slowest = 0.3f;  // metres a second
+  const float rest = std::abs(wanted - aside_);
+  const float step = std::max(rest * Clamp01(Clock::Delta() * zoomDampening * Calm), Slowest * Clock::Delta());
+  aside_ += std::clamp(wanted - aside_, -step, step);
   if (collisionLayers && aside_ != 0)
     aside_ = std::copysign(ClearForCamera(eye, aside_ > 0 ? right : -right, std::abs(aside_)), aside_);
   return aside_;
