@@ -23,15 +23,6 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr double Every = 0.25;  // seconds
 
-// What people need while they play, and the way back to work for those who make or lead it.
-constexpr std::string_view StaysInPlay[]{"Kit", "quiz", "Practical", "Friends", "Settings", "Edit", "Creator_tools"};
-
-// It tells of something new, or is in use.
-bool IsWanted(const RoomTool& tool) {
-  return std::ranges::find(StaysInPlay, tool.id) != std::end(StaysInPlay) || tool.IsLit() ||
-         (tool.badge && tool.badge() > 0);
-}
-
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
 }
@@ -144,8 +135,9 @@ void QueltSharedHud::FoldRail() {
   folded_.clear();
   if (EditMode::IsOn()) return;
   if (!(*FaintFrame::IsPointedOut)()) {
-    std::ranges::copy_if(RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Top), std::back_inserter(folded_),
-                         [](const KeptTool& tool) { return !IsWanted(*tool); });
+    std::ranges::copy_if(
+        RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Top), std::back_inserter(folded_),
+        [](const KeptTool& tool) { return !tool->inPlay && !tool->IsLit() && !(tool->badge && tool->badge() > 0); });
     return;
   }
   if (!DeviceManager::IsMobile()) return;

@@ -58,6 +58,7 @@ struct RoomTool {
   std::function<int()> number, badge;        // how many there are, and how many wait
   std::function<Face()> face;                // for one whose icon and words change
   Look look = Look::Plain;
+  bool inPlay = false;  // it stays in its bar while one only plays; others do so while they are lit or have a badge
   OnWrist wrist;
 
   OnWrist::Row WristRow() const;

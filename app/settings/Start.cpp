@@ -32,6 +32,7 @@ void StartSettings(Start& start) {
                     .label = "settings.title",
                     .press = &QueltSettingsPanel::Toggle,
                     .lit = &QueltSettingsPanel::IsOpen,
+                    .inPlay = true,
                     .wrist = {.row = RoomTool::OnWrist::Row::Menu,
                               .order = 1,
                               .press = &OpenOnWrist,

@@ -40,6 +40,7 @@ void StartTogether(Start& start) {
                     .lit = &QueltPeopleHub::IsOpen,
                     .number = &QueltRoomPeople::Count,
                     .badge = &QueltSocialUi::Waiting,
+                    .inPlay = true,
                     .wrist = {.press = &OpenOnWrist, .staysOpen = true}});
     QueltWristMenu::AddStatus("people", "group", &WristWords);
   });

@@ -103,6 +103,7 @@ void KitParts::AddHud() {
        .press = &KitWindow::Toggle,
        .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
        .lit = [] { return KitWindow::IsOpen(); },
+       .inPlay = true,
        .wrist = {.row = RoomTool::OnWrist::Row::Talk, .shown = &Offered, .press = &ToggleOnDocuments, .face = [] {
                    return KitWindow::HasDocuments() ? RoomTool::Face{"folder_open", "kit.tab.documents"}
                                                     : RoomTool::Face{"description", "kit.tab.notebook"};

@@ -41,6 +41,7 @@ void StartActivityQuizzes(Start& start) {
                       if (const QuizRunState* left = QueltQuizzes::LeftOpen())
                         QueltQuizzes::GoOn(std::string(left->quiz));
                     }),
-                    .shown = [] { return !QuizPlayer::IsOpen() && QueltQuizzes::LeftOpen(); }});
+                    .shown = [] { return !QuizPlayer::IsOpen() && QueltQuizzes::LeftOpen(); },
+                    .inPlay = true});
   });
 }

@@ -109,6 +109,7 @@ void ObjectsEditor::AddButton() {
                   .press = &ToggleEditing,
                   .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
                   .lit = &QueltEditPresenter::IsEditing,
+                  .inPlay = true,
                   .wrist = {.row = RoomTool::OnWrist::Row::None}});
 }
 

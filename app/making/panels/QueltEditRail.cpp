@@ -117,6 +117,7 @@ void QueltCreatorHud::Boot() {
                   .press = &QueltCreatorHud::ToggleLauncher,
                   .shown = [] { return !HostTools().empty(); },
                   .lit = [] { return AnyOpen(RoomTools::Of(RoomTool::Group::Leading), *hostCard); },
+                  .inPlay = true,
                   .wrist = {.row = RoomTool::OnWrist::Row::None}});
 }
 

@@ -39,6 +39,7 @@ void StartWorldsPractical(Start& start) {
                           if (SDK_Chimie_Menu* menu = Menu()) menu->Toggle();
                         },
                     .shown = [] { return Menu() != nullptr; },
-                    .lit = [] { return Menu() && Menu()->IsOpen(); }});
+                    .lit = [] { return Menu() && Menu()->IsOpen(); },
+                    .inPlay = true});
   });
 }
