@@ -14,6 +14,16 @@ inline Rect Common(const Rect& a, const Rect& b) {
   return {x, y, std::max(std::min(a.right(), b.right()) - x, 0.0f), std::max(std::min(a.top(), b.top()) - y, 0.0f)};
 }
 
+// An area as a share of another one, such as of the picture, and back.
+inline Rect ShareOf(const Rect& area, const Rect& whole) {
+  return {(area.x - whole.x) / whole.width, (area.y - whole.y) / whole.height, area.width / whole.width,
+          area.height / whole.height};
+}
+inline Rect FromShare(const Rect& share, const Rect& whole) {
+  return {whole.x + share.x * whole.width, whole.y + share.y * whole.height, share.width * whole.width,
+          share.height * whole.height};
+}
+
 // How far one lies beside the other, and how far above or below it.
 inline Vector2 GapBetween(const Rect& a, const Rect& b) {
   return {std::max({a.x - b.right(), b.x - a.right(), 0.0f}), std::max({a.y - b.top(), b.y - a.top(), 0.0f})};

@@ -57,8 +57,7 @@ PICTURE("paths") {
     block.teleport = block.shown = true;
     point->Save(block);
   }
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(1);
+  mila.PressPencil();
   Picture::Save(mila, "paths-play");
   QueltPlaces::Open();
   Picture::Save(mila, "paths-places");

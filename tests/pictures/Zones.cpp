@@ -53,8 +53,7 @@ void Greet(Visitor& who) {
     block.effects.message.line.Set("en", "Here we build the model.");
     block.effects.message.show = MessageEffect::Always;
   });
-  who.stage.Click("ToolRail/Edit");
-  who.Run(0.6);
+  who.PressPencil(0.6);
   PlayerMovement::Instance()->changeMyPosition(QueltZone::Present()[0]->node().position());
   who.Run(0.4);
 }

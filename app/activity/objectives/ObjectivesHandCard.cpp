@@ -142,8 +142,7 @@ void ObjectivesHandCard::KeepOffSigns() {
   const std::optional<Rect> share = eye ? UI::ClearOfCards::AreaOf(card, *eye) : std::nullopt;
   float wanted = 0;
   if (share && share->height > 0) {
-    const Rect picture = eye->Area(), seen{picture.x + share->x * picture.width, picture.y + share->y * picture.height,
-                                           share->width * picture.width, share->height * picture.height};
+    const Rect seen = FromShare(*share, eye->Area());
     const float metres = card.height() * node().worldScale().y / seen.height;  // for a pixel
     if (const double now = Clock::RealTime(); now >= nextSigns_) {
       nextSigns_ = now + Every;

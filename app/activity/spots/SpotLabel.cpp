@@ -77,10 +77,7 @@ bool SpotLabel::IsBehindAnother(const Camera& eye) {
 }
 
 bool SpotLabel::IsPointedAt(const Camera& eye) const {
-  const Rect screen = eye.Area();
-  return seen_ &&
-         UI::LettersInRoom::ArePointedAt(eye, {screen.x + seen_->x * screen.width, screen.y + seen_->y * screen.height,
-                                               seen_->width * screen.width, seen_->height * screen.height});
+  return seen_ && UI::LettersInRoom::ArePointedAt(eye, FromShare(*seen_, eye.Area()));
 }
 
 void SpotLabel::OnLateFrame() {

@@ -264,7 +264,14 @@ Label& IconLine(Node& parent, std::string name, std::string_view icon, float bot
   return label;
 }
 
-Vector2 SheetSign() { return QueltPhoneSize::IsPhone() ? Vector2{50, 50} : Vector2{34, 34}; }
+void PlaceSign(QueltButton& button, int fromRight) {
+  const bool phone = QueltPhoneSize::IsPhone();
+  const float size = phone ? 50 : 34, step = size + (phone ? 16 : 8);
+  Box& box = *button.node().Get<Box>();
+  box.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size});
+  box.SetAnchoredPosition({-32 - step * static_cast<float>(fromRight), -32});
+  button.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(size / 2)));
+}
 
 Sheet BuildSheet(Node& panel) {
   Image& plate = Factory::Panel(panel, "Details", ColorRole::Surface, 20);
@@ -300,8 +307,7 @@ Sheet BuildSheet(Node& panel) {
 
   QueltButton& close =
       Factory::IconButton(node, "Close", 0xE5CD, "common.close", ControlSize::Small, ButtonVariant::Secondary);
-  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(SheetSign()).SetAnchoredPosition({-32, -32});
-  close.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(SheetSign().y / 2)));
+  PlaceSign(close, 0);
   return {node, column, picture.cover, loading, title, close};
 }
 

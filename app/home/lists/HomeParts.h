@@ -51,7 +51,7 @@ struct Sheet {
   Label& title;
   Quelt::UI::QueltButton& close;
 };
-Vector2 SheetSign();  // the size of its round buttons
+void PlaceSign(Quelt::UI::QueltButton& button, int fromRight);  // one of its round buttons; 0: the last
 Sheet BuildSheet(Node& panel);
 
 // A card over everything else in the panel, hidden at first, with its answers side by side at its foot.

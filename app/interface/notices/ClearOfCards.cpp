@@ -97,9 +97,7 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   const float middle = seen.x + seen.width / 2, wide = screen.x / screen.y;
   const bool isOutside = middle < 0 || middle > 1 || seen.y < 0 || seen.y > 1;
   if (isOutside && !Overlap(ways.thing, {0, 0, 1, 1})) return std::nullopt;
-  const auto inPixels = [screen](const Rect& share) {
-    return Rect{share.x * screen.x, share.y * screen.y, share.width * screen.x, share.height * screen.y};
-  };
+  const auto inPixels = [screen](const Rect& share) { return FromShare(share, {0, 0, screen.x, screen.y}); };
   const auto at = [&seen](Vector2 by) {
     return Rect{seen.x + by.x * seen.width, seen.y + by.y * seen.height, seen.width, seen.height};
   };

@@ -18,10 +18,7 @@ void SaidInRoom::Tell(std::vector<Rect>& areas) {
   if (!eye || !canvas || !canvas->Root().enabled() || DeviceManager::IsHeadset()) return;
   const std::optional<Rect> share = ClearOfCards::AreaOf(*node().Get<Box>(), *eye);
   if (!share) return;
-  const Rect picture = eye->Area(),
-             seen = Common({picture.x + share->x * picture.width, picture.y + share->y * picture.height,
-                            share->width * picture.width, share->height * picture.height},
-                           picture);
+  const Rect picture = eye->Area(), seen = Common(FromShare(*share, picture), picture);
   if (seen.width > 0 && seen.height > 0) areas.push_back(seen);
 }
 

@@ -207,17 +207,14 @@ void ScreenPlaces::ChooseCards() {
     card.Want(!isTold || (!now_.talk && (!phone_ || told == &card)));
     if (card.IsSeen() && card.body().active()) RoomForWords::Cover(ClearOfCards::AreaOf(*card.body().Get<Box>()).top());
   });
-  const bool covered = Talking() || (*WindowOpen)();
-  for (ScreenPlace place : {ScreenPlace::Bottom, ScreenPlace::Bag})
-    EachCard(BoxOf(place), [&](ScreenCard& card) { card.Want(!covered); });
-
   // How one walks can wait: whatever has just happened is read first.
   constexpr int Hint = 20;  // and higher ranks at the foot of the screen
-  bool hasNews = false;
+  const bool covered = Talking() || (*WindowOpen)();
+  bool hasNews = HasNotices();
   EachCard(BoxOf(ScreenPlace::News), [&](ScreenCard&) { hasNews = true; });
-  EachCard(BoxOf(ScreenPlace::Bottom), [&](ScreenCard& card) {
-    if (card.rank_ >= Hint) card.Want(!covered && !hasNews && !HasNotices());
-  });
+  EachCard(BoxOf(ScreenPlace::Bottom),
+           [&](ScreenCard& card) { card.Want(!covered && !(hasNews && card.rank_ >= Hint)); });
+  EachCard(BoxOf(ScreenPlace::Bag), [&](ScreenCard& card) { card.Want(!covered); });
 
   const ScreenCard* newest = nullptr;
   EachCard(BoxOf(ScreenPlace::Right), [&](ScreenCard& card) {

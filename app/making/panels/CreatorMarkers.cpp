@@ -54,10 +54,8 @@ class WholeName final : public Component {
   bool IsClear(const Camera& eye) const {
     const Rect screen = eye.Area();
     const std::optional<Rect> name = Area(eye);
-    return !name ||
-           (screen.Contains({name->x, name->y}) && screen.Contains({name->right(), name->top()}) &&
-            UI::ClearOfCards::ShowsRoom({(name->x - screen.x) / screen.width, (name->y - screen.y) / screen.height,
-                                         name->width / screen.width, name->height / screen.height}));
+    return !name || (screen.Contains({name->x, name->y}) && screen.Contains({name->right(), name->top()}) &&
+                     UI::ClearOfCards::ShowsRoom(ShareOf(*name, screen)));
   }
   static bool Sees(const Camera& eye, Vector3 place) {
     constexpr float Before = 0.05f;  // metres

@@ -6,8 +6,6 @@
 #include "app/home/lists/QueltSpaceManager.h"
 #include "app/home/lists/spaces/TPDefiner.h"
 #include "app/home/lists/spaces/TPSLoader.h"
-#include "app/interface/kit/QueltSprites.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/sharing/QueltJoinCodeSheet.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/QueltShareSheet.h"
@@ -37,11 +35,7 @@ std::optional<ShareTarget> Chosen(const TPSLoader& list) {
 Button& AddShare(Node& sheet, std::function<std::optional<ShareTarget>(Node&)> target) {
   QueltButton& share = CreatorUI::IconButton(sheet, "Share", "share", "browse.share.tip", {}, ControlSize::Small,
                                              ButtonVariant::Secondary);
-  const Vector2 size = HomeParts::SheetSign();
-  const float apart = QueltPhoneSize::IsPhone() ? 16 : 8;
-  share.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(size).SetAnchoredPosition(
-      {-32 - size.x - apart, -32});
-  share.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(size.y / 2)));
+  HomeParts::PlaceSign(share, 1);
   share.node().Add<QueltShareCard>([&](QueltShareCard& card) { card.target = std::move(target); });
   return share;
 }

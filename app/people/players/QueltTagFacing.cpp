@@ -241,10 +241,7 @@ void QueltTagFacing::KeepClear(const Rect& prompt) {
 
 void QueltTagFacing::AddTaken(const Camera& eye, std::vector<Rect>& areas) {
   const Rect picture = eye.Area();
-  const auto add = [&](const Rect& area) {
-    areas.push_back({(area.x - picture.x) / picture.width, (area.y - picture.y) / picture.height,
-                     area.width / picture.width, area.height / picture.height});
-  };
+  const auto add = [&](const Rect& area) { areas.push_back(ShareOf(area, picture)); };
   for (const Rect& prompt : *prompts) add(prompt);
   for (const QueltTagFacing* tag : *all) {
     if (tag->canvas_ && tag->canvas_->enabled() && tag->clear_ > 0 && !tag->IsSilent()) add(tag->screen_);

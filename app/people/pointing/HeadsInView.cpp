@@ -4,6 +4,7 @@
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/LabelSpot.h"
+#include "base/Rects.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -25,13 +26,11 @@ std::optional<Rect> FindOwnBack(const Camera& eye) {
   const Animator* body = me ? me->node().Get<Animator>() : nullptr;
   const Node* top = QueltHumanoid::HeadTop(body);
   if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
-  const Rect screen = eye.Area();
   const auto seen = [&](HumanBone bone) { return eye.ToScreen(body->Bone(bone)->position()); };
   const Vector3 above = eye.ToScreen(top->position()), neck = seen(HumanBone::Head), hips = seen(HumanBone::Hips);
   if (above.z <= 0 || hips.z <= 0) return std::nullopt;
   const float width = Width * (above.y - neck.y);
-  return Rect{(above.x - width / 2 - screen.x) / screen.width, (hips.y - screen.y) / screen.height,
-              width / screen.width, (above.y - hips.y) / screen.height};
+  return ShareOf({above.x - width / 2, hips.y, width, above.y - hips.y}, eye.Area());
 }
 
 constexpr float Half = 0.16f;  // metres: of a head
@@ -56,12 +55,10 @@ void FindOthers(const Camera& eye, std::vector<Rect>& found) {
 
 std::optional<Rect> HeadsInView::AreaOf(Vector3 head, const Camera& eye, float farthest) {
   constexpr float Nearest = 0.4f;  // metres
-  const Rect screen = eye.Area();
   const Vector3 seen = eye.ToScreen(head);
   if (seen.z < Nearest || seen.z > farthest) return std::nullopt;
   const float half = eye.ToScreen(head + eye.node().rotation() * Right * Half).x - seen.x;
-  return Rect{(seen.x - half - screen.x) / screen.width, (seen.y - half - screen.y) / screen.height,
-              2 * half / screen.width, 2 * half / screen.height};
+  return ShareOf({seen.x - half, seen.y - half, 2 * half, 2 * half}, eye.Area());
 }
 
 std::span<const Rect> HeadsInView::OfOthers(const Camera& eye) { return std::span(Now(eye)).first(seen->others); }

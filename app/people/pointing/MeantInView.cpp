@@ -7,6 +7,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/Rects.h"
 
 using Quelt::UI::MeantInRoom;
 
@@ -18,8 +19,7 @@ void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
   constexpr float Before = 0.5f;  // metres: their own body hides nothing
   const Rect picture = eye.Area();
   const auto add = [&](const Rect& share) {
-    const Rect face{picture.x + share.x * picture.width, picture.y + share.y * picture.height,
-                    share.width * picture.width, share.height * picture.height};
+    const Rect face = FromShare(share, picture);
     if (picture.Contains(face.center())) faces.push_back(face);
   };
   static std::vector<Vector3> speakers;  // its room serves the next look

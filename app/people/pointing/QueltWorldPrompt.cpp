@@ -249,26 +249,19 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
     thing_ = {};
     thing(thing_);
   }
-  if (thing_.Empty()) return {};
-  const Rect seen = QueltSight::OnScreen(camera, thing_), picture = camera.Area();
-  return {(seen.x - picture.x) / picture.width, (seen.y - picture.y) / picture.height, seen.width / picture.width,
-          seen.height / picture.height};
+  return thing_.Empty() ? Rect() : ShareOf(QueltSight::OnScreen(camera, thing_), camera.Area());
 }
 
 void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
   constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones need no tail
-  constexpr float Dot = 0.0005f;
-  const Rect picture = camera.Area();
-  const Rect seen{picture.x + share.x * picture.width, picture.y + share.y * picture.height,
-                  share.width * picture.width, share.height * picture.height};
+  const Rect picture = camera.Area(), seen = FromShare(share, picture);
   const float least = (Apart + (tail_->node().active() ? -Sway : Sway)) * plate.height;
   if (seen.width <= 0 || seen.height <= 0 || GapBetween(seen, plate).Length() < least) return tail_->Hide();
   const auto within = [](float at, float from, float size) {  // well inside, as seen from there
     return std::clamp(at, from + size / 4, from + 3 * size / 4);
   };
   const Vector2 at{within(plate.center().x, seen.x, seen.width), within(plate.center().y, seen.y, seen.height)};
-  const Rect there{(at.x - picture.x) / picture.width, (at.y - picture.y) / picture.height, Dot, Dot};
-  if (!ClearOfCards::ShowsRoom(there) || ClearOfCards::WordsLieBetween(plate, seen))
+  if (!ClearOfCards::ShowsRoom(ShareOf({at.x, at.y, 1, 1}, picture)) || ClearOfCards::WordsLieBetween(plate, seen))
     return tail_->Hide();  // it would lead to a card, or through words
   tail_->SetColor(node().Child("Pill")->Get<Image>()->color());
   tail_->PointAt(camera.ToWorld({at.x, at.y, camera.ToScreen(node().position()).z}));

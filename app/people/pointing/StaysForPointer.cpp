@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "base/Rects.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
 #include "engine/render/Camera.h"
@@ -11,10 +12,7 @@ namespace {
 
 std::optional<Rect> AreaOf(const Box& plate, const Camera& camera) {
   const std::optional<Rect> share = Quelt::UI::ClearOfCards::AreaOf(plate, camera);
-  if (!share) return std::nullopt;
-  const Rect picture = camera.Area();
-  return Rect{picture.x + share->x * picture.width, picture.y + share->y * picture.height, share->width * picture.width,
-              share->height * picture.height};
+  return share ? std::optional(FromShare(*share, camera.Area())) : std::nullopt;
 }
 
 // A finger shows nobody where it is going.

@@ -20,6 +20,7 @@
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -458,7 +459,7 @@ TEST_F(ObjectivesTest, LongWordsOfATaskAreOneLineOnceTheyAreReadAndOpenByAPress)
 
 // It has no room for the whole card.
 TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   Open(R"({"tasks":[{"id":"a","detail":{"en":"It lies on a white plate."}},{"id":"b","title":{"en":"Second"}}]})");
   const auto card = [] { return Quelt::UI::ScreenPlaces::Task(); };
   const auto isOpen = [&] { return card() && !card()->IsShort(); };

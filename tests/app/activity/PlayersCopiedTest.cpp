@@ -12,8 +12,7 @@ TEST(PlayersOfAnotherScene, AreOfferedAndPeopleAreFoundByAddress) {
   Visitor mila;
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Appear());
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(1);
+  mila.PressPencil();
   QueltPlayerSetupPanel::ExampleNow("teacher");
   ASSERT_TRUE(mila.Until([] { return QueltPlayers::Setup().roles.size() == 2; }));
   QueltPlayerSetupPanel::Open();

@@ -22,8 +22,7 @@ TEST(WayThere, AnObjectThatOnePointsAtBecomesWhatWasAskedFor) {
   Screen::Set({1920, 1080});
   ASSERT_TRUE(mila.EnterStudio());
   mila.Run(1);
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(0.5);
+  mila.PressPencil();
   const auto point = [&] {
     mila.Run(0.3);
     const std::optional<Vector2> place = AnyWantedThing();

@@ -18,6 +18,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Visitor.h"
 
@@ -147,7 +148,7 @@ TEST_F(Editor, WhatIsFoundInALongListIsSeen) {
   EXPECT_NEAR((*found)->node().Need<Box>().Corners()[1].y, list.Need<Box>().Corners()[1].y, 1);
   // The keyboard of a phone would cover the list.
   CobbleDropdownPopup::Close();
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   field.Press();
   stage.Run(0.1);
   EXPECT_FALSE(stage.Find("CobbleDropdownPopup").Below<TextField>()->typing());
@@ -661,7 +662,7 @@ TEST(PagesOfAScene, VariablesBeginAsTheNewestCopySays) {
 // On a phone's window. To the side a block comes out of the palette, up and down that scrolls.
 TEST_F(Editor, TwentyBlocksAreWrittenWithOneFinger) {
   Screen::Set({1200, 540});
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   BlockPalette& palette = BlockPalette::Build(root);
   palette.node().Need<Box>().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({300, 0});
   root.Child("Over")->SetIndex(5);

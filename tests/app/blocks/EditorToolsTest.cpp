@@ -15,6 +15,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/EditedScript.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/ScriptsTest.h"
@@ -72,7 +73,7 @@ TEST(EditorToolsInARoom, OnAPhoneAThingIsTapped) {
   Visitor mila;
   Stage& stage = mila.stage;
   Screen::Set({1200, 540});
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(EditScript(mila, "On a phone", {Block("motion_rotate_by", {{"target", "gone"}})}));
   BlockSlot& target = *Workspace::Instance->stacks()[0]->blocks[0]->Input("target");

@@ -15,6 +15,7 @@
 #include "app/settings/QueltSettingsPanel.h"
 #include "base/data/Assets.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/Wearer.h"
 
@@ -140,7 +141,7 @@ TEST_F(CoachTest, OnlyWhatAStepIsAboutCanBeClicked) {
 }
 
 TEST_F(CoachTest, OnATabletACardLeavesTheSettingsBesideItFree) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   Screen::Set({1280, 960});
   stage.Run(0.1);
   one.SetAnchoredPosition({0, -200}).SetSize({680, 170});

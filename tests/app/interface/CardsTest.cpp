@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Numbers.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -74,8 +75,7 @@ TEST_F(CardsTest, ButtonsOfCardsCanBePressedAtOnceAgain) {
 
 TEST_F(CardsTest, QuietPartsShowUnderThePointerAndAlwaysOnAPhone) {
   for (bool phone : {false, true}) {
-    if (phone)
-      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    if (phone) AsPhone(stage);
     QueltCardView& card = Card(root);
     Group& quiet = card.more->node().Add<Group>();
     QueltCardFeel::On(card, card.plate.Get(), &quiet);

@@ -13,6 +13,7 @@
 #include "engine/interface/canvas/Seen.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -137,7 +138,7 @@ TEST_F(DialogsTest, WindowsAreLargerUnderFingersWhereTheyHaveRoom) {
 
 // It is higher than a phone: one needn't scroll for what has room there.
 TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
-  stage.Add("Device").Add<DeviceManager>().myDevice = DeviceManager::MOBILE;
+  AsPhone(stage);
   for (const auto& [screen, whole] : {std::pair{Vector2{1600, 720}, false}, {Vector2{1280, 960}, true}}) {
     Screen::Set(screen);
     const auto modal = Quelt::Creator::CreatorUI::MakeModal("Window", "common.confirm", 600, 320);
@@ -150,7 +151,7 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
 
 TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthAndItsPartsStandBesideEachOther) {
   using Quelt::Creator::CreatorUI, Quelt::Creator::Halves;
-  stage.Add("Device").Add<DeviceManager>().myDevice = DeviceManager::MOBILE;
+  AsPhone(stage);
   struct Case {
     Vector2 screen;
     float height;

@@ -15,6 +15,7 @@
 #include "base/Rects.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -120,8 +121,7 @@ TEST_F(PlacesTest, ThePillOfATaskStandsBesideWhatOneReads) {
   }));
   for (const bool phone : {false, true}) {
     SCOPED_TRACE(phone ? "phone" : "desktop");
-    if (phone)
-      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    if (phone) AsPhone(stage);
     ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
     task.SetShort("flag", "2 / 5", "Choose a side");
     stage.Run(0.5);
@@ -174,7 +174,7 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
 }
 
 TEST_F(PlacesTest, OnAPhoneOneLineIsToldAtATime) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   ScreenCard& first = Add(ScreenPlace::Narration, "First");
   stage.Run(0.2);
   ScreenCard& next = Add(ScreenPlace::Narration, "Next");
@@ -224,7 +224,7 @@ TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheSco
 }
 
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   const Box& chat = AddPiece({114, 100, 380, 400});
   ScreenCard& task = Add(ScreenPlace::Left, "Task");
   task.SetShort("flag", "2 / 5", "Bring Mars back");
@@ -237,7 +237,7 @@ TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
 }
 
 TEST_F(PlacesTest, OnAPhoneALongTaskCanBeReadBesideTheScore) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   AddPiece({90, 12, 510, 100});
   AddPiece({1216, 12, 620, 100});
   Add(ScreenPlace::Scores, "Score", 0, {90, 30});
@@ -282,7 +282,7 @@ TEST_F(PlacesTest, OneCountsBesideTheCardOfALabThing) {
 }
 
 TEST_F(PlacesTest, OnAPhoneWhatOneOpenedLastIsSeen) {
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   const ScreenCard& history = Add(ScreenPlace::RightAlone, "History", 0, {250, 500});
   stage.Run(0.1);
   Box& card = AddPiece({12, 540, 1896, 540});

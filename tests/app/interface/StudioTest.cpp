@@ -7,6 +7,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -112,7 +113,7 @@ TEST_F(StudioTest, ALongNameLeavesTheBarToTheRest) {
 
 TEST_F(StudioTest, OnAPhoneAllOfItCanBeRead) {
   using Quelt::UI::QueltPhoneSize;
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   Open({1600, 720});
   studio->SetToDo({{"2 steps lead nowhere", {}, false, 2}});
   CreatorUI::Hint(studio->details(), "studio.rename");

@@ -17,6 +17,7 @@
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/ElementsTest.h"
 
 namespace {
@@ -278,7 +279,7 @@ TEST_F(RecorderTest, AFeatureHasAChipThatFitsIntoEveryWindow) {
 TEST_F(RecorderTest, OnAPhoneTheWordsOfAllToolsCanBeRead) {
   using Quelt::UI::QueltPhoneSize;
   Screen::Set({1600, 720});
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   ScenePermissionService::Instance().allowForMobile = true;
   UserData::Instance->isAdmin = true;
   Open();

@@ -24,8 +24,7 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   Screen::Set({1600, 900});
   ASSERT_TRUE(mila.EnterStudio());
   mila.Run(1);
-  mila.stage.Click("ToolRail/Edit");
-  mila.Run(1);
+  mila.PressPencil();
   const float before = ShareCovered();
   EXPECT_GT(before, 0.2f);
 

@@ -38,6 +38,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
@@ -527,7 +528,7 @@ TEST_F(ToolboxTest, WhatIsLetGoAtAWallEarlyStandsWithItsBackToIt) {
 
 TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
   Open();
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   ScenePermissionService::Instance().allowForMobile = true;
   ToolsGenerator::Instance = box.Get();
   QueltSpawnDock::Make();

@@ -21,6 +21,10 @@ class Visitor {
     Row(FindScene("Morning in the studio")).startOnlineDirectly();
     return Arrive();
   }
+  void PressPencil(double wait = 1) {  // to edit, or to play again
+    stage.Click("ToolRail/Edit");
+    Run(wait);
+  }
   bool EnterReadyMade(const std::string& space);  // such as "Studio"
   bool Arrive() {
     return Accept([this] { return In("GeneralScene"); });

@@ -37,6 +37,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
@@ -489,7 +490,7 @@ TEST_F(ItemsRoomTest, OneReadsACardWithAThingInTheHand) {
 
 TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
   Open();
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   for (const auto& [id, x] : {std::pair{"11", 0.0f}, std::pair{"12", 0.7f}}) {
     PutBeforeEyes(RuntimeMadeObject::WithId(id)->node(), {x, 1.2f, 1.2f}, 0.3f);
     Give(id, R"({"dropSpot":{}})");
@@ -504,7 +505,7 @@ TEST_F(ItemsRoomTest, OnAPhoneAThingGoesToThePlaceThatOneTaps) {
 
 TEST_F(ItemsRoomTest, OnAPhoneOneLooksCloserAtTheThingInTheHand) {
   Open();
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   ASSERT_TRUE(QueltBag::Hold({.type = type}));
   const auto held = [] { return ItemLooks::HeldBy(QueltItemRoom::MyActor()); };
   ASSERT_TRUE(Until([&] { return held() && QueltItemInput::Offered() == QueltItemInput::Offer::PutDown; }, 5));
@@ -517,7 +518,7 @@ TEST_F(ItemsRoomTest, OnAPhoneOneLooksCloserAtTheThingInTheHand) {
 
 TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
   Open();
-  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+  AsPhone(stage);
   Give("12", R"({"item":{"type":")" + other + R"("}})");
   ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
   PutBeforeEyes(Key().node(), {0, 1.2f, 4}, 0.3f);
