@@ -180,17 +180,22 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
     KeepRest(one.first, Saved(one.first));
     return true;
   });
-  RoomTable changes;
+  std::set<std::string> changed;
   for (const auto& [key, value] : room->properties) {
-    const std::optional<std::string> id = IdOf(key);
-    if (!id || open.contains(*id)) continue;
+    if (std::optional<std::string> id = IdOf(key)) changed.insert(*std::move(id));
+  }
+  for (const auto& [id, before] : told_) changed.insert(id);  // the room may not have heard of it yet
+  RoomTable changes;
+  for (const std::string& id : changed) {
+    if (open.contains(id)) continue;
+    RoomValue& before = changes[std::string(Prefix) + id];
     // Work goes on while something is saved, which may take long.
-    if (const std::string saved = Saved(*id); Differs(*id, saved)) {
-      changes[key] = saved;
+    if (const std::string saved = Saved(id); Differs(id, saved)) {
+      before = saved;
       continue;
     }
-    changes[key] = nullptr;
-    settled_.insert(*id);
+    before = nullptr;
+    settled_.insert(id);
   }
   for (const auto& [key, value] : room->properties) {
     const std::optional<std::string> id = IdOf(key, UnsavedChanges::By);

@@ -476,6 +476,18 @@ TEST_F(SavingTest, WhatChangesWhileItIsSavedIsSavedNext) {
   EXPECT_EQ(Words("11"), "Second");
 }
 
+TEST_F(SavingTest, WhoSavesAgainAndAgainIsNeverAskedWhoseOwnChangeCounts) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(Settles(0));
+  for (int i = 1; i <= 12; ++i) {
+    SCOPED_TRACE(i);
+    Element("11").Tell("UpdateTextMessage", std::string(20000, 'a') + std::to_string(i));
+    Task<bool> saving = SceneSaver::Instance->SaveLatest();
+    ASSERT_TRUE(space.Until([&] { return saving.Done(); }, 20));
+    EXPECT_TRUE(saving.Result());
+  }
+}
+
 TEST_F(SavingTest, PeopleReadWhyItIsNotSaved) {
   ASSERT_TRUE(space.Enter());
   for (const auto& [mood, why] : std::initializer_list<std::pair<MoodyService::Mood, const char*>>{
