@@ -11,6 +11,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/Control.h"
@@ -194,7 +195,7 @@ void FillWindow(const std::shared_ptr<ClueEditor::Edit>& held) {
   };
   inside.redraw = {&window, [&window, held] { window.Refill(Action<>([held] { FillWindow(held); })); }};
   ClueEditor::Build(*window.body, inside);
-  CreatorUI::Spring(*window.footer);
+  SavedLine::Add(*window.footer);
   CreatorUI::Button(*window.footer, "common.done", ButtonVariant::Primary, "check",
                     {&window, &CreatorModal::RaiseClosing});
 }

@@ -9,6 +9,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/ChipLines.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -52,7 +53,7 @@ void KitSettingsPanel::Fill() {
     BuildClues(page);
     CreatorUI::Hint(page, "kit.settings.hosts", {QueltPlayers::HostWord()});
   }
-  Factory::Size(CreatorUI::Hint(*modal_->footer, "kit.settings.saved"), -1, 24, 1);
+  SavedLine::Add(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     Action<>(&KitSettingsPanel::Close));
   modal_->Hug(360, 900);

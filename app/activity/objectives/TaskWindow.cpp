@@ -11,6 +11,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/together/AtWork.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -114,7 +115,7 @@ void TaskWindow::Build() {
 
   CreatorUI::Button(*modal_->footer, "objectives.task.delete", ButtonVariant::Ghost, "delete",
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
-  CreatorUI::Spring(*modal_->footer);
+  SavedLine::Add(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
   Node* fields = first.Child("Fields");  // none if a colleague has given the task steps meanwhile
   if (std::exchange(pickedKind_, false) && fields) ShowFields(*fields->Get<Box>());

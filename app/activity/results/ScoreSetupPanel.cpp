@@ -17,6 +17,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -84,7 +85,7 @@ void ScoreSetupPanel::Fill() {
     BuildBadges(body);
   else
     BuildSetup(body);
-  Factory::FillWidth(CreatorUI::Hint(footer, "score.setup.saved"));
+  SavedLine::Add(footer);
   CreatorUI::Button(footer, "common.done", page_ == Page::Setup ? ButtonVariant::Primary : ButtonVariant::Secondary,
                     "check", Action<>(&ScoreSetupPanel::Close));
   modal_->Hug(LeastWidth, Most);

@@ -12,6 +12,7 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/EventSystem.h"
@@ -66,7 +67,7 @@ void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
     panel.Redraw();
   });
   editor.modal_->Closing.Listen(done);
-  CreatorUI::Spring(*editor.modal_->footer);
+  SavedLine::Add(*editor.modal_->footer);
   CreatorUI::Button(*editor.modal_->footer, "common.done", ButtonVariant::Primary, "check", done);
   CreatorUI::Refill(*editor.modal_->body, {&editor, &AssignEditor::Fill});
   editor.modal_->Show(true);

@@ -14,6 +14,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Numbers.h"
@@ -131,8 +132,7 @@ void QueltPlayerSetupPanel::Fill() {
       QueltLoc::Get("players.setup.titleScene", {maker && maker->myTP ? maker->myTP->Titre.value_or("") : ""}));
   modal_->Kicker("");
   BuildOverview(body);
-  CreatorUI::Hint(footer, "players.setup.savedNote");
-  CreatorUI::Spring(footer);
+  SavedLine::Add(footer, "players.setup.savedNote");
   CreatorUI::Button(footer, "players.setup.copy", ButtonVariant::Secondary, "content_copy",
                     {this, [this] { CopyPlayers::Open(*this); }}, ControlSize::Medium, "players.setup.copy.tip");
   CreatorUI::Button(footer, "players.setup.howTheyGet", ButtonVariant::Secondary, "how_to_reg",
@@ -383,7 +383,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
       UI::QueltPhoneSize::IsPhone() ? 150 : 120, true));
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
-  CreatorUI::Spring(*team_->footer);
+  SavedLine::Add(*team_->footer);
   CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "check", done);
   team_->Show(true);
 }

@@ -18,6 +18,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -124,7 +125,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
     case Tab::Can: BuildCan(page); break;
     case Tab::Does: BuildDoes(page); break;
   }
-  CreatorUI::Spring(footer);
+  SavedLine::Add(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", back);
 }
 

@@ -9,6 +9,7 @@
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/saving/SavedLine.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -97,7 +98,7 @@ void ZoneWindows::Fill() {
   if (effect_ == ZoneState::Message) BuildMessage();
   if (effect_ == ZoneState::Ambient) BuildAmbient();
   if (effect_ == ZoneState::KeepOut) BuildKeepOut();
-  CreatorUI::Spring(*modal_->footer);
+  SavedLine::Add(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->Show(false); }});
 }

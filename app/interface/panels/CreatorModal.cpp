@@ -13,6 +13,7 @@
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
+#include "app/interface/panels/WorkWindows.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -24,6 +25,7 @@
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -314,7 +316,8 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
 
 namespace {
 constexpr float SmallWidth = 560;
-PerRun<Holders> inPlay;
+PerRun<Holders> inPlay, atWork;
+PerRun<double> workedAt{-1e9};
 }  // namespace
 
 void CreatorModal::InPlay() {
@@ -346,6 +349,8 @@ void CreatorModal::HangInMiddle(float more) {
 }
 
 bool CreatorModal::AnyInPlay() { return inPlay->Any(); }
+
+double WorkWindows::SinceOpen() { return atWork->Any() ? 0 : Clock::RealTime() - workedAt; }
 
 void CreatorModal::Show(bool on) {
   if (!group) return;
@@ -398,9 +403,12 @@ void CreatorModal::Claim(bool on) {
     QueltMoveLock::Hold(this);
     const bool plays = inPlay_ && !EditMode::IsOn();
     if (plays) inPlay->Add(this);
+    if (!inPlay_) atWork->Add(this);
     if (plays && card->width() > SmallWidth) quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
   } else {
     inPlay->Remove(this);
+    if (atWork->Has(this)) workedAt = Clock::RealTime();
+    atWork->Remove(this);
     quiet_.reset();
     QueltPointerMode::Drop(this);
     QueltMoveLock::Drop(this);

@@ -54,10 +54,11 @@ struct SavedLook {
   std::string_view icon, key;
   ColorRole role;
 };
-constexpr SavedLook SavedLooks[] = {
-    {"check", "studio.saved", ColorRole::Success},        {"sync", "studio.saving", ColorRole::TextSecondary},
-    {"cloud_off", "studio.keptHere", ColorRole::Warning}, {"content_copy", "studio.copy", ColorRole::Warning},
-    {"error", "studio.notSaved", ColorRole::Danger},      {"save", "studio.notSaved", ColorRole::Warning}};
+constexpr SavedLook SavedLooks[] = {{"check", "studio.saved", ColorRole::Success},
+                                    {"sync", "studio.saving", ColorRole::TextSecondary},
+                                    {"cloud_off", "studio.keptHere", ColorRole::Warning},
+                                    {"content_copy", "studio.copy", ColorRole::Warning},
+                                    {"error", "studio.notSaved", ColorRole::Danger}};
 
 Box& Panel(Node& parent, std::string name) {
   return Factory::Panel(parent, std::move(name), ColorRole::Surface, 0).box();

@@ -29,7 +29,7 @@ class Studio final : public Object {
   // ---- the bar
   // Without `renamed` there is no pencil.
   void SetName(std::string_view name, Action<const std::string&> renamed = {}, int longest = 80);
-  enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved, ToBeSaved };  // the last: with the scene
+  enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved };
   void SetSaved(SavedMark mark, Action<> again = {});  // `again`: what a click on "Not saved" does
   struct ToDo {
     std::string words;

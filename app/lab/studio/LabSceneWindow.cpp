@@ -6,6 +6,7 @@
 #include "app/interface/panels/Halves.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "base/words/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -42,7 +43,7 @@ void LabSceneWindow::Show() {
                                                                                         modal_ = nullptr;
                                                                                         LabStudio::Open();
                                                                                       }});
-  CreatorUI::Spring(footer);
+  SavedLine::Add(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();
   known_.reset();

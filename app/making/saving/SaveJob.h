@@ -12,8 +12,9 @@ struct SaveJob {
   static constexpr size_t BatchSize = 30;
   int scene = 0;
   bool automatically = false;
-  bool isPart = false;  // of another deed, which says itself that it is done
-  SceneRecords known;   // what is saved, as far as we have heard
+  bool isPart = false;   // of another deed, which says itself that it is done
+  bool wasTold = false;  // that it failed before
+  SceneRecords known;    // what is saved, as far as we have heard
 
   // Gathers the changes made in this room. `both` replaces the things that it contains.
   void Gather(const std::map<std::string, std::shared_ptr<IQueltRecord>>& both);

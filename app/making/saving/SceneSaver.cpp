@@ -77,7 +77,7 @@ void SceneSaver::OnFrame() {
   if (!saving_) SaveNow(true).Forget();
 }
 
-Task<bool> SceneSaver::Save(bool automatically, bool isPart) {
+Task<bool> SceneSaver::Save(bool automatically, bool isPart, bool wasTold) {
   if (BlocksSaving()) {
     if (!automatically) QueltTutorialSession::SayNothingSaved();
     co_return false;
@@ -91,6 +91,7 @@ Task<bool> SceneSaver::Save(bool automatically, bool isPart) {
   auto job = std::make_shared<SaveJob>();
   job->automatically = automatically;
   job->isPart = isPart;
+  job->wasTold = wasTold;
   try {
     co_await Save(job);
   } catch (...) {
@@ -102,7 +103,7 @@ Task<bool> SceneSaver::Save(bool automatically, bool isPart) {
   SetSaving(false);
   Say(*job);
   if (std::exchange(readAgain_, false)) ReadAgain().Forget();
-  co_return job->good;
+  co_return job->good && (!automatically || job->open.empty());
 }
 
 Task<bool> SceneSaver::SaveLatest() {
@@ -323,16 +324,18 @@ Task<Reading<TP>> SceneSaver::Send(std::string route, Json request, int timeout,
 void SceneSaver::Say(const SaveJob& job) {
   if (job.good) {
     (*SceneSaved)();
-    if (job.automatically && !job.saved && job.gone.empty()) return;
-    // Somebody was asked what counts, and hasn't said it.
-    if (const int left = job.automatically ? 0 : static_cast<int>(job.open.size()); left > 0) {
+    if (job.wasTold) return;
+    // Somebody has to say what counts. Whoever saves every two minutes is told when they press the button.
+    const bool byClock = job.automatically && !job.isPart;
+    if (const int left = byClock ? 0 : static_cast<int>(job.open.size()); left > 0) {
       return QueltToasts::ShowAction(
           left == 1 ? QueltLoc::Get("scene.changes.one") : QueltLoc::Get("scene.changes.many", {left}), "save",
           QueltLoc::Get("scene.changes.save"), {this, [this] { SaveNow().Forget(); }});
     }
-    if (job.isPart) return;
+    if (job.isPart || (byClock && !job.saved && job.gone.empty())) return;
     return QueltToasts::ShowKey(job.automatically ? "tools.autoSaved" : "tools.saveDone", ToastKind::Success);
   }
+  if (job.wasTold) return;
   const std::string why =
       job.why.empty() ? QueltLoc::Get("tools.saveWhy.partial", {job.saved, job.Batches()}) : QueltLoc::Get(job.why);
   QueltToasts::ShowAction(QueltLoc::Get("tools.saveFailed", {why}), "error", QueltLoc::Get("tools.save.again"),

@@ -22,6 +22,9 @@ class SceneSaver final : public Component {
   Task<bool> SaveNow(bool automatically = false) { return Save(automatically, false); }
   // For what says itself that it is done: only a failure is told. Also what came after a save began that still runs.
   Task<bool> SaveLatest();
+  // The same for what is kept without anybody's word. Where others have saved another change of the same thing, it
+  // waits until somebody says what counts. `again`: people know already that it has failed.
+  Task<bool> SaveQuietly(bool again) { return Save(true, true, again); }
 
   // For everybody in the room: what isn't saved goes, and what others have saved elsewhere comes. It can be undone.
   Task<bool> LoadSaved();
@@ -40,7 +43,7 @@ class SceneSaver final : public Component {
   void OnFrame() override;
 
  private:
-  Task<bool> Save(bool automatically, bool isPart);
+  Task<bool> Save(bool automatically, bool isPart, bool wasTold = false);
   Task<> Save(std::shared_ptr<SaveJob> job);
   static Task<> TakeTurn();  // among those in the room who save
   static void GiveTurn();

@@ -2,6 +2,7 @@
 #include "app/making/saving/QueltSceneChip.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/making/saving/WindowSaver.h"
 #include "app/room/WorldScene.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -11,6 +12,7 @@ void StartMakingSaving(Start& start) {
     AddToRooms([](Scene& scene) {
       Node& saver = scene.Add("SceneSaver");
       saver.Add<SceneSaver>();
+      saver.Add<WindowSaver>();
       saver.Add<QueltSceneChip>();
     });
   });

@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/making/saving/SavedLine.h"
 #include "app/space/elements/SceneRecord.h"
 #include "engine/interface/controls/Control.h"
 
@@ -145,7 +146,7 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
   FollowsDocuments::On(*modal.body, {&modal, [&modal, fill] { CreatorUI::Refill(*modal.body, fill); }});
   CreatorUI::Refill(*modal.body, fill);
   ReadClues(Ref(modal), fill).Forget();
-  CreatorUI::Spring(*modal.footer);
+  SavedLine::Add(*modal.footer);
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check", close);
   modal.Show(true);
 }

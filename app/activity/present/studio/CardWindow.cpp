@@ -9,6 +9,7 @@
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
@@ -196,8 +197,7 @@ void CardWindow::AddFooter() {
   CreatorUI::Button(footer, "present.card.delete", ButtonVariant::Ghost, "delete", {this, &CardWindow::Delete})
       .node()
       .name = "Delete";
-  CreatorUI::Spring(footer);
-  CreatorUI::Hint(footer, "kit.settings.saved");
+  SavedLine::Add(footer);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_->RaiseClosing(); }});
 }
 

@@ -21,7 +21,7 @@
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
-#include "app/making/saving/SceneSaver.h"
+#include "app/making/saving/WindowSaver.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -151,6 +151,8 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   FollowsDocuments::On(timeline_->node(), {this, [this] { timeline_->Follow(true); }});
   window_->Show(true);
   Fit();
+  const bool isNew = !QueltSceneChanges::Ensure().SavedOf(film.element().objectApiID);
+  if (isNew) WindowSaver::SaveSoon();
 }
 
 void CutsceneEditor::BuildStage() {
@@ -193,9 +195,11 @@ void CutsceneEditor::ShowName() {
 
 // A film is part of its scene, and saved with it.
 void CutsceneEditor::ShowSaved() {
-  const bool isSaving = SceneSaver::Instance && SceneSaver::Instance->isSaving();
-  const bool waits = draft_->IsWaiting() || QueltSceneChanges::Ensure().Count() > 0;
-  const Studio::SavedMark now = isSaving ? Studio::Saving : waits ? Studio::ToBeSaved : Studio::Saved;
+  using State = WindowSaver::State;
+  const State kept = WindowSaver::Now();
+  const Studio::SavedMark now = kept == State::NotSaved || kept == State::Never ? Studio::NotSaved
+                                : kept == State::Saving || draft_->IsWaiting()  ? Studio::Saving
+                                                                                : Studio::Saved;
   if (std::exchange(saved_, now) == now) return;
   window_->SetSaved(now, {this, [this] {
                             draft_->Write();

@@ -7,6 +7,7 @@
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -141,7 +142,7 @@ void LineWindow::AddFooter() {
   CreatorUI::Button(footer, "present.line.delete", ButtonVariant::Ghost, "delete", {this, &LineWindow::Delete})
       .node()
       .name = "Delete";
-  CreatorUI::Spring(footer);
+  SavedLine::Add(footer);
   CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "play_arrow",
                     {this,
                      [this] {

@@ -1,0 +1,38 @@
+#include "app/making/saving/SavedLine.h"
+
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/saving/QueltSceneChanges.h"
+#include "app/making/saving/WindowSaver.h"
+
+using Quelt::Creator::CreatorUI;
+
+void SavedLine::Add(Node& footer, std::string_view savedKey) {
+  CreatorUI::Spring(footer);
+  Label& label = CreatorUI::Hint(footer, savedKey).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  label.node().Need<LayoutSize>().SetMinWidth(0);
+  label.node().Add<SavedLine>([&](SavedLine& line) { line.savedKey_ = savedKey; });
+}
+
+void SavedLine::OnEnable() {
+  WindowSaver::Changed->Listen(this, &SavedLine::Say);
+  QueltSceneChanges::Changed->Listen(this, &SavedLine::Say);
+  Say();
+}
+
+void SavedLine::OnDisable() {
+  WindowSaver::Changed->Stop(this, &SavedLine::Say);
+  QueltSceneChanges::Changed->Stop(this, &SavedLine::Say);
+}
+
+void SavedLine::Say() {
+  using State = WindowSaver::State;
+  const State now = WindowSaver::Now();
+  Label& label = *node().Get<Label>();
+  // The bar behind the window may say that something else in the space isn't saved.
+  label.SetEnabled(now != State::Saved || !QueltSceneChanges::Ensure().Count());
+  Quelt::UI::LocalizedText::Say(&label, now == State::Saving     ? "studio.saving"
+                                        : now == State::NotSaved ? "studio.notSaved"
+                                        : now == State::Never    ? "tutorial.ui.noSave"
+                                                                 : savedKey_);
+}
