@@ -87,7 +87,10 @@ void QueltEventsScenariosUiManager::Open() {
   studio_->Show(true);
 }
 
-void QueltEventsScenariosUiManager::Close() { studio_->Show(false); }
+void QueltEventsScenariosUiManager::Close() {
+  if (studio_->IsShown() && MayEdit() && LegacyEvents::Unsaved()) Save().Forget();
+  studio_->Show(false);
+}
 
 void QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions() {
   const bool may = MayEdit();
@@ -287,9 +290,12 @@ Task<> QueltEventsScenariosUiManager::AskToSave() {
   const std::string title = QueltLoc::Get("events.older.save.title"), text = QueltLoc::Get("events.older.save.text"),
                     yes = QueltLoc::Get("common.save"), no = QueltLoc::Get("common.cancel");
   const UI::Answer answer = co_await QueltPopup::Ask({.title = title, .message = text, .confirm = yes, .cancel = no});
-  if (answer != UI::Answer::Yes || saving_) co_return;
-  saving_ = true;
-  if (!Ended()) ShowSaved();
+  if (answer == UI::Answer::Yes && !Ended()) co_await Save();
+}
+
+Task<> QueltEventsScenariosUiManager::Save() {
+  if (std::exchange(saving_, true)) co_return;
+  ShowSaved();
   const std::string problem = co_await LegacyEvents::Save();
   saving_ = false;
   if (!problem.empty()) QueltToasts::Error(problem);

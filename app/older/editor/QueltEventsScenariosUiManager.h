@@ -40,6 +40,7 @@ class QueltEventsScenariosUiManager final : public Object {
   void AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last);
   void ShowSaved();
   Task<> AskToSave();
+  Task<> Save();
   static Task<> AskToUnlist(std::string task);
 
   Own<Studio> studio_;

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
+#include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/events/LegacyEvents.h"
 #include "app/older/events/QueltEventsScenarios.h"
 #include "app/older/events/QueltTriggerEventManager.h"
@@ -106,6 +107,19 @@ TEST_F(OlderScene, OpensAlthoughAnAnswerIsLostAndIsSavedWhole) {
   EXPECT_EQ(save(), "");
   events[1]["eventName"] = "Up";
   EXPECT_EQ(Post("/unityevents/get", {{"page", "0"}})["events"], events);
+}
+
+TEST_F(OlderScene, WhoClosesTheWindowOfTheEventsHasThemSaved) {
+  Store(Events());
+  ASSERT_TRUE(Enter());
+  auto& window = QueltEventsScenariosUiManager::Ensure();
+  window.Open();
+  QueltEventTrigger changed = *Manager::Find("wake");
+  changed.eventName = "Woken";
+  Manager::Update(changed);
+  window.Close();
+  EXPECT_TRUE(space.Until([] { return !LegacyEvents::Unsaved(); }, 10));
+  EXPECT_EQ(Post("/unityevents/get", {{"page", "0"}})["events"][1]["eventName"], "Woken");
 }
 
 TEST_F(OlderScene, HasNoneOfThisWithoutStoredEvents) {
