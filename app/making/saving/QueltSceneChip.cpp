@@ -6,6 +6,7 @@
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/making/saving/WindowSaver.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
 #include "app/room/QueltSharedHud.h"
@@ -61,8 +62,11 @@ std::string OtherMakers() {
   return names.empty() ? "" : QueltLoc::Get("scene.leave.others", {Text::Join(names, ", ")});
 }
 
+// A window in which somebody works says so as well.
+bool IsBeingKept() { return IsSaving() || WindowSaver::Now() == WindowSaver::State::Saving; }
+
 RoomTool::Face FaceNow() {
-  if (IsSaving()) return {"cloud_upload", "scene.saving"};
+  if (IsBeingKept()) return {"cloud_upload", "scene.saving"};
   return Count() ? RoomTool::Face{"save", "scene.unsaved"} : RoomTool::Face{"check_circle", "scene.saved"};
 }
 
@@ -75,9 +79,10 @@ void QueltSceneChip::AddToBar() {
                   .label = "scene.saved",
                   .press = &QueltSceneChangesPanel::Toggle,
                   .lit = &QueltSceneChangesPanel::IsOpen,
-                  .badge = [] { return IsSaving() ? 0 : Count(); },
+                  .badge = [] { return IsBeingKept() ? 0 : Count(); },
                   .face = &FaceNow});
   QueltSceneChanges::Changed->Listen(&EditBar::Refresh);
+  WindowSaver::Changed->Listen(&EditBar::Refresh);
 }
 
 void QueltSceneChip::Boot() {
