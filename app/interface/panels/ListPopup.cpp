@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LeadingField.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/controls/TextField.h"
@@ -15,10 +16,12 @@ using Factory = UI::QueltUIFactory;
 Node& ListPopup::AddLayer(::Canvas& canvas, std::string name) {
   Node& layer = canvas.Root().node().AddHiddenChild(std::move(name));
   layer.Add<Box>().Fill();
-  layer.Add<::Canvas>();
+  UI::QueltFingerSize::On(layer.Add<::Canvas>());
   layer.Add<PointerTester>();
   return layer;
 }
+
+float ListPopup::SearchHeight(const Node& layer) { return UI::QueltFingerSize::Apart(layer, 44 + Gap) - Gap; }
 
 Box& ListPopup::AddPanel(Node& layer, const Action<>& close) {
   Box& blocker = Factory::Rect(layer, "Blocker");
@@ -34,10 +37,11 @@ Box& ListPopup::AddPanel(Node& layer, const Action<>& close) {
 TextField& ListPopup::AddSearch(Box& panel, std::string_view key) {
   UI::QueltFieldRefs search = Factory::Field(panel.node(), "Search", "", key);
   search.root.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
-  search.root.SetOffsetMin({Pad, -Pad - SearchHeight}).SetOffsetMax({-Pad, -Pad});
+  const float height = SearchHeight(panel.node());
+  search.root.SetOffsetMin({Pad, -Pad - height}).SetOffsetMax({-Pad, -Pad});
   search.root.node().Child("Label")->SetActive(false);
   ShowItSearches(search.input);
-  Factory::Size(search.input, -1, SearchHeight);
+  Factory::Size(search.input, -1, height);
   return search.input;
 }
 

@@ -11,7 +11,8 @@ namespace Quelt::Creator {
 // Escape close it, and most have a field to search in above the list.
 class ListPopup {
  public:
-  static constexpr float Pad = 8, SearchHeight = 44, Gap = 5, Margin = 8;  // the gap is also that below the search
+  static constexpr float Pad = 8, Gap = 5, Margin = 8;  // the gap is also that below the search
+  static float SearchHeight(const Node& layer);
 
   static Node& AddLayer(::Canvas& canvas, std::string name);  // hidden until it is filled
   static Box& AddPanel(Node& layer, const Action<>& close);

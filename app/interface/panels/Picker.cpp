@@ -5,6 +5,7 @@
 #include "app/interface/panels/ListPopup.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/widgets/lists/QueltLazyList.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -19,12 +20,15 @@ using Factory = QueltUIFactory;
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Pad = ListPopup::Pad, SearchHeight = ListPopup::SearchHeight, Margin = ListPopup::Margin,
-                Gap = ListPopup::Gap;
-constexpr float Width = 480, High = 60, Low = 44, Title = 34, MostHeight = 520, Thumb = 44;
+constexpr float Pad = ListPopup::Pad, Margin = ListPopup::Margin, Gap = ListPopup::Gap, Between = 2;
+constexpr float Width = 480, Title = 34, MostHeight = 520, Thumb = 44;
 constexpr size_t AtOnce = 24;          // rows that are built together
 constexpr double BeforePlaying = 0.2;  // seconds: who only passes by hears nothing
 Only<Picker> open;
+
+float RowHeight(const Node& on, bool tall) {
+  return UI::QueltFingerSize::Apart(on, (tall ? 60 : 44) + Between) - Between;
+}
 }  // namespace
 
 class PickerRow final : public Component, public EnterHandler, public ClickHandler {
@@ -98,19 +102,21 @@ void Picker::Build() {
   search_ = ListPopup::AddSearch(panel, setup_->searchKey);
   search_->changed.Listen(this, &Picker::Filter);
   list_ = Factory::ScrollView(panel.node(), "List");
-  const float below = setup_->last ? Low + Gap : 0;
-  list_->node().Get<Box>()->Fill(Pad, Pad + below, Pad, Pad + SearchHeight + Gap);
-  Factory::Column(list_->content()->node(), 2);
+  const float below = setup_->last ? RowHeight(node(), false) + Gap : 0;
+  const float search = ListPopup::SearchHeight(node());
+  list_->node().Get<Box>()->Fill(Pad, Pad + below, Pad, Pad + search + Gap);
+  Factory::Column(list_->content()->node(), Between);
   QueltLazyList::Drive(list_.Get(), {this, &Picker::More});
   empty_ = CreatorUI::Hint(panel.node(), "browse.nothingFound").node();
-  empty_->Need<Box>().Fill(2 * Pad, Pad + below, 2 * Pad, 2 * Pad + SearchHeight + Gap);
+  empty_->Need<Box>().Fill(2 * Pad, Pad + below, 2 * Pad, 2 * Pad + search + Gap);
   if (setup_->last) AddLast();
   ListPopup::HoldFocus(node(), close, search_);
 }
 
 void Picker::AddLast() {
   Box& foot = Factory::Rect(panel_->node(), "Last");
-  foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({Pad, Pad}).SetOffsetMax({-Pad, Pad + Low});
+  const float top = Pad + RowHeight(node(), false);
+  foot.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({Pad, Pad}).SetOffsetMax({-Pad, top});
   Factory::Column(foot.node(), 0);
   last_ = Plate(foot.node(), *setup_->last, Last);
 }
@@ -179,7 +185,7 @@ Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
   const bool chosen = row.id == setup_->chosen, tall = row.picture || !row.line.empty();
   Image& plate = Factory::Panel(parent, "Row", ColorRole::Transparent, 8);
   plate.node().Get<QueltThemedImage>()->SetEnabled(false);
-  Factory::Size(plate.node(), -1, tall ? High : Low, 1);
+  Factory::Size(plate.node(), -1, RowHeight(node(), tall), 1);
   Factory::Row(plate.node(), 12, {8, 10, 0, 0});
   if (row.picture) {
     Image& frame = Factory::Panel(plate.node(), "Picture", ColorRole::SurfaceSunken, 8);
@@ -228,13 +234,13 @@ void Picker::Place(Rect around) {
   float rows = 0;
   for (const Shown& one : shown_) {
     if (rows > MostHeight) break;
-    rows += 2 + (one.row < 0 ? Title : RowOf(one).picture || !RowOf(one).line.empty() ? High : Low);
+    rows += Between + (one.row < 0 ? Title : RowHeight(node(), RowOf(one).picture || !RowOf(one).line.empty()));
   }
   const float width = std::min(Width, all.width - 2 * Margin);
   const bool beside = setup_->beside && all.width >= width + Gap + BesideWidth + 2 * Margin;
   const float wholeWidth = width + (beside ? Gap + BesideWidth : 0);
-  const float height =
-      std::clamp(rows, 3 * Low, MostHeight) + 2 * Pad + SearchHeight + Gap + (setup_->last ? Low + Gap : 0);
+  const float low = RowHeight(node(), false), search = ListPopup::SearchHeight(node());
+  const float height = std::clamp(rows, 3 * low, MostHeight) + 2 * Pad + search + Gap + (setup_->last ? low + Gap : 0);
   ListPopup::Place(*panel_, around, {width, height}, wholeWidth);
   if (!beside) return;
   Box& card = Factory::Rect(panel_->node(), "Beside");

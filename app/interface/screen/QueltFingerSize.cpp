@@ -1,5 +1,7 @@
 #include "app/interface/screen/QueltFingerSize.h"
 
+#include <algorithm>
+
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -8,11 +10,16 @@ namespace Quelt::UI {
 
 void QueltFingerSize::On(Canvas& canvas) { canvas.node().Need<QueltFingerSize>(); }
 
-void QueltFingerSize::OnResized() {
+float QueltFingerSize::Apart(const Node& on, float usual) {
   constexpr float OnPhones = 0.1f, OnTablets = 0.045f;  // of the height that their screens usually have
-  auto* canvas = node().Get<Canvas>();
-  if (!canvas || canvas->kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return;
-  canvas->SetFinger(canvas->PixelSize().y * (QueltPhoneSize::IsPhone() ? OnPhones : OnTablets) / canvas->Scale());
+  const Canvas* canvas = Canvas::Of(on);
+  if (!canvas || canvas->Root().kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return usual;
+  const float share = QueltPhoneSize::IsPhone() ? OnPhones : OnTablets;
+  return std::max(usual, canvas->Root().PixelSize().y * share / canvas->Scale());
+}
+
+void QueltFingerSize::OnResized() {
+  if (auto* canvas = node().Get<Canvas>()) canvas->SetFinger(Apart(node(), 0));
 }
 
 }  // namespace Quelt::UI

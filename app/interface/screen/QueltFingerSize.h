@@ -5,11 +5,13 @@ class Canvas;
 
 namespace Quelt::UI {
 
-// On the canvas of a window, a question or a page: on phones and tablets, its layouts keep what one presses about 7 mm
-// apart. Bars and panels over the room have measures of their own, so that all of them find a place.
+// On the canvas of a window, a question, a page or a list that opens: on phones and tablets, its layouts keep what one
+// presses about 7 mm apart. Bars and panels over the room have measures of their own, so that all find a place.
 class QueltFingerSize final : public Component, public SizeHandler {
  public:
   static void On(Canvas& canvas);
+  // The same for what has places of its own: so far apart, in units of its canvas, or further if a finger needs it.
+  static float Apart(const Node& on, float usual);
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/ListPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -16,9 +17,11 @@ using Factory = QueltUIFactory;
 using T = CobbleTheme;
 
 namespace {
-constexpr float RowHeight = 42.9f, Between = 1.25f, MostHeight = 357.5f;
-constexpr float Pad = ListPopup::Pad, SearchHeight = ListPopup::SearchHeight, Gap = ListPopup::Gap;
+constexpr float Between = 1.25f, MostHeight = 357.5f;
+constexpr float Pad = ListPopup::Pad, Gap = ListPopup::Gap;
 Only<CobbleDropdownPopup> open;
+
+float RowStep(const Node& on) { return QueltFingerSize::Apart(on, 42.9f + Between); }
 }  // namespace
 
 bool CobbleDropdownPopup::IsOpenFor(const Object* owner) { return open && owner && open->owner_ == owner; }
@@ -56,7 +59,7 @@ void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches
     search_->changed.Listen(this, &CobbleDropdownPopup::Filter);
   }
   list_ = Factory::ScrollView(panel.node(), "List");
-  list_->node().Get<Box>()->Fill(Pad, Pad, Pad, searches ? Pad + SearchHeight + Gap : Pad);
+  list_->node().Get<Box>()->Fill(Pad, Pad, Pad, searches ? Pad + ListPopup::SearchHeight(node()) + Gap : Pad);
   Node& content = list_->content()->node();
   Factory::Column(content, Between);
   for (size_t i = 0; i < options_.size(); ++i) AddRow(content, i);
@@ -77,7 +80,7 @@ void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches
 void CobbleDropdownPopup::AddRow(Node& list, size_t index) {
   Image& plate = Factory::Panel(list, "Item", ColorRole::Transparent, 7.5f);
   plate.node().Get<QueltThemedImage>()->SetEnabled(false);
-  Factory::Size(plate.node(), -1, RowHeight, 1);
+  Factory::Size(plate.node(), -1, RowStep(node()) - Between, 1);
   bool chosen = static_cast<int>(index) == selected_;
   if (chosen) {
     Image& check = QueltIconSprites::Make(plate.node(), "Check", "check", 17.5f, accent_);
@@ -102,8 +105,8 @@ void CobbleDropdownPopup::PutNear(Box& field, bool searches) {
   const Rect around = ListPopup::AreaOf(field, node().Need<Box>());
   const float least = hint_ ? 360.0f : 225.0f;
   float width = std::clamp(widest + 32.5f + 10 + 2 * Pad + 14, std::max(around.width, least), 525.0f);
-  float rows = std::min(static_cast<float>(rows_.size()) * (RowHeight + Between), MostHeight);
-  float height = rows + 2 * Pad + (searches ? SearchHeight + Gap : 0);
+  float rows = std::min(static_cast<float>(rows_.size()) * RowStep(node()), MostHeight);
+  float height = rows + 2 * Pad + (searches ? ListPopup::SearchHeight(node()) + Gap : 0);
   if (hint_) {
     const float high = hint_->Preferred(width - 4 * Pad).y + Pad;
     hint_->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0});
