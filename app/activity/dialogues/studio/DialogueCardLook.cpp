@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/studio/DialogueKinds.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 
@@ -45,6 +46,10 @@ DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const Dialog
   const std::string& language = studio.language();
   DialogueCardLook look{.type = node.type, .head = DialogueKinds::Name(node.type)};
   look.selected = studio.selected() == node.id;
+  if (look.selected) {
+    constexpr float Zoom = 0.88f;  // of a map at first, at least
+    look.rowStep = UI::QueltFingerSize::Apart(studio.window().stage().node(), RowStep * Zoom) / Zoom;
+  }
   const std::vector<std::string> exits = node.Exits();
   look.plainExit = exits == std::vector<std::string>{""};
   for (const std::string& port : exits) {
@@ -86,7 +91,7 @@ float DialogueCardLook::LineHeight() { return UI::QueltPhoneSize::IsPhone() ? 25
 
 float DialogueCardLook::Height() const {
   float height = Pad + HeadHeight + Pad;
-  if (!rows.empty()) return height + Gap - 6 + static_cast<float>(rows.size()) * RowStep;
+  if (!rows.empty()) return height + Gap - BetweenRows + static_cast<float>(rows.size()) * rowStep;
   size_t count = lines.size();
   if (type == DialogueNode::Line) count = std::min(LinesOf(lines[0]), MostLines);
   return count > 0 ? height + Gap + static_cast<float>(count) * LineHeight() : height;
@@ -96,7 +101,7 @@ std::optional<Vector2> DialogueCardLook::Exit(std::string_view port) const {
   if (port.empty()) return plainExit ? std::optional(Vector2{Width(), EntryY}) : std::nullopt;
   const auto row = std::ranges::find(rows, port, &Row::port);
   if (row == rows.end()) return std::nullopt;
-  return Vector2{Width(), Pad + HeadHeight + Gap + RowHeight / 2 + static_cast<float>(row - rows.begin()) * RowStep};
+  return Vector2{Width(), Pad + HeadHeight + Gap + RowHeight() / 2 + static_cast<float>(row - rows.begin()) * rowStep};
 }
 
 }  // namespace Quelt::Creator

@@ -20,7 +20,11 @@ struct DialogueCardLook {
   bool plainExit = false, selected = false;
   bool operator==(const DialogueCardLook&) const = default;
 
-  static constexpr float Pad = 12, HeadHeight = 24, Gap = 8, RowHeight = 32, RowStep = 38;
+  static constexpr float Pad = 12, HeadHeight = 24, Gap = 8, RowStep = 38, BetweenRows = 6;
+  // Under fingers, the rows of the chosen card open: there are its whole words, and each way out can be pulled.
+  float rowStep = RowStep;
+  float RowHeight() const { return rowStep - BetweenRows; }
+  bool IsOpen() const { return rowStep > RowStep; }
   static constexpr float EntryY = 23;  // of its entry and its only exit, below the upper edge
   static float LineHeight();
   static DialogueCardLook Of(const DialogueStudio& studio, const DialogueNode& node);

@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
 
@@ -31,7 +32,7 @@ Label& OneLine(Label& label) {
 DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step, std::string port) {
   Box& grab = Factory::Rect(card, "Port_" + port);
   CreatorUI::Loose(grab);
-  grab.SetPivot({0.5f, 0.5f}).SetSize({GrabSize, std::min(GrabSize, DialogueCardLook::RowStep)});
+  grab.SetPivot({0.5f, 0.5f}).SetSize({GrabSize, DialogueCardLook::RowStep});
   grab.node().Add<Image>([](Image& area) { area.SetColor({0, 0, 0, 0}); });
   grab.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   UI::QueltTooltipTarget::Explain(&grab, "dialogues.port.tip");
@@ -45,7 +46,10 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
   });
 }
 
-void DialoguePort::Show(bool open) {
+void DialoguePort::Show(bool open, float height) {
+  node().Get<Image>()->pointerTarget = height > 0;
+  node().Get<::Button>()->SetEnabled(height > 0);
+  if (height > 0) node().Get<Box>()->SetSize({std::max(GrabSize, height), height});
   const Color colour = port.empty()                ? CreatorUI::C(ColorRole::TextSecondary)
                        : port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1}
                        : port == DialogueNode::No  ? Color{0.984f, 0.749f, 0.141f, 1}
@@ -98,6 +102,7 @@ void DialogueMapCard::Show(const DialogueCardLook& look) {
   node().Get<Box>()->SetSize({look.Width(), look.Height()});
   CreatorUI::PlainEdge(node());
   if (look.selected) CreatorUI::Edge(node(), DialogueKinds::Of(look.type).colour, 2);
+  if (look.IsOpen()) node().SetIndex(static_cast<int>(node().parent()->children().size()) - 1);  // over its neighbours
   Fill();
   ShowPorts();
 }
@@ -117,18 +122,19 @@ void DialogueMapCard::Fill() {
   for (const DialogueCardLook::Row& row : look.rows) {
     Image& plate = Factory::Panel(*content_, "Row_" + row.port, ColorRole::SurfaceSunken, 8);
     plate.pointerTarget = false;
-    At(plate.box(), {DialogueCardLook::Pad, down}, {wide, DialogueCardLook::RowHeight});
+    At(plate.box(), {DialogueCardLook::Pad, down}, {wide, look.RowHeight()});
     float left = 8;
     if (!row.badge.empty()) {
       const Color colour = DialogueKinds::Of(look.type).colour;
       Label& badge = OneLine(CreatorUI::Words(plate, row.badge, TextRole::BodySmall));
       DialogueKinds::Tint(badge, colour).SetBold(true);
-      At(badge.box(), {left, 0}, {18, DialogueCardLook::RowHeight});
+      At(badge.box(), {left, 0}, {18, look.RowHeight()});
       left += 20;
     }
-    At(OneLine(CreatorUI::Words(plate, row.words, TextRole::BodySmall)).box(), {left, 0},
-       {wide - left - 4, DialogueCardLook::RowHeight});
-    down += DialogueCardLook::RowStep;
+    Label& words = OneLine(CreatorUI::Words(plate, row.words, TextRole::BodySmall));
+    if (look.IsOpen()) words.SetWrap(true).SetMaxLines(2);
+    At(words.box(), {left, 0}, {wide - left - 4, look.RowHeight()});
+    down += look.rowStep;
   }
   if (look.lines.empty()) return;
   if (look.type == DialogueNode::Line) {
@@ -154,12 +160,13 @@ void DialogueMapCard::ShowPorts() {
     if (gone && known.second) Destroy(known.second->node());
     return gone;
   });
+  const bool close = DeviceManager::IsMobile() && wanted.size() > 1 && !look_->IsOpen();  // a finger chooses the card
   for (const std::string& name : wanted) {
     Ref<DialoguePort>& port = ports_[name];
     if (!port) port = DialoguePort::Build(node(), *map, step, name);
     const Vector2 place = *look_->Exit(name);
     port->node().Get<Box>()->SetAnchors({0, 1}).SetAnchoredPosition({place.x, -place.y});
-    port->Show(std::ranges::find(look_->open, name) != look_->open.end());
+    port->Show(std::ranges::find(look_->open, name) != look_->open.end(), close ? 0 : look_->rowStep);
   }
 }
 

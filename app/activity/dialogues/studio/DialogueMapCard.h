@@ -19,7 +19,7 @@ class DialoguePort final : public Component,
   std::string step, port;
   Ref<Image> dot;
   static DialoguePort& Build(Node& card, DialogueMap& map, std::string step, std::string port);
-  void Show(bool open);
+  void Show(bool open, float height);  // 0: it can't be pulled
   void OnPointerClick(PointerEvent& event) override;
   void OnSubmit() override;
   void OnDragReady(PointerEvent&) override {}

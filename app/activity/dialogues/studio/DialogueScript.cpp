@@ -74,8 +74,9 @@ void DialogueScript::Follow() {
   const std::string writing = FocusedKey();
   std::vector<Place> before = std::exchange(places_, {});
   std::unordered_map<std::string, size_t> known = std::exchange(index_, {});
+  const float least = DialogueScriptRow::Height(*content_);
   for (ScriptRow& row : ScriptRow::Of(studio_->dialogue())) {
-    Place place{.row = std::move(row)};
+    Place place{.row = std::move(row), .height = least};
     place.key = place.row.Key();
     if (const auto old = known.find(place.key); old != known.end()) {
       place.height = before[old->second].height;

@@ -39,7 +39,7 @@ class DialogueScript final : public Object {
   struct Place {
     ScriptRow row;
     std::string key;
-    float top = 0, height = DialogueScriptRow::Height;
+    float top = 0, height = 0;
     Ref<DialogueScriptRow> shown;
   };
   void Follow();

@@ -11,6 +11,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -25,8 +26,11 @@ namespace {
 constexpr float TextSize = 17;
 constexpr size_t LongestOutcome = 60;
 
-// Across the row: from the left, and so wide, or up to the right edge.
-Box& At(Box& box, float left, float width, float top = 0, float height = DialogueScriptRow::Height) {
+// Across the row's first line: from the left, and so wide, or up to the right edge. In its middle, if it is lower.
+Box& At(Box& box, float left, float width, float height = 0) {
+  const float line = DialogueScriptRow::Height(box.node());
+  if (height <= 0) height = line;
+  const float top = (line - height) / 2;
   if (width > 0)
     return box.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({width, height}).SetAnchoredPosition({left, -top});
   return box.SetAnchors({0, 1}, {1, 1})
@@ -72,6 +76,10 @@ class Guides final : public Graphic {
 };
 
 }  // namespace
+
+float DialogueScriptRow::Height(const Node& on) {
+  return UI::QueltFingerSize::Apart(on, 42 + DialogueScript::Gap) - DialogueScript::Gap;
+}
 
 float DialogueScriptRow::SpeakerWidth() { return UI::QueltPhoneSize::IsPhone() ? 240 : 214; }  // as its letters
 
@@ -203,12 +211,13 @@ void DialogueScriptRow::Mark(bool typing) {
 }
 
 float DialogueScriptRow::Wanted() const {
-  if (!field_ || !field_->label()) return Height;
+  const float least = Height(node());
+  if (!field_ || !field_->label()) return least;
   const float width = field_->node().Get<Box>()->width();
-  if (width < 120) return Height;
+  if (width < 120) return least;
   const bool empty = field_->text().empty();
   const Label& shown = empty ? static_cast<const Label&>(*field_->placeholder()) : *field_->label();
-  return std::max(Height, std::ceil(shown.Preferred(width).y) + 18);
+  return std::max(least, std::ceil(shown.Preferred(width).y) + 18);
 }
 
 // ---- a line, and a reply
@@ -217,7 +226,7 @@ void DialogueScriptRow::Line() {
   DialogueStudio& studio = script_->studio();
   const DialogueLine* line = row_->place.Line(studio.dialogue());
   const DialogueSpeaker* speaker = line ? studio.dialogue().Speaker(line->speaker) : nullptr;
-  At(DialogueKinds::SpeakerDot(node(), speaker, 24).box(), Left(), 24, 9, 24);
+  At(DialogueKinds::SpeakerDot(node(), speaker, 24).box(), Left(), 24, 24);
   std::string who = speaker ? speaker->Name() : QueltLoc::Get("dialogues.speaker.none");
   if (line && !line->mood.empty() && line->mood != DialogueLine::Neutral)
     who += " · " + Text::Lower(QueltLoc::Get("dialogues.mood." + line->mood));
@@ -227,14 +236,13 @@ void DialogueScriptRow::Line() {
   button.node().name = "Speaker";
   button.forKeys = false;  // "@" does the same
   button.label->SetTags(false).SetText(who).SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
-  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, 5, 32);
+  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, 32);
   button.node().Get<ContentFitter>()->SetWidth(ContentFitter::Free);  // a long name is cut before the line begins
   button.node().Get<RowLayout>()->SetPadding({18, 0, 0, 0});
   Factory::Size(*button.label, 0, -1, 1);
   TextField& field = Field(Left() + SpeakerWidth(), ToolsWidth, "dialogues.script.line.placeholder");
   DialogueFields::Follow(field, studio, row_->place, studio.language());
-  tools_ = Factory::Rect(node(), "Tools");
-  tools_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({ToolsWidth - 8, Height}).SetAnchoredPosition({-4, 0});
+  AddTools();
 }
 
 void DialogueScriptRow::Reply() {
@@ -245,14 +253,18 @@ void DialogueScriptRow::Reply() {
   Factory::Stretch(band.box());
   band.box().SetOffsetMin({Left() - 4, 0});
   Image& circle = CreatorUI::Dot(node(), colour.WithAlpha(0.22f), 26);
-  At(circle.box(), Left() + 4, 26, 8, 26);
+  At(circle.box(), Left() + 4, 26, 26);
   Label& letter = CreatorUI::Words(circle, row_->place.reply, TextRole::BodySmall);
   DialogueKinds::Tint(letter, colour).SetBold(true).SetAlign(AlignX::Center, AlignY::Middle);
   Factory::Stretch(letter.box());
   TextField& field = Field(Left() + 42, ToolsWidth, "dialogues.script.reply.placeholder");
   DialogueFields::Follow(field, studio, row_->place, studio.language());
+  AddTools();
+}
+
+void DialogueScriptRow::AddTools() {
   tools_ = Factory::Rect(node(), "Tools");
-  tools_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({ToolsWidth - 8, Height}).SetAnchoredPosition({-4, 0});
+  tools_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({ToolsWidth - 8, Height(node())}).SetAnchoredPosition({-4, 0});
 }
 
 // Updates the buttons that change while one listens and records.
@@ -262,6 +274,7 @@ void DialogueScriptRow::ShowTools() {
   DialogueStudio& studio = script_->studio();
   VoiceHost& voices = studio.voices();
   const std::string key = row_->Key(), language = studio.language();
+  const bool isLine = row_->kind == ScriptRow::Line;
   Factory::Row(*tools_, 4, {}, Align::MiddleRight);
   if (row_->kind == ScriptRow::Reply) {
     const DialogueNode* choice = studio.dialogue().Node(row_->place.step);
@@ -272,7 +285,7 @@ void DialogueScriptRow::ShowTools() {
                                            TextRole::BodyStrong),
                           DialogueKinds::Tone(reply->points > 0 ? DialogueNode::Success : DialogueNode::Failure));
     }
-  } else if (const DialogueLine* line = row_->place.Line(studio.dialogue())) {
+  } else if (const DialogueLine* line = isLine ? row_->place.Line(studio.dialogue()) : nullptr) {
     if (!line->gesture.empty()) {
       Label& gesture =
           CreatorUI::Words(*tools_, QueltAnimations::NameOf(line->gesture), TextRole::Caption, ColorRole::TextMuted);
@@ -305,7 +318,7 @@ void DialogueScriptRow::ShowTools() {
   QueltButton& more = CreatorUI::IconButton(*tools_, "More", "more_vert", "dialogues.script.more.tip",
                                             {this, [this] { script_->OpenMenu(*row_, *more_); }}, ControlSize::Small,
                                             ButtonVariant::Ghost);
-  more.forKeys = false;
+  more.forKeys = row_->kind == ScriptRow::Step || row_->kind == ScriptRow::End;  // in the others, keys do the same
   more_ = *more.node().Get<Box>();
 }
 
@@ -315,7 +328,7 @@ void DialogueScriptRow::Step() {
   const DialogueStudio& studio = script_->studio();
   const DialogueNode* step = studio.dialogue().Node(row_->place.step);
   const std::string type = step ? step->type : "";
-  At(DialogueKinds::Chip(node(), type, 26).box(), Left(), 26, 8, 26);
+  At(DialogueKinds::Chip(node(), type, 26).box(), Left(), 26, 26);
   const std::string text = type == DialogueNode::Choice   ? QueltLoc::Get("dialogues.script.picks")
                            : type == DialogueNode::Random ? QueltLoc::Get("dialogues.script.oneOf")
                            : type == DialogueNode::Condition
@@ -323,17 +336,14 @@ void DialogueScriptRow::Step() {
                            : type == DialogueNode::Action ? DialogueWording::Describe(studio.dialogue(), step->actions)
                                                           : QueltLoc::Get("dialogues.node.question.soon");
   DialogueKinds::Tint(Words(node(), text, Left() + 36, -60), DialogueKinds::Of(type).colour).SetSize(TextSize);
-  QueltButton& more = CreatorUI::IconButton(node(), "More", "more_vert", "dialogues.script.more.tip",
-                                            {this, [this] { script_->OpenMenu(*row_, *more_); }}, ControlSize::Small,
-                                            ButtonVariant::Ghost);
-  more_ = *more.node().Get<Box>();
-  more_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-4, -4});
+  AddTools();
+  ShowTools();
 }
 
 void DialogueScriptRow::End() {
   DialogueStudio& studio = script_->studio();
   const DialogueNode* step = studio.dialogue().Node(row_->place.step);
-  At(DialogueKinds::Chip(node(), DialogueNode::End, 26).box(), Left(), 26, 8, 26);
+  At(DialogueKinds::Chip(node(), DialogueNode::End, 26).box(), Left(), 26, 26);
   TextField& field = Field(Left() + 36, 60, "dialogues.end.outcome.placeholder");
   DialogueKinds::Tint(*field.label(), DialogueKinds::Tone(step ? step->tone : ""));
   field.limit = LongestOutcome;
@@ -342,17 +352,13 @@ void DialogueScriptRow::End() {
       if (DialogueNode* end = dialogue.Node(row_->place.step)) end->outcome = Text::Trim(typed);
     });
   }));
-  QueltButton& more = CreatorUI::IconButton(node(), "More", "more_vert", "dialogues.script.more.tip",
-                                            {this, [this] { script_->OpenMenu(*row_, *more_); }}, ControlSize::Small,
-                                            ButtonVariant::Ghost);
-  more_ = *more.node().Get<Box>();
-  more_->SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({34, 34}).SetAnchoredPosition({-4, -4});
+  AddTools();
 }
 
 void DialogueScriptRow::Port() {
   const Color colour =
       row_->port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1} : Color{0.984f, 0.749f, 0.141f, 1};
-  At(CreatorUI::Dot(node(), colour, 8).box(), Left() + 6, 8, 17, 8);
+  At(CreatorUI::Dot(node(), colour, 8).box(), Left() + 6, 8, 8);
   DialogueKinds::Tint(Words(node(), QueltLoc::Get("dialogues.port." + row_->port), Left() + 24, 200), colour);
 }
 
@@ -366,14 +372,14 @@ void DialogueScriptRow::Goto() {
   go.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
   go.label->SetText(QueltLoc::Get("dialogues.script.goto",
                                   {step ? DialogueWording::Summary(studio.language(), studio.dialogue(), *step) : ""}));
-  At(*go.node().Get<Box>(), Left() - 6, 480, 6, 30);
+  At(*go.node().Get<Box>(), Left() - 6, 480, 30);
 }
 
 void DialogueScriptRow::Open() {
   Image& ring = CreatorUI::Dot(node(), CreatorUI::C(ColorRole::Warning), 10);
-  At(ring.box(), Left() + 5, 10, 16, 10);
+  At(ring.box(), Left() + 5, 10, 10);
   Box& row = CreatorUI::Row(node(), "Offers", 8, 32);
-  At(row, Left() + 24, 640, 5, 32);
+  At(row, Left() + 24, 640, 32);
   CreatorUI::Label(row, "dialogues.script.open", TextRole::Caption, ColorRole::TextSecondary).SetWrap(false);
   if (row_->place.step.empty()) return;
   const DialogueSteps::Exit exit{row_->place.step, row_->port};

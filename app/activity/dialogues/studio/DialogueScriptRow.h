@@ -11,11 +11,12 @@ class DialogueScript;
 // A row of the script. Its text looks like a line on paper; only while one writes there, it has an edge.
 class DialogueScriptRow final : public Component {
  public:
-  static constexpr float Height = 42, Indent = 28, ToolsWidth = 170, LineHeight = 22;
+  static constexpr float Indent = 28, ToolsWidth = 170, LineHeight = 22;
   static float SpeakerWidth();
+  static float Height(const Node& on);  // of a line of text
   static DialogueScriptRow& Build(Node& content, DialogueScript& script, const ScriptRow& row);
   void Show(const ScriptRow& row);  // as it is now
-  void ShowTools();                 // voice, points
+  void ShowTools();                 // voice, points, menu
   float Wanted() const;             // as high as its text needs
   TextField* field() const { return field_.Get(); }
   const ScriptRow& row() const { return *row_; }
@@ -28,6 +29,7 @@ class DialogueScriptRow final : public Component {
   void Port();
   void Goto();
   void Open();
+  void AddTools();
   TextField& Field(float left, float right, std::string_view placeholderKey);
   void Mark(bool typing);
   float Left() const { return static_cast<float>(row_->depth) * Indent + 8; }
