@@ -12,6 +12,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/app/activity/FilmText.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -110,6 +111,17 @@ TEST_F(FilmStudioTest, ADragMovesAClipAndIsWrittenOnce) {
   stage.Run(0.8);
   EXPECT_NEAR(Kept().block().shots[0].at, 4, 0.11f);
   EXPECT_EQ(writes, 1);
+}
+
+TEST_F(FilmStudioTest, FingersPullTheEndOfTheChosenClipAlsoWhereAnotherFollows) {
+  AsPhone(stage);
+  Open(R"({"shots":[{"id":"first","len":4},{"id":"next","at":4,"len":4}]})");
+  const float second = stage.Shown("Clip_next").Get<Box>()->width() / 4;
+  const float pixels = second * Canvas::Of(Editor().window().stage().node())->Scale();
+  stage.Drag("Clip_first/Handle", Vector2{2 * pixels, 0});
+  EXPECT_EQ(Editor().selected(), "first");
+  EXPECT_NEAR(Editor().film().shots[0].len, 6, 0.11f);
+  EXPECT_EQ(Editor().film().shots[1].at, 4);
 }
 
 TEST_F(FilmStudioTest, WhatOthersChangeStaysAlsoWhenOnesOwnIsTakenBack) {

@@ -77,8 +77,8 @@ void CutscenePreview::Build() {
   shot_->box().SetAnchors({0, 1 - BarShare}, {1, 1}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
   caption_ = Over(frame, TextRole::BodySmall, {1, 1, 1, 1});
   caption_->SetWrap(true).SetAlign(AlignX::Center, AlignY::Bottom);
-  caption_->box().SetAnchors({0.06f, 0}, {0.94f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 56});
-  caption_->box().SetSize(1, 60);
+  caption_->box().SetAnchors({0.06f, BarShare}, {0.94f, BarShare}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 8});
+  caption_->box().SetSizeDelta({0, 60});
 }
 
 void CutscenePreview::BuildEye() {

@@ -2,6 +2,7 @@
 
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Creator {
@@ -80,9 +81,11 @@ void CutsceneTimeline::SetMostHeight(float height) {
   SetHeight();
 }
 
+float CutsceneTimeline::LaneHeight() const { return UI::QueltFingerSize::Apart(node(), 38 + Between) - Between; }
+
 void CutsceneTimeline::SetHeight() {
-  const float lanes = static_cast<float>(lanes_.size()) * (LaneHeight + Between) - Between;
-  Factory::Size(*view_, -1, std::min(lanes, std::max(most_ - RulerHeight - Below, LaneHeight)), 1, 0);
+  const float lane = LaneHeight(), lanes = static_cast<float>(lanes_.size()) * (lane + Between) - Between;
+  Factory::Size(*view_, -1, std::min(lanes, std::max(most_ - RulerHeight - Below, lane)), 1, 0);
 }
 
 void CutsceneTimeline::Follow(bool renamed) {
@@ -94,19 +97,30 @@ void CutsceneTimeline::Follow(bool renamed) {
   }
   if (film.length != ruled_ || ruler_->width() != wide_) BuildRuler();
   const float scale = Scale();
+  Node* lane = nullptr;  // of the chosen clip
   for (size_t i = 0; i < lanes_.size(); ++i) {
     Row& row = built_[i];
     size_t count = 0;
+    Node* chosen = nullptr;
     FilmLanes::Each(film, lanes_[i].key, [&](const auto& clip) {
       if (count == row.clips.size()) row.clips.emplace_back(TimelineClip::Make(row.lane->node(), *editor_));
       TimelineClip& box = *row.clips[count++];
+      if (clip.id == editor_->selected()) chosen = &box.node();
       if (!box.IsDragged()) box.Show(clip, {scale, lanes_[i].colour, clip.id == editor_->selected()}, renamed);
     });
     while (row.clips.size() > count) {
       DestroyNow(row.clips.back()->node());
       row.clips.pop_back();
     }
+    if (!chosen) continue;
+    chosen->SetIndex(static_cast<int>(row.lane->node().children().size()) - 1);  // its handle over the next
+    lane = row.whole.Get();
   }
+  if (chosen_ == editor_->selected()) return;
+  chosen_ = editor_->selected();
+  if (!lane) return;
+  Layout::Update();
+  view_->Show(lane->Need<Box>());
 }
 
 void CutsceneTimeline::BuildRows() {
@@ -118,9 +132,10 @@ void CutsceneTimeline::BuildRows() {
 }
 
 void CutsceneTimeline::AddRow(const FilmLanes::Lane& lane) {
-  Box& row = CreatorUI::Row(*rows_, "Row", 8, LaneHeight);
-  Box& label = CreatorUI::Row(row, "Label_" + lane.key, 8, LaneHeight);
-  Factory::Size(label, LabelWidth - 8, LaneHeight, 0);
+  const float height = LaneHeight();
+  Box& row = CreatorUI::Row(*rows_, "Row", 8, height);
+  Box& label = CreatorUI::Row(row, "Label_" + lane.key, 8, height);
+  Factory::Size(label, LabelWidth - 8, height, 0);
   Image& icon = CreatorUI::Icon(label, lane.icon, 18);
   icon.SetColor(lane.mark);
   Factory::Size(icon, 18, 18, 0);
@@ -134,7 +149,7 @@ void CutsceneTimeline::AddRow(const FilmLanes::Lane& lane) {
   ground.pointerTarget = false;
   ground.node().Get<UI::QueltThemedImage>()->opacity = 0.7f;
   ground.node().Get<UI::QueltThemedImage>()->Apply();
-  Factory::Size(ground, -1, LaneHeight, 1);
+  Factory::Size(ground, -1, height, 1);
   built_.push_back({row.node(), ground.box(), {}});
 }
 

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 // The clips of a film, lane by lane along one time: all of it always fits. A press on the ruler shows that moment.
 class CutsceneTimeline final : public Component, public SizeHandler {
  public:
-  static constexpr float LaneHeight = 38, Between = 4, LabelWidth = 190;
+  static constexpr float Between = 4, LabelWidth = 190;
   static CutsceneTimeline& Make(Node& parent, CutsceneEditor& editor);
   void Follow(bool renamed = false);  // the film has changed; `renamed`: so may have points, characters, cards
   void ShowTime(float seconds);       // of the playhead
@@ -26,6 +26,7 @@ class CutsceneTimeline final : public Component, public SizeHandler {
   void BuildRows();
   void AddRow(const FilmLanes::Lane& lane);
   void BuildRuler();
+  float LaneHeight() const;
   void SetHeight();
   float Scale() const;  // units a second
 
@@ -35,6 +36,7 @@ class CutsceneTimeline final : public Component, public SizeHandler {
   Ref<Label> time_;
   std::vector<FilmLanes::Lane> lanes_;
   std::vector<Row> built_;
+  std::string chosen_;  // the clip that was brought into sight
   float ruled_ = 0, wide_ = 0, most_ = 300;
 };
 

@@ -4,6 +4,8 @@
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 
 namespace Quelt::Creator {
 
@@ -11,10 +13,20 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr float Narrowest = 14, Inset = 3, GripPixels = 10, GripSeconds = 0.25f;
-constexpr float WordsLeft = 8, WordsRight = 10;
+constexpr float WordsLeft = 8, HandleWidth = 20;
+float WordsRight() { return DeviceManager::IsMobile() ? HandleWidth + 4 : 10; }
 constexpr float LeastForWords = 64;  // below that, a short one would show two letters and dots
 constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
+
+class ClipHandle final : public Component, public DragReadyHandler, public DragHandler, public DragEndHandler {
+ public:
+  Ref<TimelineClip> clip;
+  void OnDragReady(PointerEvent& event) override { clip->Grab(event, true); }
+  void OnDrag(PointerEvent& event) override { clip->OnDrag(event); }
+  void OnDragEnd(PointerEvent& event) override { clip->OnDragEnd(event); }
+};
+
 }  // namespace
 
 TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
@@ -28,13 +40,17 @@ TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
   clip.words_->node().Get<UI::QueltThemedText>()->manageColor = false;
   clip.words_->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetColor({1, 1, 1, 1});
   clip.words_->pointerTarget = false;
-  clip.words_->box().Fill(WordsLeft, 0, WordsRight, 0);
-  Box& grip = Factory::Rect(box, "Grip");
-  grip.SetAnchors({1, 0.2f}, {1, 0.8f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-3, 0}).SetSizeDelta({3, 0});
-  grip.node().Add<Image>([](Image& image) {
-    image.pointerTarget = false;
-    image.SetColor({1, 1, 1, 0.45f});
-  });
+  clip.words_->box().Fill(WordsLeft, 0, WordsRight(), 0);
+  if (DeviceManager::IsMobile()) {
+    clip.AddHandle();
+  } else {
+    Box& grip = Factory::Rect(box, "Grip");
+    grip.SetAnchors({1, 0.2f}, {1, 0.8f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-3, 0}).SetSizeDelta({3, 0});
+    grip.node().Add<Image>([](Image& image) {
+      image.pointerTarget = false;
+      image.SetColor({1, 1, 1, 0.45f});
+    });
+  }
   Box& edge = Factory::Rect(box, "Edge");
   Factory::Stretch(edge);
   clip.edge_ = edge.node().Add<Image>([](Image& image) {
@@ -44,6 +60,36 @@ TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
   edge.node().SetActive(false);
   UI::QueltTooltipTarget::Explain(&clip, "present.cutscene.clip.tip");
   return clip;
+}
+
+void TimelineClip::AddHandle() {
+  Box& handle = Factory::Rect(*this, "Handle");
+  handle.node().Add<Image>([](Image& area) { area.SetColor({0, 0, 0, 0}); });
+  handle.node().Add<ClipHandle>([this](ClipHandle& made) { made.clip = this; });
+  Box& plate = Factory::Rect(handle, "Plate");
+  plate.node().Add<Image>([](Image& image) {
+    image.pointerTarget = false;
+    image.SetSprite(UI::QueltSprites::Rounded(Radius)).SetMode(Image::Mode::Sliced);
+  });
+  Box& line = Factory::Rect(plate, "Line");
+  line.SetAnchors({0.5f, 0.3f}, {0.5f, 0.7f}).SetSizeDelta({3, 0}).SetAnchoredPosition({});
+  line.node().Add<Image>([](Image& image) {
+    image.pointerTarget = false;
+    image.SetColor(CreatorUI::C(ColorRole::SurfaceSunken));
+  });
+  handle_ = handle;
+  handle.node().SetActive(false);
+}
+
+// One sees it within the clip. A finger may press beyond it, too, so far as the film goes on.
+void TimelineClip::PlaceHandle(float width) {
+  const float reach = UI::QueltFingerSize::Apart(*this, 0), seen = std::min(HandleWidth, width / 2);
+  const float free = node().parent()->Get<Box>()->width() - span_.at * look_.scale - width;
+  const float beyond = std::clamp(free, 0.0f, reach - seen);
+  const float within = std::clamp(reach - beyond, seen, std::max(seen, width / 2));
+  handle_->SetAnchors({1, 0}, {1, 1}).SetOffsetMin({-within, 0}).SetOffsetMax({beyond, 0});
+  Box& plate = *handle_->node().Child("Plate")->Get<Box>();
+  plate.SetAnchors({1, 0}, {1, 1}).SetOffsetMin({-beyond - seen, 0}).SetOffsetMax({-beyond, 0});
 }
 
 template <class C>
@@ -78,13 +124,14 @@ void TimelineClip::Place(FilmLanes::Span span) {
   span_ = span;
   const float width = std::max(span.len * look_.scale, Narrowest);
   node().Get<Box>()->SetAnchoredPosition({span.at * look_.scale, 0}).SetSizeDelta({width, -2 * Inset});
+  if (handle_) PlaceHandle(width);
   words_->node().SetActive(width >= LeastForWords);
   FitWords();
 }
 
 void TimelineClip::FitWords() {
   words_->SetText(whole_);
-  const float room = node().Get<Box>()->width() - WordsLeft - WordsRight;
+  const float room = node().Get<Box>()->width() - WordsLeft - WordsRight();
   if (words_->Preferred().x > room) words_->SetText(brief_);
 }
 
@@ -92,6 +139,7 @@ void TimelineClip::Paint(const Look& look) {
   look_ = look;
   fill_->SetColor(look.colour.WithAlpha(look.selected ? 1 : Resting));
   edge_->node().SetActive(look.selected);
+  if (handle_) handle_->node().SetActive(look.selected);
 }
 
 // ---- the pointer
@@ -106,10 +154,14 @@ void TimelineClip::OnPointerClick(PointerEvent& event) {
   if (!event.dragging) editor_->ShowClip(id_);
 }
 
-void TimelineClip::OnDragReady(PointerEvent& event) {
+void TimelineClip::Grab(const PointerEvent& event, bool end) {
   grabbed_ = TimeAt(event);
   wanted_ = span_;
-  resizing_ = grabbed_ > span_.at + span_.len - std::max(GripSeconds, GripPixels / look_.scale);
+  resizing_ = end;
+}
+
+void TimelineClip::OnDragReady(PointerEvent& event) {
+  Grab(event, !handle_ && TimeAt(event) > span_.at + span_.len - std::max(GripSeconds, GripPixels / look_.scale));
 }
 
 void TimelineClip::OnDrag(PointerEvent& event) {

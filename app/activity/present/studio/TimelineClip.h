@@ -10,7 +10,8 @@ namespace Quelt::Creator {
 
 class CutsceneEditor;
 
-// A clip on its lane of the timeline. A click chooses it, a drag moves it, and at its right end makes it longer.
+// A clip on its lane of the timeline. A click chooses it, a drag moves it, and at its right end makes it longer. For
+// fingers, the end of the chosen one has a larger handle.
 class TimelineClip final : public Component,
                            public ClickHandler,
                            public DragReadyHandler,
@@ -28,6 +29,7 @@ class TimelineClip final : public Component,
   template <class C>
   void Show(const C& clip, const Look& look, bool renamed);
   bool IsDragged() const { return dragged_; }
+  void Grab(const PointerEvent& event, bool end);
 
   void OnPointerClick(PointerEvent& event) override;
   void OnDragReady(PointerEvent& event) override;
@@ -40,10 +42,13 @@ class TimelineClip final : public Component,
   void Place(FilmLanes::Span span);
   void FitWords();
   void Paint(const Look& look);
+  void AddHandle();
+  void PlaceHandle(float width);
 
   Ref<CutsceneEditor> editor_;
   Ref<Image> fill_, edge_;
   Ref<Label> words_;
+  Ref<Box> handle_;
   AnyClip clip_;
   std::string id_, whole_, brief_;
   Look look_;
