@@ -79,7 +79,7 @@ PICTURE("sheets") {
     Picture::Save(mila, "sheets-studio" + device, 1.2);
     mila.stage.Click("Preview/Page/Blocks/Steps");
     Picture::Save(mila, "sheets-studio-steps" + device, 1.2);
-    if (!phone) {
+    if (!DeviceManager::IsMobile()) {
       Quelt::UI::QueltLoc::SetLanguage("fr");
       mila.stage.Click("Template_fact");
       Picture::Save(mila, "sheets-studio-french", 1.2);

@@ -46,6 +46,7 @@ const std::string& UrlOf(const DocView& view, int page) {
 class PageFitter final : public Component, public SizeHandler {
  public:
   Ref<Box> page;
+  bool grows = false;
   void Follow(Box& shown) {
     page = Ref(shown);
     shown.resized.Listen(this, &PageFitter::Fit);
@@ -55,7 +56,10 @@ class PageFitter final : public Component, public SizeHandler {
 
  private:
   void Fit() {
-    if (page) DocPages::FitInto(*node().Get<Box>(), *page);
+    if (!page) return;
+    Box& host = *node().Get<Box>();
+    if (grows) Factory::Size(host, -1, page->height() * host.width() / page->width());
+    DocPages::FitInto(host, *page);
   }
 };
 
@@ -129,7 +133,11 @@ Box& DocPages::Draw(Node& host, const View& view, int page, const Look& look) {
   sheet.SetSize({PageWidth, view->PageHeight(page)});
   Image& paper = sheet.node().Add<Image>([&](Image& made) { made.pointerTarget = bool(look.pick); });
   paper.SetSprite(UI::QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced).SetColor(Paper);
-  if (look.fit) host.Need<PageFitter>().Follow(sheet);
+  if (look.fit) {
+    auto& fitter = host.Need<PageFitter>();
+    fitter.grows = look.grows;
+    fitter.Follow(sheet);
+  }
   if (view->isPdf) {
     DrawPdf(sheet, *view, page);
     return sheet;

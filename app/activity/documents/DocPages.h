@@ -70,6 +70,7 @@ class DocPages {
   struct Look {
     std::string highlight;           // words that are marked
     bool fit = false;                // as large as the host allows
+    bool grows = false;              // the host's width decides, and its height follows: for one that scrolls
     Action<const SheetBlock&> pick;  // what a click on a block does
     std::string picked;              // the block that has a frame
   };

@@ -7,8 +7,10 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "base/Text.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -103,9 +105,15 @@ void SheetStudio::BuildList() {
 void SheetStudio::BuildStage() {
   constexpr float Side = 24, Below = 84;
   Node& stage = window_->stage();
-  Box& preview = Factory::Rect(stage, "Preview");
-  preview.Fill(Side, Below, Side, Side);
-  preview_ = preview;
+  if (UI::QueltPhoneSize::IsPhone()) {  // as a whole, it would be too small to be read and pressed
+    CreatorUI::List list = CreatorUI::Scroll(stage, "Scroll");
+    list.view.node().Need<Box>().Fill(Side, Below, Side, 0);
+    list.content.node().Get<ColumnLayout>()->SetPadding({0, 0, Side, Side});
+    scroll_ = list.view;
+    preview_ = Factory::Rect(list.content, "Preview");
+  } else {
+    preview_ = Factory::Rect(stage, "Preview").Fill(Side, Below, Side, Side);
+  }
   Image& dock = Factory::Panel(stage, "Pager", ColorRole::SurfaceRaised, 16);
   dock.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 12}).SetSize({230, 60});
   Factory::Row(dock, 8, {8, 8, 8, 8}, Align::MiddleCenter);
@@ -132,8 +140,13 @@ void SheetStudio::DrawPage() {
   page_ = std::clamp(page_, 1, view_->PageCount());
   DocPages::Draw(*preview_, view_, page_,
                  {.fit = true,
+                  .grows = bool(scroll_),
                   .pick = {this, [this](const SheetBlock& block) { Select(block.id.value_or("")); }},
                   .picked = draft_->selected});
+  if (const Node* frame = scroll_ ? preview_->node().Find("Picked") : nullptr) {
+    Layout::Update();
+    scroll_->Show(*frame->parent()->Get<Box>(), 12);
+  }
   UI::LocalizedText::Say(pageLabel_.Get(), "docs.reader.pageShort",
                          {static_cast<int64_t>(page_), static_cast<int64_t>(view_->PageCount())});
 }

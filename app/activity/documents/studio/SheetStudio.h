@@ -46,6 +46,7 @@ class SheetStudio final : public Object {
   Own<Draft> draft_;
   Own<SheetDetails> details_;
   Ref<Box> preview_;
+  Ref<ScrollView> scroll_;  // of the page, on phones
   Ref<Label> pageLabel_;
   DocPages::View view_;
   std::string language_;
