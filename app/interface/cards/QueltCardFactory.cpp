@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 #include "engine/interface/graphics/Masks.h"
@@ -16,6 +18,8 @@ using Factory = QueltUIFactory;
 using Icons = QueltIconSprites;
 
 namespace {
+
+constexpr float MoreSide = 30;
 
 int EdgeWidth(float width, float scale) { return std::max(1, Numbers::RoundToInt(width * scale)); }
 
@@ -32,6 +36,18 @@ Label& Line(Node& parent, std::string name, TextRole role, float size, float sca
   Label& text = Factory::Text(parent, std::move(name), role, "", "", Align::MiddleLeft);
   text.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   return QueltCardFactory::Words(text, size, scale, &color);
+}
+
+// A finger finds it though the words beside it keep their room: what it presses reaches over them and the card's edge.
+void ReachAround(QueltButton& more, float scale) {
+  constexpr float Sign = 26;
+  Box& box = *more.node().Get<Box>();
+  const float side = QueltFingerSize::Apart(more.node(), MoreSide * scale);
+  Ignored(box);
+  box.SetAnchors({1, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({side, side});
+  box.SetAnchoredPosition({-MoreSide / 2 * scale, 0});
+  Factory::Size(*more.iconImage, Sign * scale, Sign * scale);
+  more.node().parent()->Get<RowLayout>()->SetPadding({0, MoreSide * scale, 0, 0});
 }
 
 }  // namespace
@@ -112,7 +128,8 @@ QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, fl
   Label& status = Line(line, "Status", TextRole::Caption, 12.5f, scale, colors.textSecondary);
   Factory::Size(status, -1, -1, 1);
   view.status = status;
-  view.more = IconButton(line, "More", "more_vert", 30, moreTip, scale);
+  view.more = IconButton(line, "More", "more_vert", MoreSide, moreTip, scale);
+  if (DeviceManager::IsMobile()) ReachAround(*view.more, scale);
 
   Image& flag = Fill(body, "Chosen", colors.accent, 2, scale);
   Along(flag.box(), true, 14 * scale, 14 * scale, 0, 4 * scale);
@@ -189,7 +206,8 @@ QueltButton& QueltCardFactory::Button(Node& parent, std::string name, std::strin
   if (theme) Weight(*button.label, theme->typography.medium);
   button.label->node().SetActive(!labelKey.empty());
   if (!icon.empty()) {
-    Image& image = Icons::Make(root, "Icon", icon, (fontSize + 4) * scale, {1, 1, 1, 1});
+    const float size = labelKey.empty() ? fontSize * scale : button.label->format().size;  // as large as its words
+    Image& image = Icons::Make(root, "Icon", icon, size + 4 * scale, {1, 1, 1, 1});
     image.node().SetIndex(0);
     button.iconImage = image;
   }

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
@@ -71,8 +72,8 @@ void QueltMyAssets::BuildHead() {
       Cards::Button(head, "Upload", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
   upload.clicked.Listen(this, &QueltMyAssets::UploadFiles);
   for (QueltButton* button : {&folder, &upload}) {  // in small windows, the search makes way for them
-    button->node().Add<QueltFitLabel>([](QueltFitLabel& fit) {
-      fit.room = 62;
+    button->node().Add<QueltFitLabel>([&](QueltFitLabel& fit) {
+      fit.room = 43 + button->iconImage->box().width();
       fit.atLeast = 0;
     });
   }
@@ -84,7 +85,7 @@ void QueltMyAssets::BuildChips() {
   Factory::Size(row, -1, 40);
   filters_ = row.node();
   Image& track = Cards::Fill(row, "Types", PageTheme().palette.surfaceSunken, PageTheme().metrics.radiusMedium, 1);
-  Factory::Row(track, 4, {4, 4, 4, 4});
+  Factory::Row(track, 4, QueltPhoneSize::IsPhone() ? Padding{} : Padding{4, 4, 4, 4});  // there, buttons fill it
   auto add = [&](std::optional<Kind> kind, std::string name, std::string_view key, std::string_view icon) {
     QueltButton& chip = Cards::Button(track, std::move(name), key, icon, ButtonVariant::Ghost, 1, 32, 13.5f);
     chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0}).SetSpacing(6);
@@ -141,10 +142,16 @@ void QueltMyAssets::BuildEmpty(Node& body) {
 
 void QueltMyAssets::BuildFooter() {
   const auto& colors = PageTheme().palette;
-  Box& footer = Factory::Rect(*this, "Uploads");
-  const float up = DeviceManager::IsMobile() ? 8 : 42;  // there it would lie on the names of the last row
-  footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, up}).SetSize({460, 56});
-  Factory::Size(footer).SetIgnored(true);
+  constexpr Vector2 Size{460, 56};
+  Box& row = Factory::Rect(*this, "UploadsRow");
+  Box& footer = Factory::Rect(row, "Uploads");
+  footer.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize(Size);
+  if (DeviceManager::IsMobile()) {  // over the files, it would hide their names
+    Factory::Size(row, -1, Size.y);
+  } else {
+    row.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 42}).SetSize(Size);
+    Factory::Size(row).SetIgnored(true);
+  }
   Image& plate = Cards::Fill(footer, "Plate", colors.surfaceRaised, 28, 1);
   plate.pointerTarget = true;
   Factory::Stretch(plate.box());
@@ -165,7 +172,7 @@ void QueltMyAssets::BuildFooter() {
   stop.node().Need<Box>().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-12, 0});
   stop.clicked.Listen(Action<>(&AssetUploads::DismissAll));
   ScreenPieces::Add(footer);
-  footer_ = footer.node();
+  footer_ = row.node();
   footer_->SetActive(false);
 }
 
@@ -234,7 +241,7 @@ Box& QueltMyAssets::Step(const std::string& words, bool here, const Action<>& go
     Factory::Stretch(back->box());
     Factory::Size(*back).SetIgnored(true);
   }
-  Factory::Row(step, 0, {StepSide, StepSide, 0, 0});
+  Factory::Row(step, 0, {StepSide, StepSide, 0, 0}, Align::MiddleCenter);
   Factory::Size(step, -1, 44);
   Label& label = Factory::Text(step, "Label", TextRole::Heading, "", "", Align::MiddleLeft);
   Cards::Words(label, 22, 1, here ? &colors.textPrimary : &colors.textSecondary);

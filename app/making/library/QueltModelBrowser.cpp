@@ -5,6 +5,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 
@@ -30,6 +31,7 @@ void QueltModelBrowser::Open(std::string_view page) {
   if (!Instance) {
     Canvas& canvas = MakeOverlay("ObjectsMenus", Order, false);
     canvas.node().Add<QueltFairSize>();
+    QueltFingerSize::On(canvas);
     Instance = canvas.node().Add<QueltModelBrowser>();
     Instance->Build();
   }
