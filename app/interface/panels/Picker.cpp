@@ -21,7 +21,7 @@ namespace Quelt::Creator {
 
 namespace {
 constexpr float Pad = ListPopup::Pad, Margin = ListPopup::Margin, Gap = ListPopup::Gap, Between = 2;
-constexpr float Width = 480, Title = 34, MostHeight = 520, Thumb = 44;
+constexpr float Width = 480, Title = 34, MostHeight = 520, Thumb = 44, RowPad = 8;
 constexpr size_t AtOnce = 24;          // rows that are built together
 constexpr double BeforePlaying = 0.2;  // seconds: who only passes by hears nothing
 Only<Picker> open;
@@ -171,7 +171,7 @@ void Picker::Add(Shown& shown) {
   Node& list = list_->content()->node();
   if (shown.row < 0) {
     Label& title = CreatorUI::Overline(list, setup_->groups[shown.group].titleKey);
-    title.SetAlign(AlignX::Left, AlignY::Bottom);
+    title.SetAlign(AlignX::Left, AlignY::Bottom).SetMargins({.left = RowPad});
     Factory::Size(title.node(), -1, Title, 1);
     shown.node = title.node();
     return;
@@ -186,7 +186,7 @@ Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
   Image& plate = Factory::Panel(parent, "Row", ColorRole::Transparent, 8);
   plate.node().Get<QueltThemedImage>()->SetEnabled(false);
   Factory::Size(plate.node(), -1, RowHeight(node(), tall), 1);
-  Factory::Row(plate.node(), 12, {8, 10, 0, 0});
+  Factory::Row(plate.node(), 12, {RowPad, 10, 0, 0});
   if (row.picture) {
     Image& frame = Factory::Panel(plate.node(), "Picture", ColorRole::SurfaceSunken, 8);
     Factory::Size(frame.node(), Thumb, Thumb);

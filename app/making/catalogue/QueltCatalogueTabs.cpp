@@ -1,6 +1,8 @@
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 
 #include "app/interface/panels/SideScroll.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "base/data/Settings.h"
 
@@ -16,12 +18,15 @@ void QueltCatalogueTabs::Add(Tab tab) {
   all->insert(std::ranges::upper_bound(*all, tab.order, {}, &Tab::order), std::move(tab));
 }
 
+float QueltCatalogueTabs::RowHeight() const { return QueltFingerSize::Apart(node(), 58); }
+
 void QueltCatalogueTabs::Build(Node& page) {
   live = page.Add<QueltCatalogueTabs>();
+  const float height = live->RowHeight(), around = DeviceManager::IsMobile() ? 2 : 4;
   Image& bar = Factory::Panel(page, "SubMenuBar", ColorRole::Surface, 0);
-  bar.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -RowHeight}).SetOffsetMax({0, 0});
-  Factory::Row(bar, 0, {18, 18, 4, 4});
-  Node& row = Creator::SideScroll::Build(bar, "Scroll", RowHeight - 8, 6).content().node();
+  bar.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -height}).SetOffsetMax({0, 0});
+  Factory::Row(bar, 0, {18, 18, around, around});
+  Node& row = Creator::SideScroll::Build(bar, "Scroll", height - 2 * around, 6).content().node();
   row.name = RowName;
   for (const Tab& tab : *all) {
     QueltButton& button = QueltModelBrowser::Tab(
@@ -45,7 +50,7 @@ void QueltCatalogueTabs::Choose(std::string_view name) {
   Wake();
   if (!chosen->page) {
     Box& page = Factory::Rect(*this, chosen->name + "Page");
-    page.Fill(0, 0, 0, RowHeight);
+    page.Fill(0, 0, 0, RowHeight());
     chosen->page = page.node();
     chosen->build(page.node());
   }

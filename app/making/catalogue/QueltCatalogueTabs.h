@@ -12,7 +12,7 @@ class QueltCatalogueTabs final : public Component {
  public:
   static constexpr std::string_view ParentName = "QueltCatalogue", LibraryName = "QueltLibrary", RowName = "SubMenu";
   static constexpr std::string_view Pref = "QUELT.Catalogue.SubTab";
-  static constexpr float RowHeight = 58;
+  float RowHeight() const;
   static inline Only<QueltCatalogueTabs> live;
 
   struct Tab {

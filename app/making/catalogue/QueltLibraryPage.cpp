@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/catalogue/CatalogueNotice.h"
@@ -170,11 +171,14 @@ void QueltLibraryPage::AddCategory(const std::string& id, const std::string& nam
   Factory::Size(back, -1, depth ? 42 : 48, 1);
   Image& arrow = QueltIconSprites::Make(back, "Arrow", "chevron_right", ArrowSize, {1, 1, 1, 1});
   if (node && !node->children.empty()) {
-    arrow.pointerTarget = true;
-    arrow.node()
+    Image& around = Factory::Rect(arrow, "Around").node().Add<Image>();  // a finger needs more than the arrow
+    const float side = QueltFingerSize::Apart(*rail_, ArrowSize);
+    around.SetColor({0, 0, 0, 0});
+    around.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({side, side});
+    around.node()
         .Add<Button>([](Button& made) { made.tinted = made.forKeys = false; })
         .clicked.Listen(Action<>(this, [this, id] { Toggle(id); }));
-    QueltTooltipTarget::Explain(&arrow, "models.category.unfold");
+    QueltTooltipTarget::Explain(&around, "models.category.unfold");
   } else {
     arrow.SetEnabled(false);
   }

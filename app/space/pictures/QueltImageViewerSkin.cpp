@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -133,6 +134,7 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
   if (Canvas* canvas = Canvas::Of(*root)) {
     canvas->SetOwnOrder(true);
     canvas->SetOrder(Above);
+    QueltFingerSize::On(*canvas);
   }
   Button* oldClose = Conceal(*viewer, *root);
 
