@@ -22,6 +22,7 @@ namespace Quelt::Creator {
 namespace {
 constexpr float Pad = ListPopup::Pad, Margin = ListPopup::Margin, Gap = ListPopup::Gap, Between = 2;
 constexpr float Width = 480, Title = 34, MostHeight = 520, Thumb = 44, RowPad = 8;
+constexpr float Beyond = 20;           // the chosen row stands clear of where the list fades
 constexpr size_t AtOnce = 24;          // rows that are built together
 constexpr double BeforePlaying = 0.2;  // seconds: who only passes by hears nothing
 Only<Picker> open;
@@ -84,7 +85,7 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
     while (picker.built_ <= first) picker.More();
     Layout::Update();
     picker.Highlight(first);
-    picker.list_->Show(picker.shown_[first].node->Need<Box>());
+    picker.list_->Show(picker.shown_[first].node->Need<Box>(), Beyond);
   }
   if (!DeviceManager::IsMobile()) picker.search_->StartTyping();  // its keyboard would cover the list
 }

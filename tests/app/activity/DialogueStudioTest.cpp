@@ -13,6 +13,7 @@
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "engine/sound/Microphone.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
@@ -336,6 +337,25 @@ TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
   stage->Run(0.2);
   stage->Drag("Node_n1", Vector2{0, -60});
   EXPECT_GT(DialogueSteps::PlaceOf(studio->dialogue(), "n1").y, 120);
+}
+
+TEST_F(DialogueStudioTest, UnderFingersTheRepliesOfTheChosenStepOpenAndArePulled) {
+  AsPhone(*stage);
+  std::string choice, line;
+  studio->Do([&](DialogueDef& dialogue) {
+    DialogueSteps steps(dialogue);
+    choice = steps.Add("choice", Vector2{160, 220}, "", {});
+    line = steps.Add("line", Vector2{480, 80}, "", {});
+  });
+  stage->Run(0.2);
+  const auto high = [&] { return stage->Find("Node_" + choice).Get<Box>()->height(); };
+  const float closed = high();
+  stage->Click("Node_" + choice + "/Content/Head");
+  stage->Run(1.5);
+  EXPECT_EQ(studio->selected(), choice);
+  EXPECT_GT(high(), closed);
+  stage->Drag("Node_" + choice + "/Port_B", "Node_" + line);
+  EXPECT_EQ(studio->dialogue().Next(choice, "B"), line);
 }
 
 TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
