@@ -8,6 +8,7 @@
 #include "base/data/Hash.h"
 #include "engine/device/VertexStream.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ClearView.h"
 #include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
@@ -21,7 +22,7 @@ enum Binding : GLuint { CameraBlock, LightsBlock, AmbientBlock, InstancesBlock, 
 
 struct CameraValues {
   Matrix4 toClip, toSun;
-  Vector4 eye, facing, picture, clock, fog, tone, curve, curveEnd;
+  Vector4 eye, facing, picture, clock, fog, tone, curve, curveEnd, subject;
 };
 struct LampValues {
   Vector4 place, color, cone;
@@ -47,6 +48,7 @@ struct Once {
 };
 PerRun<std::vector<Once>> once;
 PerRun<Event<DrawList&>> collecting_;
+PerRun<ClearView> clearView;
 
 // Nearest first for what is opaque, in steps within which what looks alike stays together; farthest first for what is
 // seen through.
@@ -64,6 +66,8 @@ uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float dep
 
 }  // namespace
 
+ClearView& ClearView::Now() { return clearView; }
+
 DrawList& DrawList::Take() {
   static auto& lists = *new std::vector<std::unique_ptr<DrawList>>;
   for (const auto& list : lists) {
@@ -79,6 +83,8 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   purpose_ = purpose;
   if (purpose_.shadow) purpose_.lights = false;
   paint_ = nullptr;
+  const ClearView& clear = ClearView::Now();
+  clear_ = sight.camera && clear.camera == sight.camera && !purpose.shadow ? &clear : nullptr;
   items_.clear();
   keys_.clear();
   batches_.clear();
@@ -144,7 +150,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.arrays = arrays ? arrays : mesh.arrays();
   item.part = static_cast<int16_t>(part);
   item.level = static_cast<uint8_t>(LevelOf(renderer, mesh));
-  item.use = static_cast<uint8_t>(placed.stretched ? Shader::Stretched : 0);
+  item.use = placed.stretched ? Shader::Stretched : 0;
   item.mirrored = placed.mirrored;
   item.bones = bones;
   if (bones >= 0) item.use = Shader::Skinned;
@@ -155,6 +161,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.ambient = purpose_.lights ? AmbientFor(renderer, *item.material) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
+  if (clear_ && clear_->Thins(renderer)) item.use |= ClearView::Use;
   const Bounds& bounds = renderer.WorldBounds();
   AddItem(item, bounds.center(), item.material->queue(), renderer.order);
 }
@@ -236,7 +243,7 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
       item.material = solid.Get();
       item.overrides = nullptr;
     }
-    item.use = static_cast<uint8_t>((item.use & ~Shader::Stretched) | Shader::Shadow);
+    item.use = static_cast<uint16_t>((item.use & ~Shader::Stretched) | Shader::Shadow);
     item.mirrored = false;
   }
   const Material& material = *item.material;
@@ -484,6 +491,7 @@ void DrawList::PackCamera() {
   values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
   values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f,
                      0};
+  if (clear_) values.subject = With(clear_->subject, clear_->ground);
   camera_ = Block(sizeof values);
   std::memcpy(buffer_.data() + camera_, &values, sizeof values);
 }

@@ -7,6 +7,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
 
+struct ClearView;
 class PictureRecord;
 class ReflectionProbe;
 class VertexStream;
@@ -90,7 +91,7 @@ class DrawList {
     int16_t part, pass;
     uint8_t level;
     uint16_t lights, ambient;  // which block of each
-    uint8_t use;
+    uint16_t use;
     bool mirrored, alone;
     int bones;  // where they begin among the packed ones; below 0: none
     float rows[12];
@@ -125,6 +126,7 @@ class DrawList {
   Sight sight_;
   Purpose purpose_;
   const Material* paint_ = nullptr;
+  const ClearView* clear_ = nullptr;  // where something may stand before what the camera looks at
   std::vector<Item> items_;
   std::vector<Key> keys_;
   std::vector<Batch> batches_;

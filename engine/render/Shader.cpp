@@ -174,7 +174,7 @@ const Shader::Property* Shader::Main(bool picture) const {
 
 const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures, uint32_t use) const {
   uint64_t key = static_cast<uint64_t>(keywords) | static_cast<uint64_t>(textures) << 32 |
-                 static_cast<uint64_t>(use) << 48 | static_cast<uint64_t>(pass) << 57;
+                 static_cast<uint64_t>(use) << 48 | static_cast<uint64_t>(pass) << 58;
   for (const auto& [known, program] : variants_) {
     if (known == key) return *program;
   }
@@ -182,7 +182,8 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   for (size_t i = 0; i < keywords_.size(); ++i) {
     if (keywords >> i & 1) words.push_back(keywords_[i]);
   }
-  const char* uses[] = {"SKINNED", "SHADOW", "STRETCHED", "REFLECTING", "SHADED", "LAMPS", "FOGGY", "LINEAR", "QUICK"};
+  const char* uses[] = {"SKINNED", "SHADOW", "STRETCHED", "REFLECTING", "SHADED",
+                        "LAMPS",   "FOGGY",  "LINEAR",    "QUICK",      "CLEAR_VIEW"};
   for (size_t i = 0; i < std::size(uses); ++i) {
     if (use >> i & 1) words.push_back(uses[i]);
   }

@@ -8,6 +8,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
@@ -131,6 +132,7 @@ void CameraOrbit::OnStart() {
 void CameraOrbit::OnDisable() {
   HideOwnBody(false);
   others_->Show();
+  InTheWay::Leave();
   KeepNear(false);
   StopDrag();
 }
@@ -395,12 +397,20 @@ void CameraOrbit::OnLateFrame() {
     HideOwnBody(true);
   else if (ownBodyHidden_ && away >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (!own || current_ <= 0) return others_->Show();
+  if (!own || current_ <= 0) {
+    InTheWay::Leave();
+    return others_->Show();
+  }
   // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
   constexpr float AtTheEdge = 0.4f;  // metres
   const float seenFrom = toBody + (looksAtOwn && beside_ != 0 ? AtTheEdge : 0);
   OwnBodyFade::At(own->node(), looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
   others_->Hide(node(), ClearBefore(eye, away));
+  if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
+  constexpr float Middle = 0.95f;                  // metres: of a body
+  const Vector3 feet = own->node().position(), seen = looksAtOwn ? feet + Up * Middle : target->position();
+  const Vector3* talker = TalkView::Face();
+  InTheWay::Clear(*view_, talker ? Lerp(seen, *talker, TalkView::Share()) : seen, feet.y);
 }
 
 // Unless the person here looks around, walks, or looks closely at a thing. Afterwards, they look at who talked with

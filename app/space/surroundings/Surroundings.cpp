@@ -5,11 +5,11 @@
 
 #include "app/interface/cover/RoomOpening.h"
 #include "app/network/NetView.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/SqueezePast.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "app/space/surroundings/Foreground.h"
 #include "app/space/surroundings/QueltHeadsetSurfaces.h"
 #include "app/space/surroundings/RoomLight.h"
 #include "base/Log.h"
@@ -159,7 +159,8 @@ void Surroundings::Show() {
   space_->Show(node());
   Here = this;  // whoever hears that it stands looks for it
   RoomLight::SpaceStands(node().Below<Light>());
-  node().Add<Foreground>();
+  for (Node* group : node().children())
+    group->Add<PartOfBuilding>().isWall = group->name == "building" || group->name == "overhead";
   SmoothForHeadset(node(), *space_);
   MakeSolid(node(), *space_);
   Stands->operator()(*this);

@@ -6,22 +6,11 @@
 #property float _Wrap 0
 #property float _Through 0
 #property float _Glow 0
-#property float _SeenFrom 0
 #property vector _GroundShare 1 1 1
 #property texture _GroundLight white
 #property state _Cull 2
-#keywords _GLOW _FOREGROUND
+#keywords _GLOW
 #include light
-
-#ifdef FRAGMENT
-// What stands right before the camera thins out like glass, and is whole from a distance on.
-void ClearView() {
-#ifdef _FOREGROUND
-  float seen = 4.0 * distance(placed.xyz, eye.xyz) / max(_SeenFrom, 0.001) - 3.0;
-  if (fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) >= seen) discard;
-#endif
-}
-#endif
 
 #if defined(QUICK) && !defined(_GLOW)
 // Everything but shadows and fog is computed at the corners, and gloss is left out. Those of floors and lawns lie too
@@ -59,7 +48,6 @@ vec3 Vertex() {
 #endif
 #ifdef FRAGMENT
 vec4 Fragment() {
-  ClearView();
   vec3 light = steady;
 #ifdef HAS_GroundLight
   light *= texture(_GroundLight, (placed.xz - _GroundArea.xy) * _GroundArea.zw).rgb;
@@ -89,7 +77,6 @@ vec3 Vertex() {
 
 #ifdef FRAGMENT
 vec4 Fragment() {
-  ClearView();
   vec3 place = placed.xyz, color = ToLight(tint * _BaseColor.rgb);
 #ifdef _GLOW
   return vec4(Show(color * _Glow, place), 1.0);

@@ -10,6 +10,7 @@ layout(std140) uniform Camera {
   vec4 tone;        // exposure, scale, share by channel, on
   vec4 curve;
   vec4 curveEnd;    // the fifth number; the size of a texel of the shadow map
+  vec4 subject;     // what the camera looks at; w: the height of the ground there
 };
 layout(std140) uniform Lights {
   vec4 sunDirection;  // towards it; w: how dark its shadow is

@@ -23,6 +23,7 @@
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ClearView.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -52,6 +53,26 @@ struct WalkingTest : testing::Test {
     stage.Run(0.3);
   }
 };
+
+// Nobody is to look out of the room through its wall.
+TEST_F(WalkingTest, PostsBeforeTheViewThinOutAndWallsStay) {
+  const auto drawn = [&](Vector3 place, Vector3 size) -> const Renderer& {
+    Node& node = stage.Add("Thing");
+    node.SetLocalPosition(place);
+    node.SetLocalScale(size);
+    return node.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(Mesh::Box()); });
+  };
+  const Vector3 between = (orbit->node().position() + player.position()) / 2;
+  const Renderer &post = drawn(between, {0.1f, 3, 0.1f}), &wall = drawn(between, {4, 3, 0.1f}),
+                 &ahead = drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
+  stage.Run(3);
+  const ClearView& clear = ClearView::Now();
+  EXPECT_EQ(clear.camera, orbit->node().Get<Camera>());
+  EXPECT_TRUE(clear.Thins(post));
+  EXPECT_FALSE(clear.Thins(wall));
+  EXPECT_FALSE(clear.Thins(ahead));
+  for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(clear.Thins(*own)) << own->node().name;
+}
 
 TEST_F(WalkingTest, KeysWalkAlongTheView) {
   stage.Hold(Key::W);

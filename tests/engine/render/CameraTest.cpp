@@ -2,6 +2,7 @@
 
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
+#include "engine/render/ClearView.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Quality.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -147,6 +148,26 @@ struct Photographer : Object {
 }  // namespace
 
 // Photos are taken while another camera is about to draw, which may still be changed then.
+// One sees its subject, as far as things may give way. What lies on the ground stays, and so does what is behind it.
+TEST(Camera, SeesThroughWhatIsInTheWay) {
+  struct Case {
+    float away, ground;
+    bool mayThin;
+    const char* seen;
+  };
+  for (const Case& one : {Case{2, -5, true, "g"}, Case{2, -5, false, "r"}, Case{2, 5, true, "r"}, {7, -5, true, "r"}}) {
+    Scenery scene;
+    scene.Put(scene.Plain(Green), {0, 0, 9}, 2);
+    const MeshRenderer& post = scene.Put(scene.Plain(Red), {0, 0, one.away});
+    ClearView& clear = ClearView::Now();
+    clear.camera = &scene.camera;
+    clear.subject = {0, 0, 6};
+    clear.ground = one.ground;
+    if (one.mayThin) clear.inTheWay = {&post};
+    EXPECT_EQ(scene.Seen(), one.seen) << one.away << " " << one.ground;
+  }
+}
+
 TEST(Camera, DrawsWithinAnotherOnesTurn) {
   Scenery scene;
   scene.Put(scene.Plain(Red), {0, 0, 9}, 9);
