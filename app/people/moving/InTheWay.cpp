@@ -89,7 +89,7 @@ bool HasWords(const Node& part) {
 }
 
 bool MayThin(const Renderer& thing) {
-  constexpr float WallHigh = 2, WallWide = 1.5f;  // metres
+  constexpr float WallHigh = 2, WallWide = 1.5f, CeilingWide = 2;  // metres
   static const uint32_t never = Layers::Mask(
       {"Player", "LocalAvatarHead", "LocalAvatarBody", "Hand", "HandPlayer", "InHAnd", "Grabbing", "UI", "Map"});
   const Node& node = thing.node();
@@ -97,6 +97,7 @@ bool MayThin(const Renderer& thing) {
   if (const auto* part = node.Above<PartOfBuilding>()) return !part->isWall;
   const Vector3 size = thing.WorldBounds().size();
   if (size.y > WallHigh && std::max(size.x, size.z) > WallWide) return false;
+  if (std::min(size.x, size.z) > CeilingWide) return false;
   if (node.Above<PlayerNetworkSetup>() || HasWords(node)) return false;
   return std::ranges::none_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); });
 }

@@ -54,7 +54,7 @@ struct WalkingTest : testing::Test {
   }
 };
 
-// Nobody is to look out of the room through its wall.
+// Nobody is to look out of the room through its wall or ceiling.
 TEST_F(WalkingTest, PostsBeforeTheViewThinOutAndWallsStay) {
   const auto drawn = [&](Vector3 place, Vector3 size) -> const Renderer& {
     Node& node = stage.Add("Thing");
@@ -64,12 +64,14 @@ TEST_F(WalkingTest, PostsBeforeTheViewThinOutAndWallsStay) {
   };
   const Vector3 between = (orbit->node().position() + player.position()) / 2;
   const Renderer &post = drawn(between, {0.1f, 3, 0.1f}), &wall = drawn(between, {4, 3, 0.1f}),
+                 &ceiling = drawn(between + Up, {4, 0.1f, 4}),
                  &ahead = drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
   stage.Run(3);
   const ClearView& clear = ClearView::Now();
   EXPECT_EQ(clear.camera, orbit->node().Get<Camera>());
   EXPECT_TRUE(clear.Thins(post));
   EXPECT_FALSE(clear.Thins(wall));
+  EXPECT_FALSE(clear.Thins(ceiling));
   EXPECT_FALSE(clear.Thins(ahead));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(clear.Thins(*own)) << own->node().name;
 }
