@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/questions/QueltDownloadPrompt.h"
@@ -31,6 +32,7 @@ void StartInterface(Start& start) {
     ScreenPlaces::Away->Add(&EditMode::IsOn);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
     ScreenTurns::Held->Add(&EditMode::IsOn);
+    ScreenPieces::Begins->Listen(Action<>(&ScreenMessage::Choose));
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);
   start.AfterFirstScene(QueltUiScale::Install);

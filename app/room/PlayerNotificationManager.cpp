@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -112,7 +113,8 @@ void PlayerNotificationManager::Display(const std::string& message, int32_t seve
   item.text->SetText(message);
   item.fade->SetAlpha(0);
   item.node->SetIndex(static_cast<int>(container_->node().children().size()) - 1);  // the newest lies lowest
-  item.node->SetActive(true);
+  item.node->Need<ScreenMessage>().Begin(
+      {.weight = severity > static_cast<int32_t>(Severity::Success) ? ScreenMessage::Urgent : ScreenMessage::Usual});
   item.shownAt = Clock::RealTime();
   active_.push_back(item);
   if (audioSource && notificationSound) audioSource->PlayOnce(*notificationSound, notificationVolume);
@@ -121,14 +123,17 @@ void PlayerNotificationManager::Display(const std::string& message, int32_t seve
 
 void PlayerNotificationManager::OnFrame() {
   if (active_.empty()) return;
-  std::erase_if(active_, [&](const NotificationItem& item) {
+  std::erase_if(active_, [&](NotificationItem& item) {
+    ScreenMessage& message = *item.node->Get<ScreenMessage>();
+    if (message.Waits()) item.shownAt += Clock::RealDelta();
     const auto age = static_cast<float>(Clock::RealTime() - item.shownAt), left = fadeInDuration + showDuration - age;
     const float in = fadeInDuration > 0 ? age / fadeInDuration : 1, out = left >= 0 ? 1
                                                                           : fadeOutDuration > 0
                                                                               ? 1 + left / fadeOutDuration
                                                                               : 0;
     item.fade->SetAlpha(Clamp01(std::min(in, out)));
-    if (out > 0) return false;
+    if (out > 0 && !message.IsOver()) return false;
+    message.End();
     item.node->SetActive(false);
     free_.push_back(item);
     return true;

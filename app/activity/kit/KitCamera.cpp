@@ -9,6 +9,7 @@
 #include "app/files/pictures/ReadBack.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -138,7 +139,7 @@ void KitCamera::OnDisable() {
   quiet_->reset();
   if (distance_ && CameraOrbit::Current()) CameraOrbit::Current()->SetDesiredDistance(*distance_);
   distance_.reset();
-  saved_->node().SetActive(false);
+  HideSaved();
 }
 
 // ---- its screen
@@ -153,7 +154,9 @@ void KitCamera::Build() {
   BuildBar();
   QueltButton& close = CreatorUI::IconButton(node(), "Close", "close", "kit.camera.close.tip",
                                              {this, [this] { Close(); }}, ControlSize::Large, ButtonVariant::Secondary);
-  close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -80});
+  Box& corner = *close.node().Get<Box>();
+  corner.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -80});
+  UI::ScreenPieces::Add(corner);  // notices keep off it
   BuildSaved();
   flash_ = Factory::Rect(node(), "Flash").node().Add<Image>([](Image& image) {
     image.SetColor({1, 1, 1, 0});
@@ -190,7 +193,7 @@ void KitCamera::BuildBar() {
 
 void KitCamera::BuildSaved() {
   saved_ = CreatorUI::Card(node(), "Saved", ColorRole::Surface, 14, 12, 8);
-  saved_->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-150, -150}).SetSizeDelta({320, 100});
+  saved_->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -150}).SetSizeDelta({320, 100});
   saved_->node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(*saved_, CreatorUI::C(ColorRole::Success));
   savedPicture_ = CreatorUI::Column(*saved_, "Picture", 0);
@@ -198,8 +201,14 @@ void KitCamera::BuildSaved() {
   CreatorUI::Label(*saved_, "kit.camera.saved", TextRole::BodyStrong);
   savedWords_ = CreatorUI::Words(*saved_, "", TextRole::Caption, ColorRole::TextSecondary);
   savedWords_->SetTags(false).SetWrap(true);
+  saved_->node().Add<UI::ScreenMessage>();
   saved_->node().SetActive(false);
   UI::ScreenPieces::Add(*saved_);
+}
+
+void KitCamera::HideSaved() {
+  saved_->node().Get<UI::ScreenMessage>()->End();
+  saved_->node().SetActive(false);
 }
 
 void KitCamera::Count() {
@@ -248,7 +257,7 @@ void KitCamera::Watch() {
     subjects_ = Find(*eye);
   }
   Mark();
-  if (saved_->node().active() && now > savedUntil_) saved_->node().SetActive(false);
+  if (saved_->node().active() && now > savedUntil_) HideSaved();
   if (light_ > 0) {
     light_ = std::max(light_ - 4 * Clock::RealDelta(), 0.0f);
     flash_->SetColor({1, 1, 1, light_});
@@ -348,7 +357,7 @@ void KitCamera::ShowSaved(const std::string& words, const std::string& link) {
   Factory::Size(frame, -1, 166, 1, 0);
   CreatorPicture::Show(frame, link, {.longest = 640});
   savedWords_->SetText(words);
-  saved_->node().SetActive(true);
+  saved_->node().Get<UI::ScreenMessage>()->Begin({.size = UI::ScreenMessage::Large});
   savedUntil_ = Clock::RealTime() + SavedSeconds;
 }
 

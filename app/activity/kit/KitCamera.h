@@ -45,6 +45,7 @@ class KitCamera final : public KitFinder {
   void Mark();
   Task<> Take(std::vector<Subject> subjects);
   void ShowSaved(const std::string& words, const std::string& link);
+  void HideSaved();
 
   Live<std::optional<Quiet>> quiet_;
   std::optional<float> distance_;  // of the view behind the player, before

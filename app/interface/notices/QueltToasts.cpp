@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/RoomNotice.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ToastPlace.h"
@@ -54,48 +55,27 @@ size_t OpenWindows() {
 }
 
 // On each notice. Where a window has opened since, it would look like a part of that: it waits until the window has
-// closed, unless it is too old by then. What went wrong is said at once, or nobody would know what it speaks of.
+// closed. What went wrong is said at once, or nobody would know what it speaks of.
 class WaitsBehindWindows final : public Component {
  public:
-  bool isPlain = false;  // it only says that something is done, or has happened
-  bool isUrgent = false;
-  bool ofRoom = false;
-  double patience = 0;  // seconds
+  bool isUrgent = false, ofRoom = false;
 
   void Look(size_t windows) {
     constexpr double OneAct = 0.5;  // seconds: what opens with it belongs to it
     const double now = Clock::RealTime();
     if (began_ < 0) began_ = now;
     if (!ofRoom) fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
-    const bool waits = !isUrgent && windows > fewest_;
-    if (waits == node().active()) {
-      node().SetActive(!waits);
-      since_ = now;
-    }
-    if (waits && now - since_ > patience) Destroy(node());
+    node().Get<ScreenMessage>()->HoldBack(!isUrgent && windows > fewest_);
   }
 
  private:
   size_t fewest_ = 0;  // windows that were open since it came; none, if it speaks of the room
-  double began_ = -1, since_ = 0;
+  double began_ = -1;
 };
 
 void Leave(QueltToastItem& toast) {
-  if (toast.node().active())
-    toast.Dismiss();
-  else
-    Destroy(toast.node());
-}
-
-// A window has room for one: what is new answers what was done last. Only what went wrong, or offers something, stays
-// beside it for its time.
-void LeaveNewest(const std::vector<Ref<QueltToastItem>>& toasts) {
-  int newer = 0;
-  for (const auto& toast : std::views::reverse(toasts)) {
-    if (!toast || !toast->node().active()) continue;
-    if (newer >= (toast->node().Get<WaitsBehindWindows>()->isPlain ? 1 : 2)) toast->Dismiss();
-    ++newer;
-  }
+  toast.Dismiss();
+  toast.node().Get<ScreenMessage>()->Leave();
 }
 
 }  // namespace
@@ -194,11 +174,8 @@ void QueltToasts::Place() {
                         : stack_->anchoredPosition().x < -AtTheEdge ? BesideMap
                                                                     : Alone;
     if (stack_->width() != width) stack_->SetSize(0, width);
-    // Where there is no room for all of them, the oldest go.
-    if (live_.size() > 1 && live_[0] && ScreenPieces::Waits(*stack_)) live_[0]->Dismiss();
     return;
   }
-  if (window) LeaveNewest(live_);
   const ToastPlace place = window ? ToastPlace::On(*window, *stack_) : ToastPlace::Floating();
   const bool turned = stack_->pivot() != place.from;
   if (std::exchange(corner_, place.at) == place.at && stack_->width() == place.width && !turned) return;
@@ -222,15 +199,21 @@ void QueltToasts::Raise(const Wanted& wanted) {
   QueltToastItem& made = toasts.Build(wanted);
   made.message = wanted.message;
   toasts.live_.push_back(made);
+  // An offer to try again has no kind of its own, only its sign.
+  const bool isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning",
+             ofRoom = RoomNotice::Now();
+  constexpr double News = 10, Offer = 60;  // seconds
+  auto& message = made.node().Add<ScreenMessage>();
   auto& waits = made.node().Add<WaitsBehindWindows>([&](WaitsBehindWindows& one) {
-    constexpr double News = 10, Offer = 60;  // seconds
-    // An offer to try again has no kind of its own, only its sign.
-    one.isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning";
-    one.isPlain = !one.isUrgent && !wanted.press;
-    one.ofRoom = RoomNotice::Now();
-    one.patience = wanted.press ? Offer : News;
+    one.isUrgent = isUrgent;
+    one.ofRoom = ofRoom;
   });
   if (toasts.node().Get<Canvas>()->kind() != Canvas::Kind::World) waits.Look(OpenWindows());
+  message.Begin({.weight = isUrgent ? ScreenMessage::Urgent
+                           : ofRoom ? ScreenMessage::Others
+                                    : ScreenMessage::Usual,
+                 .patience = wanted.press ? Offer : News,
+                 .offers = bool(wanted.press)});
   if (!wanted.quiet && made.node().active()) QueltUISound::Play(LookOf(wanted.kind).cue);
 }
 
@@ -306,8 +289,9 @@ void QueltToasts::OnFrame() {
   Place();
   stack_->node().SetActive(!(*ScreenNews::FilmPlays)());  // their time stands still meanwhile
   std::erase_if(live_, [](const Ref<QueltToastItem>& toast) {
-    if (toast && toast->Finished()) Destroy(toast->node());
-    return !toast || toast->Finished();
+    const bool isOver = toast && (toast->Finished() || toast->node().Get<ScreenMessage>()->IsOver());
+    if (isOver) Destroy(toast->node());
+    return !toast || isOver;
   });
 }
 
@@ -338,6 +322,8 @@ void QueltToastItem::Settle() {
 }
 
 void QueltToastItem::OnFrame() {
+  auto& message = *node().Get<ScreenMessage>();
+  message.isHeld = held_;
   float time = Clock::RealDelta(), normal = QueltMotion::Reduced() ? 0 : QueltMotion::Normal();
   if (!leaving_ && ScreenPieces::Waits(*node().parent()->Get<Box>())) return;  // nobody sees it yet
   if (!leaving_) {
@@ -347,6 +333,7 @@ void QueltToastItem::OnFrame() {
     if (!held_ && age_ >= lifetime_) leaving_ = true;
     return;
   }
+  message.Leave();
   leaveProgress_ += time / std::max(normal, 0.05f);
   Show(1 - Clamp01(leaveProgress_), 32 * Clamp01(leaveProgress_));
   if (leaveProgress_ >= 1) finished_ = true;

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ReadingTime.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
@@ -49,7 +50,7 @@ void ScreenNews::OnFrame() {
     // Under what has come since, nobody reads it: it goes on afterwards.
     const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
     card_->node().Get<Box>()->SetOffstage(covered);
-    if (covered || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
+    if (covered || !card_->node().active() || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
       least_ += Clock::RealDelta();
       until_ += Clock::RealDelta();
       return;
@@ -72,6 +73,8 @@ void ScreenNews::Begin(Item item) {
   card_ = ScreenPlaces::Add(ScreenPlace::News, "News");
   const Fill fill = now_.fill;
   fill(card_->body());
+  card_->node().Add<ScreenMessage>().Begin(
+      {.size = ScreenMessage::Large, .weight = now_.kind == Barred ? ScreenMessage::Urgent : ScreenMessage::Usual});
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
@@ -82,6 +85,7 @@ void ScreenNews::End() {
   const bool outdated = now_.holds && !now_.holds();
   Node& card = card_->node();
   card_ = nullptr;
+  card.Get<ScreenMessage>()->Leave();
   if (IsTask(now_.kind) && !outdated && !QueltMotion::Reduced()) return FlyToTask(card);
   if (Ref<Tween> fading = QueltMotion::FadeOut(card.Get<Group>())) {
     fading->OnDone({&card, [&card] { Destroy(card); }});

@@ -43,6 +43,7 @@ struct PieceEntry {
   Rect area;              // in pixels
   bool isThere = false, stands = false, waits = false, hidden = false;
   bool besideWords = false;  // of the room, which lay where it would have come
+  WordsBehind behind;        // while it stands there
   double better = -1;        // since when there has been a better place
   uint32_t number = 0;       // those that came later have a higher one
 
@@ -96,6 +97,7 @@ class Arrangement final : public Component {
   void GiveOut();
   void FindFixed();
   void FindPlace(PieceEntry& entry);
+  static bool HasComeBeforeWords(PieceEntry& entry);
   bool Measure(const PieceEntry& entry);
   Rect AreaAt(const PieceEntry& entry, const PiecePlace& place) const;
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
@@ -179,7 +181,7 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return;
   }
   // What was covered has no place to keep: it comes back at once where there is room.
-  const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size();
+  const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size() && !HasComeBeforeWords(entry);
   if (stays && entry.piece.isHeld && entry.piece.isHeld()) {
     Put(entry, entry.place);
     return taken_.push_back(entry.area);
@@ -196,6 +198,7 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   // What comes now leaves free what one reads in the room. Then it stays there: it doesn't follow each turn of the
   // head.
   if (!stays) {
+    entry.behind = {};
     const auto beside = entry.ComesAndGoes() ? BestBesideWords(entry) : std::nullopt;
     entry.besideWords = beside && !(best && beside->IsLike(*best));
     if (beside) best = beside;
@@ -219,6 +222,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   Put(entry, best.value_or(PiecePlace()));
   if (covers) Cover(entry);
   taken_.push_back(entry.area);
+}
+
+// Somebody has turned to what one reads in the room while a message stood there: that moves aside, once.
+bool Arrangement::HasComeBeforeWords(PieceEntry& entry) {
+  return entry.ComesAndGoes() && !entry.besideWords && entry.behind.HaveChanged(entry.area) && entry.behind.AreRead();
 }
 
 bool Arrangement::Measure(const PieceEntry& entry) {
@@ -328,8 +336,8 @@ void Arrangement::Put(PieceEntry& entry, const PiecePlace& place) {
   const Vector2 from{spot.corner.x > 0.5f ? -spot.inwards.x : spot.inwards.x,
                      spot.corner.y > 0.5f ? -spot.inwards.y : spot.inwards.y};
   Box& box = *entry.box;
-  if (entry.piece.rank == ScreenRank::Task && entry.stands && !place.IsLike(entry.place))
-    QueltMotion::FadeIn(&box.node().Need<Group>());
+  const bool fades = entry.piece.rank == ScreenRank::Task || entry.piece.rank == ScreenRank::News;
+  if (fades && entry.stands && !place.IsLike(entry.place)) QueltMotion::FadeIn(&box.node().Need<Group>());
   if (box.pivot() != spot.corner || box.anchorMin() != spot.corner) box.SetAnchors(spot.corner).SetPivot(spot.corner);
   if (const Vector2 at = from + place.moved / unit_; box.anchoredPosition() != at) box.SetAnchoredPosition(at);
   if (entry.piece.take) entry.piece.take(place.form);

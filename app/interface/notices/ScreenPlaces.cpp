@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/RoomForWords.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -53,14 +54,6 @@ void EachCard(const Box& place, F call) {
   for (Node* child : place.node().children()) {
     if (ScreenCard* card = child->active() ? child->Get<ScreenCard>() : nullptr) call(*card);
   }
-}
-
-// Their rank is the last, and theirs alone.
-bool HasNotices() {
-  int notices = 0;
-  ScreenPieces::Each(ScreenRank::Toast, [&](const Rect&) { ++notices; });
-  ScreenPieces::Each(ScreenRank::Keys, [&](const Rect&) { --notices; });
-  return notices > 0;
 }
 
 }  // namespace
@@ -209,9 +202,7 @@ void ScreenPlaces::ChooseCards() {
   });
   // How one walks can wait: whatever has just happened is read first.
   constexpr int Hint = 20;  // and higher ranks at the foot of the screen
-  const bool covered = Talking() || (*WindowOpen)();
-  bool hasNews = HasNotices();
-  EachCard(BoxOf(ScreenPlace::News), [&](ScreenCard&) { hasNews = true; });
+  const bool covered = Talking() || (*WindowOpen)(), hasNews = ScreenMessage::AnySeen();
   EachCard(BoxOf(ScreenPlace::Bottom),
            [&](ScreenCard& card) { card.Want(!covered && !(hasNews && card.rank_ >= Hint)); });
   EachCard(BoxOf(ScreenPlace::Bag), [&](ScreenCard& card) { card.Want(!covered); });

@@ -3,6 +3,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -69,6 +70,7 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   constexpr double Unread = 0.8;  // seconds
   for (::Button* answer : {join_.Get(), decline_.Get()}) answer->restsUntil = Clock::RealTime() + Unread;
   card_ = card;
+  card.node().Add<UI::ScreenMessage>().Begin({.size = UI::ScreenMessage::Large, .weight = UI::ScreenMessage::Others});
   OnFrame();
 }
 
@@ -179,17 +181,17 @@ std::string QueltInviteCard::Hint() const {
 
 void QueltInviteCard::OnFrame() {
   if (!card_) return;
-  const bool waits = held_ || Quiet::Now();  // a film has the screen
-  if (card_->node().active() == waits) card_->node().SetActive(!waits);
-  if (waits || UI::ScreenPieces::Waits(*card_)) until_ += Clock::RealDelta();
+  auto& message = *card_->node().Get<UI::ScreenMessage>();
+  message.HoldBack(held_ || Quiet::Now());  // a film has the screen
+  if (message.Waits() || UI::ScreenPieces::Waits(*card_)) until_ += Clock::RealDelta();
   if (const std::string hint = Hint(); hint_ && hint != hint_->text()) {
     hint_->SetText(hint);
     hint_->node().SetActive(!hint.empty());
   }
   // It doesn't go away under somebody's hand.
   constexpr double AfterAiming = 5;  // seconds
-  if (UI::QueltScreen::HasHoverPointer() && UI::QueltScreen::PointerOver(card_.Get()))
-    until_ = std::max(until_, Clock::RealTime() + AfterAiming);
+  message.isHeld = UI::QueltScreen::HasHoverPointer() && UI::QueltScreen::PointerOver(card_.Get());
+  if (message.isHeld) until_ = std::max(until_, Clock::RealTime() + AfterAiming);
   const bool busy = List().IsBusy(item_.id);
   for (UI::QueltButton* button : {join_.Get(), decline_.Get()}) {
     if (button->interactable() == busy) button->SetInteractable(!busy);

@@ -18,33 +18,31 @@ namespace {
 
 struct ToastsTest : testing::Test {
   Stage stage{StartQuelt};
-  size_t Count() {
-    return stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<QueltToastItem>(false).size() : 0;
+  size_t Count(bool waiting = false) {
+    return stage.Has("QueltToasts") ? stage.Find("QueltToasts").AllBelow<QueltToastItem>(waiting).size() : 0;
   }
-  std::string Text(size_t index) {
-    return stage.Find("QueltToasts")
-        .AllBelow<QueltToastItem>(false)[index]
-        ->node()
-        .Child("Message")
-        ->Get<Label>()
-        ->text();
+  std::string Text() {
+    const std::vector<QueltToastItem*> seen = stage.Find("QueltToasts").AllBelow<QueltToastItem>(false);
+    return seen.empty() ? "" : seen[0]->node().Child("Message")->Get<Label>()->text();
   }
 };
 
-TEST_F(ToastsTest, ComeGoAndMakeRoom) {
+TEST_F(ToastsTest, ComeOneAtATimeAndFourAtMost) {
   QueltToasts::Show("");
   EXPECT_EQ(Count(), 0u);
   for (int i = 0; i < 20; ++i) QueltToasts::Show("Toast " + std::to_string(i), ToastKind::Info, i < 19 ? 3.5f : 0);
-  EXPECT_EQ(Count(), 4u);
-  EXPECT_EQ(Text(0), "Toast 16");
-  stage.Run(0.75);
-  EXPECT_EQ(Count(), 4u);
-  stage.Run(0.4);
-  EXPECT_EQ(Count(), 3u);
+  std::vector<std::string> told;
+  for (int frame = 0; frame < 60 * 14; ++frame) {
+    stage.Frame();
+    EXPECT_LE(Count(), 1u);
+    if (Count() && (told.empty() || told.back() != Text())) told.push_back(Text());
+  }
+  EXPECT_EQ(told, (std::vector<std::string>{"Toast 19", "Toast 18", "Toast 17", "Toast 16"}));
+  QueltToasts::Show("Before");
   QueltToasts::DismissAll();
   QueltToasts::Show("After");
   stage.Run(0.4);
-  EXPECT_EQ(Count(), 1u);
+  EXPECT_EQ(Count(true), 1u);
 }
 
 TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
@@ -84,12 +82,13 @@ TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {
 TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   for (int i = 0; i < 3; ++i) QueltToasts::Show("New clue");
   QueltToasts::Show("Saved");
-  EXPECT_EQ(Count(), 2u);
-  EXPECT_EQ(Text(0), "New clue");
+  stage.Frame();
+  EXPECT_EQ(Count(true), 2u);
   for (const char* clue : {"Red ball", "Ticket", "Ticket"})
     QueltToasts::ShowKeyWith("kit.toast.clue", ToastKind::Success, {clue});
-  EXPECT_EQ(Count(), 3u);
-  EXPECT_EQ(Text(2), "3 new clues");
+  stage.Frame();
+  EXPECT_EQ(Count(true), 3u);
+  EXPECT_EQ(Text(), "3 new clues");
 }
 
 TEST_F(ToastsTest, StandBelowAnOpenWindow) {
@@ -99,7 +98,7 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   for (const char* text : {"One", "Two"}) QueltToasts::Show(text);
   stage.Run(0.8);
   EXPECT_EQ(Count(), 1u);
-  EXPECT_EQ(Text(0), "Two");
+  EXPECT_EQ(Text(), "Two");
   EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), Above) << "they hide behind it";
   EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
   window->Show(false);
@@ -130,7 +129,7 @@ TEST_F(ToastsTest, WaitBehindAWindowThatTheyDoNotConcern) {
   window->Show(true);
   stage.Run(0.3);
   ASSERT_EQ(Count(), 1u);
-  EXPECT_EQ(Text(0), "Not saved") << "later, nobody would know what it speaks of";
+  EXPECT_EQ(Text(), "Not saved") << "later, nobody would know what it speaks of";
   QueltToasts::DismissAll();
   stage.Run(0.5);
 
@@ -225,18 +224,6 @@ TEST_F(ToastsTest, DoNotLieOnNoticesThatStay) {
   const auto notice = stage.Find("QueltStandingNotice/Signs").Get<Box>()->Corners(),
              toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
   EXPECT_TRUE(toast[2].y < notice[0].y || toast[0].y > notice[2].y);
-}
-
-TEST_F(ToastsTest, MoveUpSoftlyWhenOneGoes) {
-  for (const char* text : {"One", "Two", "Three", "Four"}) QueltToasts::Show(text);
-  stage.Run(0.5);
-  Node& two = stage.Find("QueltToasts").AllBelow<QueltToastItem>(false)[1]->node();
-  float before = two.position().y;
-  QueltToasts::Show("Five");  // "One" goes at once
-  stage.Run(0.02);
-  EXPECT_LT(two.position().y, before + 30);
-  stage.Run(0.6);
-  EXPECT_GT(two.position().y, before + 60);
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ struct NotificationsTest : RoomScreen {
   }
 };
 
-TEST_F(NotificationsTest, FiveAtOnceAndTheOldestGivesWay) {
+TEST_F(NotificationsTest, TheNewestIsSeenAndFewWait) {
   Enter(DeviceManager::PC);
   manager = &stage.Add("Notifications").Add<PlayerNotificationManager>();
   stage.Run(0.1);
@@ -25,12 +25,14 @@ TEST_F(NotificationsTest, FiveAtOnceAndTheOldestGivesWay) {
   for (int i = 1; i <= 7; ++i) {
     manager->SendToAll(std::to_string(i), Severity::Warn);  // outside a room: here alone
     stage.Frame();
+    EXPECT_EQ(Shown(), std::vector{std::to_string(i)});
   }
-  EXPECT_EQ(Shown(), (std::vector<std::string>{"3", "4", "5", "6", "7"}));
   Clock::SetScale(0);  // also while the game rests
   stage.Run(4);
-  EXPECT_EQ(Shown().size(), 5u);
+  EXPECT_EQ(Shown(), std::vector<std::string>{"7"});
   stage.Run(1);
+  EXPECT_EQ(Shown(), std::vector<std::string>{"6"}) << "nobody could read it before";
+  stage.Run(15);
   EXPECT_TRUE(Shown().empty());
   Clock::SetScale(1);
 }

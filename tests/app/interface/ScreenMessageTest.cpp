@@ -1,0 +1,98 @@
+#include <map>
+
+#include "app/activity/zones/QueltZoneHud.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/RoomNotice.h"
+#include "app/interface/notices/ScreenNews.h"
+#include "app/room/PlayerNotificationManager.h"
+#include "app/together/invites/QueltInviteCard.h"
+#include "engine/scene/Clock.h"
+#include "tests/support/app/RoomScreen.h"
+
+using namespace Quelt::UI;
+using QUELT::Notifications::PlayerNotificationManager;
+
+namespace {
+
+// What comes by itself and goes again, through the ways that features take.
+struct ScreenMessageTest : RoomScreen {
+  PlayerNotificationManager* strips = nullptr;
+  std::map<std::string, double> seen;  // for how many seconds each line was
+
+  void Begin() {
+    Enter(DeviceManager::PC);
+    strips = &stage.Add("Notifications").Add<PlayerNotificationManager>();
+    stage.Run(0.1);
+  }
+
+  size_t Count(const char* under, std::string_view names) {
+    size_t count = 0;
+    if (!stage.Has(under)) return 0;
+    for (const Node* one : stage.Find(under).children()) {
+      if (!one->shown() || (!names.empty() && one->name != names)) continue;
+      ++count;
+      for (const Label* words : one->AllBelow<Label>(false)) seen[words->text()] += Clock::RealDelta();
+    }
+    return count;
+  }
+  size_t Large() { return Count("ScreenPlaces/News", "") + Count("QueltInviteCard", "Card"); }
+  size_t Small() { return Count("QueltToasts/Stack", "") + Count("[NotificationCanvas]/Container", ""); }
+  bool HintIsSeen() { return stage.Has("WalkHint") && stage.Find("WalkHint").Get<ScreenCard>()->IsSeen(); }
+};
+
+TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
+  using Severity = PlayerNotificationManager::Severity;
+  Begin();
+  stage.Run(5);
+  ASSERT_TRUE(HintIsSeen());
+
+  QueltToasts::Success("Copied");
+  {
+    const RoomNotice ofRoom;
+    QueltToasts::Show("Ann has joined");
+  }
+  QueltToasts::Error("Not saved");
+  QueltToasts::ShowAction("Deleted", "delete", "Undo", Action<>([] {}));
+  strips->ShowLocal("You may change it", Severity::Success);
+  strips->ShowLocal("Ben may not", Severity::Warn);
+  Quelt::Social::Asked asked;
+  asked.id = "sinv_1";
+  asked.fromName = "Inès";
+  asked.message = "We need a fourth person!";
+  Quelt::Invites::QueltInviteCard::Make().Show(asked);
+  ScreenNews::Show(ScreenNews::Badge,
+                   [](Node& plate) { QueltUIFactory::Text(plate, "Badge", TextRole::Body, "", "Sharp eye"); });
+  Quelt::Creator::QueltZoneHud::Blocked("Cellar", "It is locked", {});
+
+  for (int frame = 0; frame < 60 * 20; ++frame) {
+    stage.Frame();
+    const size_t large = Large(), small = Small();
+    ASSERT_LE(large, 1u) << "in frame " << frame;
+    ASSERT_LE(small, 1u) << "in frame " << frame;
+    ASSERT_FALSE(HintIsSeen() && large + small > 0) << "in frame " << frame;
+  }
+  for (const char* words : {"Ben may not", "Not saved", "You may change it", "Deleted", "It is locked", "Sharp eye",
+                            "We need a fourth person!"})
+    EXPECT_GT(seen[words], 1) << words;
+  EXPECT_EQ(seen["Ann has joined"], 0) << "nobody wants to know that any more";
+}
+
+TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongShort) {
+  Begin();
+  const auto now = [&] {
+    seen.clear();
+    Small();
+    return seen.size() == 1 ? seen.begin()->first : "";
+  };
+  QueltToasts::ShowAction("Deleted", "", "", {});
+  stage.Run(0.3);
+  QueltToasts::Error("Not saved");
+  stage.Run(3);
+  EXPECT_EQ(now(), "Not saved");
+  QueltToasts::Success("Saved");
+  stage.Run(0.1);
+  EXPECT_EQ(now(), "Saved") << "it was tried again";
+}
+
+}  // namespace
