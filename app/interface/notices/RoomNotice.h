@@ -1,21 +1,16 @@
 #pragma once
-#include "base/PerRun.h"
+#include <string>
+#include <string_view>
 
 namespace Quelt::UI {
 
-// While one of these lives, the notices that are shown (QueltToasts) speak of the room. If a window is open over it,
-// they wait until that has closed.
-//   const RoomNotice ofRoom;
-//   QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {name}), "person_add");
+// Tells that somebody has come or gone. Several at once become one notice with their number: the text `key` has their
+// name in it, `key`.many how many they are. While a window is open over the room, the notice waits.
+//   RoomNotice::Tell("world.joined", name, "person_add");
 class RoomNotice {
  public:
-  RoomNotice() { ++*alive; }
-  ~RoomNotice() { --*alive; }
-  RoomNotice(const RoomNotice&) = delete;
-  static bool Now() { return *alive > 0; }
-
- private:
-  static inline PerRun<int> alive{0};
+  static void Tell(std::string_view key, const std::string& name, std::string_view icon);
+  static bool Now();  // what QueltToasts shows comes from here
 };
 
 }  // namespace Quelt::UI

@@ -224,9 +224,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   taken_.push_back(entry.area);
 }
 
-// Somebody has turned to what one reads in the room while a message stood there: that moves aside, once.
+// Somebody has turned to what one reads in the room while news stood there: they move aside, once. Nothing moves that
+// one may be about to press.
 bool Arrangement::HasComeBeforeWords(PieceEntry& entry) {
-  return entry.ComesAndGoes() && !entry.besideWords && entry.behind.HaveChanged(entry.area) && entry.behind.AreRead();
+  return entry.piece.rank == ScreenRank::News && !entry.besideWords && entry.behind.HaveChanged(entry.area) &&
+         entry.behind.AreRead();
 }
 
 bool Arrangement::Measure(const PieceEntry& entry) {

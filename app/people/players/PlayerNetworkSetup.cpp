@@ -1,8 +1,6 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 
 #include "app/backend/session/UserData.h"
-#include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
@@ -70,10 +68,8 @@ void PlayerNetworkSetup::OnSpawned(NetView& view) {
 
 void PlayerNetworkSetup::OnLeft(RoomPlayer& player) {
   if (!(owner_ == &player)) return;
-  if (!mine && !player.nickname.empty() && !Quiet::Now()) {  // not in the middle of a film
-    const Quelt::UI::RoomNotice ofRoom;
-    QueltToasts::ShowIcon(QueltLoc::Get("world.left", {player.nickname}), "person_remove", ToastKind::Info, 3.5f);
-  }
+  if (!mine && !player.nickname.empty() && !Quiet::Now())  // not in the middle of a film
+    RoomNotice::Tell("world.left", player.nickname, "person_remove");
   Go();
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/QueltMaterialize.h"
@@ -126,6 +125,5 @@ void QueltPlayerReveal::Greet() {
   RoomPlayer* owner = OwnerOf(view_.Get());
   if (!owner || owner->local || std::exchange(greeted_, true) || owner->nickname.empty()) return;
   if (Quiet::Now()) return;  // not in the middle of a film
-  const Quelt::UI::RoomNotice ofRoom;
-  QueltToasts::ShowIcon(QueltLoc::Get("world.joined", {owner->nickname}), "person_add", ToastKind::Info, 3.5f);
+  RoomNotice::Tell("world.joined", owner->nickname, "person_add");
 }

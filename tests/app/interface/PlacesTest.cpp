@@ -77,7 +77,7 @@ TEST_F(PlacesTest, NothingLiesOnTheMapOrOnAPanel) {
 }
 
 TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
-  const Rect board{700, 600, 500, 480};  // below the upper edge, in the middle
+  const Rect board{700, 800, 500, 280};  // below the upper edge, in the middle
   bool reads = true;
   WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
     if (reads) areas.push_back(board);
@@ -89,6 +89,15 @@ TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
   reads = false;  // one looks elsewhere
   stage.Run(3);
   EXPECT_NEAR(AreaOf(news).center().x, there.x, 1) << "it doesn't follow each turn of the head";
+  DestroyNow(news.node());
+  stage.Run(0.1);
+  const ScreenCard& later = Add(ScreenPlace::News, "News");
+  stage.Run(0.5);
+  reads = true;
+  stage.Run(0.5);
+  EXPECT_TRUE(Overlap(AreaOf(later), board)) << "one may only look around";
+  stage.Run(1);
+  EXPECT_FALSE(Overlap(AreaOf(later), board));
 }
 
 TEST_F(PlacesTest, TheTaskFoldsWhileOneReadsASignBehindIt) {

@@ -48,10 +48,7 @@ TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
   ASSERT_TRUE(HintIsSeen());
 
   QueltToasts::Success("Copied");
-  {
-    const RoomNotice ofRoom;
-    QueltToasts::Show("Ann has joined");
-  }
+  RoomNotice::Tell("world.joined", "Ann", "person_add");
   QueltToasts::Error("Not saved");
   QueltToasts::ShowAction("Deleted", "delete", "Undo", Action<>([] {}));
   strips->ShowLocal("You may change it", Severity::Success);
@@ -75,7 +72,7 @@ TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
   for (const char* words : {"Ben may not", "Not saved", "You may change it", "Deleted", "It is locked", "Sharp eye",
                             "We need a fourth person!"})
     EXPECT_GT(seen[words], 1) << words;
-  EXPECT_EQ(seen["Ann has joined"], 0) << "nobody wants to know that any more";
+  EXPECT_EQ(seen["Ann has joined the room."], 0) << "nobody wants to know that any more";
 }
 
 TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongShort) {

@@ -89,6 +89,11 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   stage.Frame();
   EXPECT_EQ(Count(true), 3u);
   EXPECT_EQ(Text(), "3 new clues");
+  QueltToasts::DismissAll();
+  for (const char* name : {"Ann", "Ben", "Zoé"}) RoomNotice::Tell("world.joined", name, "person_add");
+  stage.Run(0.5);
+  EXPECT_EQ(Count(true), 1u);
+  EXPECT_EQ(Text(), "3 people have joined the room.");
 }
 
 TEST_F(ToastsTest, StandBelowAnOpenWindow) {
@@ -134,10 +139,7 @@ TEST_F(ToastsTest, WaitBehindAWindowThatTheyDoNotConcern) {
   stage.Run(0.5);
 
   for (const bool isNews : {true, false}) {
-    {
-      const RoomNotice ofRoom;
-      QueltToasts::Show("Ann has joined");
-    }
+    RoomNotice::Tell("world.joined", "Ann", "person_add");
     QueltToasts::Show("Copied", ToastKind::Info, 1);
     stage.Run(isNews ? 4 : 30);
     EXPECT_EQ(Count(), 0u);
