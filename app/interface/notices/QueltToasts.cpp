@@ -214,7 +214,7 @@ void QueltToasts::Raise(const Wanted& wanted) {
                                     : ScreenMessage::Usual,
                  .patience = wanted.press ? Offer : News,
                  .offers = bool(wanted.press)});
-  if (!wanted.quiet && made.node().active()) QueltUISound::Play(LookOf(wanted.kind).cue);
+  if (!wanted.quiet && (isUrgent || made.node().active())) QueltUISound::Play(LookOf(wanted.kind).cue);
 }
 
 QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
