@@ -10,6 +10,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/room/QueltSharedHud.h"
@@ -64,7 +65,7 @@ void KitCalculator::OpenOverWindow() {
   Close();
   Canvas& canvas = CreatorUI::Canvas("QueltKitCalculator", OverWindows);
   canvas.node().Add<UI::QueltPaper>().window = true;  // as the notebook below it
-  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Background, 18, 16, 10);
+  Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Background, 18, UI::QueltPhoneSize::IsPhone() ? 10 : 16, 10);
   card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) {
@@ -86,16 +87,19 @@ void KitCalculator::Close() {
 void KitCalculator::Build(Node& parent) {
   // On a small screen it still fits below the map, and on a phone above the stick.
   const bool narrow = parent.Above<::Canvas>()->Root().node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
-  const bool phone = DeviceManager::IsMobile(), tight = phone || narrow;
-  const float keyHeight = phone ? 46 : narrow ? 38 : 48;
+  const bool phone = UI::QueltPhoneSize::IsPhone(), tight = DeviceManager::IsMobile() || narrow;
+  const float keyHeight = phone ? 62 : DeviceManager::IsMobile() ? 46 : narrow ? 38 : 48;
   Node& body = CreatorUI::Column(parent, "Calculator", tight ? 6 : 10).node();
   body.Add<Group>();
-  Box& head = CreatorUI::Row(body, "Head", 8, 30);
-  Factory::Size(CreatorUI::Overline(head, "kit.tool.calculator"), -1, 24, 1);
-  CreatorUI::IconButton(head, "Close", "close", "kit.calc.close.tip", &KitCalculator::Close, ControlSize::Small);
+  // On phones, keys for fingers need the room of the heading.
+  Box& head = CreatorUI::Row(body, "Head", 8, phone ? keyHeight : 30);
+  if (!phone) Factory::Size(CreatorUI::Overline(head, "kit.tool.calculator"), -1, 24, 1);
 
-  Box& display = CreatorUI::Card(body, "Display", ColorRole::SurfaceSunken, 10, tight ? 6 : 12, 0);
+  Box& display = CreatorUI::Card(phone ? head : body, "Display", ColorRole::SurfaceSunken, 10, tight ? 6 : 12, 0);
   Factory::Size(display, -1, tight ? 58 : 76, 1);
+  QueltButton& close = CreatorUI::IconButton(head, "Close", "close", "kit.calc.close.tip", &KitCalculator::Close,
+                                             phone ? ControlSize::Medium : ControlSize::Small);
+  if (phone) Factory::Size(close, 48, keyHeight);
   above_ = CreatorUI::Words(display, "", TextRole::Caption, ColorRole::TextMuted);
   screen_ = CreatorUI::Words(display, "0", TextRole::Title);
   for (Label* line : {above_.Get(), screen_.Get()})
@@ -109,7 +113,7 @@ void KitCalculator::Build(Node& parent) {
                                                         {"0", comma, "%"}}) {
     Box& row = CreatorUI::Row(body, "Keys", 6, keyHeight);
     row.node().Get<RowLayout>()->SetExpand(true, false);
-    for (const std::string& key : line) BuildKey(row, key, std::min(keyHeight, 44.0f));
+    for (const std::string& key : line) BuildKey(row, key, phone ? keyHeight : std::min(keyHeight, 44.0f));
   }
   if (!tight && !DeviceManager::IsHeadset()) CreatorUI::Hint(body, "kit.calc.hint");
   Show();
