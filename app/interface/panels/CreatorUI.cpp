@@ -60,9 +60,10 @@ void CreatorUI::Arrive(const Node* canvas) {
   Tween::StopAll(card->node());
   Tween::StopAll(group);
   group.SetAlpha(0);
-  card->node().SetLocalScale({0.97f, 0.97f, 0.97f});
+  const float larger = card->node().localScale().x, whole = larger > 1.1f ? larger : 1;  // panels are, on phones
+  card->node().SetLocalScale(One * (0.97f * whole));
   Tween::FadeTo(group, 1, QueltMotion::Normal()).SetEase(Ease::OutCubic).InRealTime();
-  Tween::ScaleTo(card->node(), 1, QueltMotion::Slow()).SetEase(Ease::OutCubic).InRealTime();
+  Tween::ScaleTo(card->node(), whole, QueltMotion::Slow()).SetEase(Ease::OutCubic).InRealTime();
 }
 
 namespace {

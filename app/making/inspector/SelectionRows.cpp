@@ -219,7 +219,7 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
   CreatorUI::Loose(Factory::Outline(swatch, "Edge", ColorRole::Border, 6));
   ::Label& code = CreatorUI::Words(row, "", TextRole::Caption);
   code.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(code, 60, 22, 0);
+  Factory::Size(code, -1, 22, 0).SetMinWidth(60);
   auto varies = std::make_shared<bool>(false);
   auto show = [&swatch, &code, varies](const Color& color, bool differ) {
     *varies = differ;

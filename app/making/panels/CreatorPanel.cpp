@@ -1,7 +1,6 @@
 #include "app/making/panels/CreatorPanel.h"
 
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
@@ -11,6 +10,7 @@
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/WorkCanvas.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -39,9 +39,8 @@ class TakesWhatIsLeft final : public Component {
 }  // namespace
 
 void CreatorPanel::Begin(std::string name, std::string titleKey) {
-  Canvas& canvas = CreatorUI::Canvas(std::move(name));
+  Canvas& canvas = WorkCanvas(std::move(name));
   canvas.SetEnabled(false);
-  canvas.node().Add<UI::QueltWorkLetters>();
   canvas_ = canvas;
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
   card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({WidthHere(), 100});

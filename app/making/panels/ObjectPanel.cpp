@@ -1,13 +1,13 @@
 #include "app/making/panels/ObjectPanel.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/panels/CreatorPanel.h"
@@ -15,6 +15,7 @@
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/making/panels/WorkCanvas.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
@@ -35,15 +36,19 @@ constexpr float TabGap = 4, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
 
-// Two rows of them lie close together: fingers need higher ones.
-float TabHeight() { return DeviceManager::IsMobile() ? 44 : 34; }
-float StripHeight() { return TabHeight() + 2 * Inset; }
-
 }  // namespace
+
+// Two rows of them lie close together: fingers need higher ones.
+float ObjectPanel::TabHeight() const {
+  constexpr float ForMouse = 34, Between = 4;
+  return std::max(ForMouse, canvas_->finger() / Growth() - Between);
+}
+
+float ObjectPanel::StripHeight() const { return TabHeight() + 2 * Inset; }
 
 ObjectPanel& ObjectPanel::Make() {
   if (!Instance) {
-    Instance = CreatorUI::Canvas("ObjectPanel").node().Add<ObjectPanel>();
+    Instance = WorkCanvas("ObjectPanel").node().Add<ObjectPanel>();
     Instance->Build();
   }
   return *Instance.Get();
@@ -51,7 +56,6 @@ ObjectPanel& ObjectPanel::Make() {
 
 void ObjectPanel::Build() {
   canvas_ = node().Get<Canvas>();
-  node().Add<UI::QueltWorkLetters>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 0, 0);
   UI::ScreenPieces::Add(card);
@@ -61,27 +65,35 @@ void ObjectPanel::Build() {
   card_ = card;
   BuildHead(card);
   Box& body = CreatorUI::Column(card, "ModifyUI", BelowTabs, {BodySide, BodySide, 0, Foot});
-  Image& ground = Factory::Panel(body, "TabGround", ColorRole::SurfaceSunken, 12);  // of both rows of tabs
+  CreatorUI::List list = CreatorUI::Scroll(body, "Pages");
+  scroll_ = list.view;
+  pages_ = list.content;
+  ColumnLayout& column = *pages_->node().Get<ColumnLayout>();
+  column.SetPadding({0, 0, 8, 8});
+  // On phones, the tabs scroll away with their page, which has all the height then.
+  const bool phone = UI::QueltPhoneSize::IsPhone();
+  Box& above = phone ? list.content : body;
+  Image& ground = Factory::Panel(above, "TabGround", ColorRole::SurfaceSunken, 12);  // of both rows of tabs
   ground.pointerTarget = false;
   CreatorUI::Loose(ground);
   ground.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
   tabGround_ = ground.box();
-  SideScroll& strip = SideScroll::Build(body, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken);
+  SideScroll& strip = SideScroll::Build(above, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken);
   strip_ = strip.content();
   strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
-  Box& parts = CreatorUI::Row(body, "PartsRow", TabGap, TabHeight() + Inset);
+  Box& parts = CreatorUI::Row(above, "PartsRow", TabGap, TabHeight() + Inset);
   parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, Inset});
   chips_ = SideScroll::Build(parts, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   partsRow_ = parts;
-  Box& note = CreatorUI::Row(body, "LockedNote", 8, 30);
+  Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
   CreatorUI::Label(note, "parts.locked.note", TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
   note.node().SetActive(false);
   lockedNote_ = note.node();
-  CreatorUI::List list = CreatorUI::Scroll(body, "Pages");
-  list.content.node().Get<ColumnLayout>()->SetPadding({0, 0, 8, 8});
-  scroll_ = list.view;
-  pages_ = list.content;
+  scroll_->node().SetIndex(INT32_MAX);
+  if (!phone) return;
+  column.SetPadding({0, 0, 0, 8}).SetSpacing(BelowTabs);
+  pages_ = CreatorUI::Column(list.content, "Page", 14, {0, 0, 8, 0});
 }
 
 void ObjectPanel::BuildHead(Node& card) {
@@ -168,7 +180,8 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
 QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::string_view icon) {
   QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Ghost, icon, {}, ControlSize::Small);
   chip.node().name = "Chip_" + id;
-  chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
+  const bool phone = UI::QueltPhoneSize::IsPhone();
+  chip.node().Get<RowLayout>()->SetPadding(phone ? Padding{6, 6, 0, 0} : Padding{10, 12, 0, 0});
   Factory::Size(chip, -1, TabHeight());
   return chip;
 }
@@ -399,7 +412,7 @@ void ObjectPanel::SortChips() {
   const bool first = offers && chips.empty();  // the way to the first role has the whole row
   chips_->node().parent()->SetActive(!first);
   if (offers) {                   // its sign says enough where the roles need the room
-    constexpr float Around = 50;  // its sign and its edges
+    constexpr float Around = 64;  // its sign, its edges and those of the row
     Label& words = *more->button->label;
     words.SetText(QueltLoc::Get(first ? "parts.addFirst" : "parts.addChip"));
     words.node().SetActive(first || wide + words.Preferred().x + Around < partsRow_->width());
@@ -409,13 +422,15 @@ void ObjectPanel::SortChips() {
   const bool hasParts = offers || !chips.empty();
   partsRow_->node().SetActive(hasParts);
   const float below = hasParts ? BelowTabs + TabHeight() + Inset : 0;
-  tabGround_->SetOffsetMin({BodySide, -StripHeight() - below}).SetOffsetMax({-BodySide, 0});
+  const float side = scroll_->content() == tabGround_->node().parent()->Get<Box>() ? 0 : BodySide;
+  tabGround_->SetOffsetMin({side, -StripHeight() - below}).SetOffsetMax({-side, 0});
 }
 
 // As high as the page, as far as the screen has room for it.
 void ObjectPanel::FitHeight() {
   Box& view = *scroll_->node().Get<Box>();
-  const float page = Layout::Preferred(*pages_, 1), top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f);
+  const float page = Layout::Preferred(*scroll_->content(), 1),
+              top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f);
   const float height = std::min(page, std::max((top - CreatorPanel::Below()) / Growth() - Foot, 60.0f));
   auto& size = Factory::Size(*scroll_, -1, -1, 1);
   if (std::abs(size.height().preferred - height) > 0.5f) size.SetMinHeight(height).SetPreferredHeight(height);
@@ -431,7 +446,8 @@ void ObjectPanel::ShowTitle() {
   }
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
-  card_->node().Find("RenameMark")->SetActive(shown);
+  // On phones, long names need its room: a press on the name does the same.
+  card_->node().Find("RenameMark")->SetActive(shown && !UI::QueltPhoneSize::IsPhone());
 }
 
 void ObjectPanel::BeginRename(bool begins) {

@@ -45,6 +45,8 @@ class ObjectPanel final : public Component {
   };
   void Build();
   void BuildHead(Node& card);
+  float TabHeight() const;
+  float StripHeight() const;
   void AddPage(const Own<InspectorTab>& tab);
   QueltButton& AddChip(Node& parent, const std::string& name, std::string_view icon);
   Page* Find(std::string_view id);

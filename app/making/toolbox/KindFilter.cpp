@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -22,13 +23,19 @@ constexpr char32_t Layers = 0xE53B;
 KindFilter& KindFilter::Build(Node& column, Node* search) {
   KindFilter& made = column.Add<KindFilter>();
   made.field_ = CreatorUI::SearchBox(search ? *search : column, {&made, &KindFilter::Typed});
-  Node& chips = SideScroll::Build(column, "Kinds", Height, 5).content();
+  SideScroll& row = SideScroll::Build(column, "Kinds", Height, 5);
+  made.row_ = *row.node().Get<Box>();
+  made.kinds_ = row.content();
+  Node& chips = row.content();
   made.AddChip(chips, {});
   for (Kind kind : QueltObjectKinds::All) made.AddChip(chips, kind);
   QueltThemes::Changed().Listen(&made, &KindFilter::Paint);
   made.Paint();
   return made;
 }
+
+// Fingers need higher chips.
+void KindFilter::OnLateFrame() { Factory::Size(*row_).SetMinHeight(Layout::Preferred(*kinds_, 1)); }
 
 void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   const std::string key(kind ? QueltObjectKinds::Key(*kind) : "toolbox.all");
@@ -37,9 +44,10 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   // "All" is as wide as its word.
   Factory::Row(plate, 3, kind ? Padding{} : Padding{.left = WordMargin, .right = WordMargin}, Align::MiddleCenter);
   Factory::Size(plate, kind ? ChipSize : -1, ChipSize);
-  Label& mark = Factory::Icon(plate, "Mark", Layers, 15);
+  const float sign = DeviceManager::IsMobile() && kind ? 21 : 15;
+  Label& mark = Factory::Icon(plate, "Mark", Layers, sign);
   if (kind) mark.SetText(QueltObjectKinds::Glyph(*kind));
-  Factory::Size(mark, 18, 18);
+  Factory::Size(mark, sign + 3, sign + 3);
   Chip chip{kind, plate, mark};
   if (!kind) {
     Label& word = Factory::Text(plate, "Word", TextRole::Caption, key, "", Align::MiddleCenter);

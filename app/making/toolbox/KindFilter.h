@@ -20,6 +20,7 @@ class KindFilter final : public Component {
   void Choose(std::optional<Kind> kind);  // again: all of them
   void Typed(const std::string& words);
   void Clear();  // what was typed
+  void OnLateFrame() override;
   bool HasWords() const { return !words_.empty(); }
   std::optional<Kind> only() const { return only_; }
   // The places of those that fit; `look` gives the kind and the name of each. Where no name has the words that were
@@ -54,6 +55,7 @@ class KindFilter final : public Component {
   static std::string WordsOf(Kind kind);
   void Paint();
   Ref<TextField> field_;
+  Ref<Box> row_, kinds_;  // what is seen of the chips, and all of them
   std::vector<Chip> chips_;
   std::optional<Kind> only_;
   std::string words_;  // folded

@@ -2,7 +2,6 @@
 
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
@@ -14,6 +13,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/WorkCanvas.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/space/models/ModelClips.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
@@ -39,7 +39,7 @@ struct RowView final : Component {
 
 ObjectsLister& ObjectsLister::Make() {
   if (!Instance) {
-    Instance = CreatorUI::Canvas("ObjectsLister").node().Add<ObjectsLister>();
+    Instance = WorkCanvas("ObjectsLister").node().Add<ObjectsLister>();
     Instance->Build();
   }
   return *Instance;
@@ -50,7 +50,6 @@ void ObjectsLister::Toggle() { Make().Open(!IsOpen()); }
 void ObjectsLister::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
-  node().Add<Quelt::UI::QueltWorkLetters>();
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
   card_ = card;
   Box& head = CreatorUI::Row(card, "Head", 4, 40);
@@ -78,6 +77,7 @@ void ObjectsLister::Open(bool open) {
   if (!open) return CreatorUI::LetGoOfKeyboard(node());
   sift_->Clear();
   CreateList();
+  OnFrame();  // it stands in its place before it is laid out
   CreatorUI::Arrive(&node());
 }
 

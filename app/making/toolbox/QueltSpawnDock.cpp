@@ -5,7 +5,6 @@
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -15,6 +14,7 @@
 #include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/panels/WorkCanvas.h"
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -47,7 +47,7 @@ struct TileView final : Component {
 
 QueltSpawnDock& QueltSpawnDock::Make() {
   if (!Instance) {
-    Instance = CreatorUI::Canvas("ToolBox").node().Add<QueltSpawnDock>();
+    Instance = WorkCanvas("ToolBox").node().Add<QueltSpawnDock>();
     Instance->Build();
   }
   return *Instance;
@@ -58,7 +58,6 @@ void QueltSpawnDock::Toggle() { Make().Open(!IsOpen()); }
 void QueltSpawnDock::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
-  node().Add<Quelt::UI::QueltWorkLetters>();
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
   const bool phone = DeviceManager::IsMobile();

@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -32,6 +33,7 @@ void Rule(Node& row, std::string name) {
 TopViewBar& TopViewBar::Build(QueltTopView& top) {
   TopViewBar& bar = CreatorUI::Canvas("QueltTopViewBar", Order).node().Add<TopViewBar>();
   bar.top_ = top;
+  Quelt::UI::QueltFingerSize::On(*bar.node().Get<Canvas>());
   Image& card = Factory::Panel(bar, "Card", ColorRole::Surface, 18);
   card.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1});
   bar.card_ = card.box();
