@@ -7,6 +7,7 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
@@ -106,6 +107,7 @@ std::string PlainWords(std::string_view group) {
 QueltSceneChangesPanel& QueltSceneChangesPanel::Ensure() {
   if (!live_) {
     Canvas& canvas = CreatorUI::Canvas("QueltSceneChangesPanel");
+    Quelt::UI::QueltFingerSize::On(canvas);
     live_ = canvas.node().Add<QueltSceneChangesPanel>();
     live_->canvas_ = canvas;
     live_->Build();
@@ -179,12 +181,14 @@ void QueltSceneChangesPanel::Build() {
   Factory::Divider(card, "Rule");
 
   CreatorUI::List list = CreatorUI::Scroll(card, "List");
-  list.content.node().Get<ColumnLayout>()->SetSpacing(4);
-  list_ = list.content;
+  // On phones, what one seldom needs stands below the changes, and scrolls with them.
+  const bool phone = QueltPhoneSize::IsPhone();
+  list.content.node().Get<ColumnLayout>()->SetSpacing(phone ? 10 : 4);
+  list_ = phone ? CreatorUI::Column(list.content, "Changes", 4) : list.content;
   scroll_ = list.view.node();
-  Box& none = CreatorUI::Column(list.view, "Empty", 8);
+  Box& none = CreatorUI::Column(phone ? list.content.node() : list.view.node(), "Empty", 8);
   none.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-  Factory::Stretch(none);
+  if (!phone) Factory::Stretch(none);
   Factory::Size(CreatorUI::Icon(none, "check_circle", 40, ColorRole::Success), 40, 40, 0);
   Label& words = CreatorUI::Label(none, "scene.changes.none", TextRole::Body, ColorRole::TextSecondary);
   words.SetAlign(AlignX::Center, AlignY::Middle);
@@ -202,11 +206,12 @@ void QueltSceneChangesPanel::Build() {
   };
   save_ = button(actions, "Save", "scene.changes.save", ButtonVariant::Primary, "save", &SaveAll);
   revert_ = button(actions, "Revert", "scene.changes.revert", ButtonVariant::Secondary, "history", &AskRevert);
-  Box& more = CreatorUI::Row(card, "More", 10, 36);
+  Node& seldom = phone ? list.content.node() : card.node();
+  Box& more = CreatorUI::Row(seldom, "More", 10, 36);
   auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
-  Box& files = CreatorUI::Row(card, "Files", 10, 36);
+  Box& files = CreatorUI::Row(seldom, "Files", 10, 36);
   for (const auto& [name, key, picture, press] : {std::tuple("Load", "scene.changes.load", "download", &AskLoad),
                                                   {"Clear", "scene.changes.clear", "delete_sweep", &AskClear}})
     button(files, name, key, ButtonVariant::Secondary, picture, press, ControlSize::Small);
@@ -232,6 +237,7 @@ void QueltSceneChangesPanel::Fill() {
   }
   empty_->SetActive(entries.empty());
   listHeight_ = rows ? std::min(static_cast<float>(rows) * row + 4, Most) : LeastList;
+  if (QueltPhoneSize::IsPhone()) listHeight_ = Most;
   Factory::Size(*scroll_, -1, listHeight_, 1);
   ShowStatus();
 }
