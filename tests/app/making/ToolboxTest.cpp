@@ -5,6 +5,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/making/editing/EditGroupMove.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -546,6 +547,20 @@ TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
   ASSERT_TRUE(Place(Tile("Place")));
   Until([] { return false; }, 1);
   EXPECT_TRUE(QueltSpawnDock::IsOpen()) << "also after what a feature places";
+}
+
+// Also while the panel still arrives: it is a little smaller then.
+TEST_F(ToolboxTest, OnAPhoneTheKindsOfThingsAreAsHighAsFingersNeed) {
+  Open();
+  AsPhone(stage);
+  ScenePermissionService::Instance().allowForMobile = true;
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(1);
+  const Node& models = stage.Shown("Kinds/Content/objects.type.model");
+  const float high = PixelArea(models, models.Get<Box>()->rect()).height / Screen::Size().y;
+  EXPECT_GT(high, 0.085f);  // a phone is about 70 mm high
+  EXPECT_LT(high, 0.11f);
 }
 
 // From above there is nothing to be seen of them.
