@@ -47,7 +47,7 @@ PICTURE("roles") {
     mila.stage.Click("Tabs/Choice" + std::to_string(i));  // by name: the window may build them again meanwhile
     Picture::Save(mila, std::string("roles-") + std::vector{"look", "where", "can", "does"}[static_cast<size_t>(i)]);
   }
-  mila.stage.Click("players.role.back");
+  mila.stage.Click("Head/Back");
   mila.Run(0.3);
   mila.stage.Click("players.setup.howTheyGet");
   Picture::Save(mila, "roles-assign");

@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/ToolButton.h"
@@ -30,6 +31,7 @@ void DocReader::BuildWindow() {
   const bool phone = DeviceManager::IsMobile();
   modal_ = CreatorUI::MakeModal("QueltDocReader", "", phone ? 1180 : 1080, phone ? 700 : 720, true, WindowOrder);
   modal_->FillWindow();
+  FitsContent::Not(*modal_);
   modal_->InPlay();
   ClosesWithRoom(*modal_);
   modal_->Closing.Listen(Action<>(&DocReader::Close));

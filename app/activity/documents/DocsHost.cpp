@@ -4,6 +4,8 @@
 #include "app/interface/files/CsvWriter.h"
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/room/RoomTool.h"
@@ -21,6 +23,7 @@ namespace {
 
 constexpr float NameWidth = 190, ColumnWidth = 170, HeadHeight = 34, RowHeight = 44;
 constexpr size_t MostMissed = 20;
+constexpr int Order = CreatorUI::ModalOrder + 1;
 PerRun<Own<DocsHost>> host;
 
 ::Label& Cell(Node& row, std::string_view words, float width, TextRole role, ColorRole colour) {
@@ -61,37 +64,36 @@ void DocsHost::Boot() {
                   .shown = [] { return Net::Online() && QueltPlayers::HostsHere(); },
                   .lit = &DocsHost::IsOpen});
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
-    if (!in && IsOpen()) (*host)->studio_->Show(false);
+    if (!in && IsOpen()) (*host)->modal_->Show(false);
   }));
 }
 
-bool DocsHost::IsOpen() { return *host && (*host)->studio_->IsShown(); }
+bool DocsHost::IsOpen() { return *host && (*host)->modal_->IsShown(); }
 
 void DocsHost::Open() {
   if (!*host) {
     host = Make<DocsHost>();
-    DocsHost& made = **host;
-    made.studio_ = Studio::Make("QueltDocsHost", {.list = false, .details = false, .strip = true});
-    made.studio_->Closing.Listen(Action<>(&made, [&made] { made.studio_->Show(false); }));
+    (*host)->modal_ = CreatorUI::MakeModal("QueltDocsHost", "docs.host.title", 900, 760, true, Order);
+    (*host)->modal_->Closing.Listen(Action<>(&DocsHost::Close));
   }
-  DocsHost& self = **host;
-  self.studio_->SetName(QueltLoc::Get("docs.host.title"));
-  self.studio_->Show(true);
-  self.Load().Forget();
+  (*host)->Load().Forget();
+  (*host)->modal_->Show(true);
 }
+
+void DocsHost::Close() { (*host)->modal_->Show(false); }
 
 std::string DocsHost::Duration(float seconds) { return ClockText::Hours(seconds); }
 
 void DocsHost::Say(const char* icon, const char* titleKey, const char* lineKey) {
-  CreatorUI::Clear(studio_->stage());
-  CreatorUI::EmptyState(studio_->stage(), icon, titleKey, lineKey, 300);
+  CreatorUI::Clear(*modal_->body);
+  CreatorUI::EmptyState(*modal_->body, icon, titleKey, lineKey, 240);
 }
 
 Task<> DocsHost::Load() {
   const int loading = ++loading_;
   readers_.clear();
   documents_.clear();
-  DrawStrip();
+  DrawFooter();
   const std::string session = QueltSessions::Current();
   if (session.empty()) co_return Say("description", "docs.host.noSession", "docs.host.noSession.line");
   Say("refresh", "docs.host.loading", "docs.host.loading.line");
@@ -132,9 +134,9 @@ void DocsHost::Draw(const std::vector<std::string>& missed) {
   }
   for (auto& [reference, name] : names) documents_.push_back({reference, std::move(name)});
   std::ranges::stable_sort(documents_, [](const auto& a, const auto& b) { return Text::Order(a.name, b.name) < 0; });
-  DrawStrip();
-  CreatorUI::Clear(studio_->stage());
-  Box& page = studio_->Page(1100);
+  DrawFooter();
+  Node& page = *modal_->body;
+  CreatorUI::Clear(page);
   if (documents_.empty())
     CreatorUI::EmptyState(page, "description", "docs.host.none", "docs.host.none.line", 240);
   else
@@ -175,13 +177,14 @@ void DocsHost::DrawTable(Node& page) {
   }
 }
 
-void DocsHost::DrawStrip() {
-  Node& strip = studio_->strip();
-  CreatorUI::Clear(strip);
-  CreatorUI::Spring(strip);
-  CreatorUI::Button(strip, "docs.host.refresh", ButtonVariant::Ghost, "refresh", {this, [this] { Load().Forget(); }});
-  CreatorUI::Button(strip, "docs.host.csv", ButtonVariant::Secondary, "download", {this, &DocsHost::Save})
+void DocsHost::DrawFooter() {
+  Node& footer = *modal_->footer;
+  CreatorUI::Clear(footer);
+  CreatorUI::Button(footer, "docs.host.csv", ButtonVariant::Secondary, "download", {this, &DocsHost::Save})
       .SetInteractable(!readers_.empty());
+  CreatorUI::Button(footer, "docs.host.refresh", ButtonVariant::Ghost, "refresh", {this, [this] { Load().Forget(); }});
+  CreatorUI::Spring(footer);
+  CloseButton(footer, Action<>(&DocsHost::Close));
 }
 
 void DocsHost::Save() {

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/activity/documents/QueltDocs.h"
-#include "app/interface/panels/Studio.h"
+#include "app/interface/panels/CreatorModal.h"
 
 namespace Quelt::Creator {
 
@@ -9,6 +9,7 @@ class DocsHost final : public Object {
  public:
   static void Boot();
   static void Open();
+  static void Close();
   static bool IsOpen();
   static std::string Duration(float seconds);  // 75: "1:15"; 3725: "1:02:05"
 
@@ -24,10 +25,10 @@ class DocsHost final : public Object {
   void Say(const char* icon, const char* titleKey, const char* lineKey);
   void Draw(const std::vector<std::string>& missed);
   void DrawTable(Node& page);
-  void DrawStrip();
+  void DrawFooter();
   void Save();
 
-  Own<Studio> studio_;
+  Own<CreatorModal> modal_;
   std::vector<Reader> readers_;
   std::vector<Document> documents_;
   int loading_ = 0;

@@ -86,7 +86,7 @@ void DocsSection::KnowledgeStudio(Node& page) {
       Factory::Size(*row.node().Child("Chapter" + std::to_string(i)), width, -1, 0);
     Layout::Rebuild(row);
   }
-  view.vertical = view.Overflow().y > 0;  // else the wheel goes from chapter to chapter
+  view.vertical = true;
   row.SetAnchoredPosition(scrolled_);
   view.Settle();
   if (std::exchange(addedChapter_, false)) view.Show(*row.node().children().back()->Get<Box>());
@@ -178,9 +178,7 @@ Task<> DocsSection::PickDocument(size_t chapter) {
 }
 
 void DocsSection::Offer(const std::vector<std::pair<std::string, std::string>>& candidates) {
-  const float height =
-      candidates.empty() ? 420 : std::clamp(52.0f * static_cast<float>(candidates.size()) + 150, 260.0f, 600.0f);
-  dialog_ = CreatorUI::MakeModal("QueltDocPicker", "docs.kb.addDoc", 520, height, true, PickerOrder);
+  dialog_ = CreatorUI::MakeModal("QueltDocPicker", "docs.kb.addDoc", 520, 600, true, PickerOrder);
   dialog_->Closing.Listen(this, [this] { dialog_ = nullptr; });
   if (candidates.empty())
     CreatorUI::EmptyState(*dialog_->body, "description", "docs.kb.nothingToAdd", "docs.kb.nothingToAdd.line", 300);

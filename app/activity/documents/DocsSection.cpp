@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -384,9 +385,7 @@ void DocsSection::Leaving() {
 
 void DocsSection::StudioHead(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
-  QueltButton& back = CreatorUI::Button(head, "docs.library.title", ButtonVariant::Ghost, "arrow_back",
-                                        {this, &DocsSection::Close}, ControlSize::Small);
-  back.node().name = "Back";
+  WayBack::Add(head, "docs.library.title", {this, &DocsSection::Close});
   TextField& title = CreatorUI::Field(head, "docs.name.placeholder", editing_->title.In(language_),
                                       {this,
                                        [this](const std::string& typed) {

@@ -166,8 +166,7 @@ void KitNotebookPage::Photo(Node& page, const NotePhoto& photo) {
 void KitNotebookPage::PickLink(const std::string& clue) {
   constexpr int Order = CreatorUI::ModalOrder + 7;
   const Notebook& book = QueltKit::Book();
-  const float height = std::clamp(50 * static_cast<float>(book.clues.size()) + 150, 260.0f, 600.0f);
-  links_ = CreatorUI::MakeModal("QueltKitLink", "kit.detail.link", 520, height, true, Order);
+  links_ = CreatorUI::MakeModal("QueltKitLink", "kit.detail.link", 520, 600, true, Order);
   links_->Closing.Listen(Action<>(this, [this] { links_ = nullptr; }));
   const NoteClue* from = book.Clue(clue);
   for (const NoteClue& other : book.clues) {

@@ -114,7 +114,14 @@ void KitSettingsPanel::BuildOptions(Node& page) {
   Choice(grid, "kit.settings.available", {"start", "script"}, draft_->available == KitSettings::ByScript,
          [](KitSettings& kit, bool later) { kit.available = later ? KitSettings::ByScript : KitSettings::FromStart; });
   if (!notebook) return;
-  CreatorUI::SwitchRow(page, "kit.settings.keep", "kit.settings.keep.hint", draft_->keep,
+  Box& switches = CreatorUI::Row(page, "Switches", 28, -1, Align::UpperLeft);
+  const auto half = [&](const char* name) -> Node& {
+    Box& column = CreatorUI::Column(switches, name, 8);
+    Factory::Size(column, 10, -1, 1);
+    return column.node();
+  };
+  Node &first = half("First"), &second = half("Second");
+  CreatorUI::SwitchRow(first, "kit.settings.keep", "kit.settings.keep.hint", draft_->keep,
                        {this,
                         [this](bool on) {
                           draft_->keep = on;
@@ -123,8 +130,8 @@ void KitSettingsPanel::BuildOptions(Node& page) {
       .node()
       .parent()
       ->name = "Keep";
-  if (draft_->keep && draft_->notebook == KitSettings::PerTeam) CreatorUI::Hint(page, "kit.settings.keep.team");
-  CreatorUI::SwitchRow(page, "kit.settings.emptyCategories", "kit.settings.emptyCategories.hint",
+  if (draft_->keep && draft_->notebook == KitSettings::PerTeam) CreatorUI::Hint(first, "kit.settings.keep.team");
+  CreatorUI::SwitchRow(second, "kit.settings.emptyCategories", "kit.settings.emptyCategories.hint",
                        draft_->emptyCategories, {this, [this](bool on) {
                                                    draft_->emptyCategories = on;
                                                    Changed();

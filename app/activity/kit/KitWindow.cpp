@@ -10,7 +10,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/FitsLists.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/HubRoom.h"
@@ -83,7 +82,6 @@ void KitWindow::Show(const std::string& tab) {
     const bool phone = DeviceManager::IsMobile();
     modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1040 : 1120, phone ? 570 : 700, true, WindowOrder);
     modal_->FillWindow();
-    FitsLists::On(*modal_);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(&KitWindow::Close));
@@ -144,12 +142,11 @@ void KitWindow::AddClosingKey() {
   Node& head = modal_->head->node();
   if (Node* key = head.Child("ClosingKey")) DestroyNow(*key);
   if (DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
-  const int close = modal_->close->node().index();
   Label& key = CreatorUI::Words(head, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
                                 ColorRole::TextMuted);
   Factory::Size(key.SetWrap(false), -1, 22);
   key.node().name = "ClosingKey";
-  key.node().SetIndex(close > 0 ? close : INT32_MAX);
+  key.node().SetIndex(modal_->close->node().index());
 }
 
 void KitWindow::BuildTool(Node& row, const std::string& tool) {

@@ -5,6 +5,7 @@
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/making/library/QueltLibraryFiles.h"
 
 namespace Quelt::Creator {
@@ -196,10 +197,7 @@ Task<> MotionsSection::Adjust(QueltAnimations::Entry entry, Ref<QueltButton> but
 
 void MotionsSection::ShowBuiltIn(Node& page, const QueltAnimations::Entry& entry) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
-  CreatorUI::Button(head, TitleKey(), ButtonVariant::Ghost, "arrow_back", {this, &MotionsSection::Back},
-                    ControlSize::Small)
-      .node()
-      .name = "Back";
+  WayBack::Add(head, TitleKey(), {this, &MotionsSection::Back});
   CreatorUI::Spring(head);
   QueltButton& adjust = CreatorUI::Button(head, "motions.adjust", ButtonVariant::Primary, "tune", {},
                                           ControlSize::Small, "motions.adjust.tip");

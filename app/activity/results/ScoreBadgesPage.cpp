@@ -53,8 +53,7 @@ std::vector<std::string> ConditionsNow() {
 
 void ScoreSetupPanel::BuildBadges(Node& body) {
   modal_->title->SetText(QueltLoc::Get("score.badges.title"));
-  Head(body, "score.badges.add", {this, &ScoreSetupPanel::AddBadge});
-  CreatorUI::Hint(body, "score.badges.hint");
+  Head(body, "score.badges.hint", "score.badges.add", {this, &ScoreSetupPanel::AddBadge});
   Box& two = CreatorUI::Row(body, "Two", 22, -1, Align::UpperLeft);
   Box& list = CreatorUI::Column(two, "List", 10);
   Factory::Size(list, 10, -1, 1);

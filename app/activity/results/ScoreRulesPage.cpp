@@ -44,8 +44,7 @@ std::string WhenWords(const ScoreRule& rule) {
 
 void ScoreSetupPanel::BuildRules(Node& body) {
   modal_->title->SetText(QueltLoc::Get("score.rules.title"));
-  Head(body, "score.rules.addRule", {this, &ScoreSetupPanel::AddRule});
-  CreatorUI::Hint(body, "score.rules.hint");
+  Head(body, "score.rules.hint", "score.rules.addRule", {this, &ScoreSetupPanel::AddRule});
   Box& head = CreatorUI::Row(body, "Head", 10, 24);
   head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
   const std::pair<const char*, float> columns[]{

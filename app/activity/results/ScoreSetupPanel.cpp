@@ -12,6 +12,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -79,6 +80,8 @@ void ScoreSetupPanel::Go(Page page) {
 void ScoreSetupPanel::Fill() {
   Node &body = *modal_->body, &footer = *modal_->footer;
   modal_->Kicker("");
+  const bool further = page_ != Page::Setup;
+  WayBack::ToPage(*modal_, "score.setup.back", further ? Action<>(this, [this] { Go(Page::Setup); }) : Action<>());
   if (page_ == Page::Rules)
     BuildRules(body);
   else if (page_ == Page::Badges)
@@ -93,12 +96,9 @@ void ScoreSetupPanel::Fill() {
 
 // ---- what all pages are made of
 
-void ScoreSetupPanel::Head(Node& body, std::string_view addKey, const Action<>& add) {
+void ScoreSetupPanel::Head(Node& body, std::string_view hintKey, std::string_view addKey, const Action<>& add) {
   Box& head = CreatorUI::Row(body, "PageHead", 10);
-  CreatorUI::Button(head, "score.setup.back", ButtonVariant::Ghost, "arrow_back", {this, [this] { Go(Page::Setup); }})
-      .node()
-      .name = "Back";
-  CreatorUI::Spring(head);
+  Factory::FillWidth(CreatorUI::Hint(head, hintKey));
   CreatorUI::Button(head, addKey, ButtonVariant::Primary, "add", add).node().name = "Add";
 }
 

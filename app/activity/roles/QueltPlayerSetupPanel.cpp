@@ -7,6 +7,7 @@
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -127,6 +128,7 @@ void QueltPlayerSetupPanel::Fill() {
     modal_->Hug(PanelHeight, PanelHeight);
     return;
   }
+  WayBack::ToPage(*modal_);
   const SceneMaker* maker = SceneMaker::Instance.Get();
   modal_->title->SetText(
       QueltLoc::Get("players.setup.titleScene", {maker && maker->myTP ? maker->myTP->Titre.value_or("") : ""}));

@@ -11,6 +11,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltTick.h"
@@ -75,6 +76,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
     role_.clear();
     redraw_ = true;
   });
+  WayBack::ToPage(*modal_, "players.role.back", back);
   Box& heading = CreatorUI::Row(*modal_->title->node().parent(), "NameHead", 10, 40);
   heading_ = heading.node();
   dot_ = CreatorUI::Dot(heading, role.Colour(), 26, false);
@@ -94,8 +96,6 @@ void Panel::BuildRole(Node& body, Node& footer) {
     return kept ? kept->Name() : std::string();
   });
   Box& head = CreatorUI::Row(body, "Head", 10, 44);
-  CreatorUI::Button(head, "players.role.back", ButtonVariant::Ghost, "arrow_back", back, ControlSize::Small);
-  CreatorUI::Spring(head);
   CreatorUI::Choice(
       head, "Tabs",
       {"players.role.tab.look", "players.role.tab.where", "players.role.tab.can", "players.role.tab.does"},
@@ -103,6 +103,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
                                  tab_ = static_cast<Tab>(index);
                                  redraw_ = true;
                                }});
+  CreatorUI::Spring(head);
   CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
                         {this, [this] { DeleteRole(role_).Forget(); }});
 

@@ -8,6 +8,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/network/FixedViews.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Text.h"
@@ -141,6 +142,7 @@ void webViewPhotonReciever::Build() {
   window_ = CreatorUI::MakeModal("WebBrowser", "web.title", 1240, 860);
   window_->InPlay();
   window_->FillWindow();
+  FitsContent::Not(*window_);
   window_->Closing.Listen(Action<>(this, &webViewPhotonReciever::ShowCurrentWebView));
   Box& column = CreatorUI::Column(*window_->body, "Column", 10, {16, 16, 10, 16});
   Factory::Stretch(column);

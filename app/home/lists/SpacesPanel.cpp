@@ -12,6 +12,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -72,8 +73,7 @@ Node& BuildSpaceCard(Node& shelf, Node& sceneCard) {
 // At the left of the head: what is shown, and how many; at the right: searching, sorting, and loading again.
 void BuildHead(Node& panel, TPSLoader& list, Node& spaces, Node& scenes) {
   Box& head = Head(panel);
-  QueltButton& back =
-      Factory::IconButton(head, "Back", 0xE5C4, "browse.back.tip", ControlSize::Large, ButtonVariant::Secondary);
+  QueltButton& back = Quelt::Creator::WayBack::Add(head, "home.tab.spaces", {}, ControlSize::Large);
   back.node().SetActive(false);
   list.returnBtn = back.node();
 

@@ -86,6 +86,20 @@ class EvenRow final : public LineLayout {
   }
 };
 
+// What a switch is for stands near it, also in a wide window.
+class SwitchLine final : public LineLayout {
+ public:
+  SwitchLine() : LineLayout(0) {}
+  void Arrange(int axis) override {
+    constexpr float Form = 760, Readable = 560;  // a form of the usual width keeps its edge
+    const std::span<Box* const> items = Items();
+    if (axis || Inner(0) <= Form || items.size() != 2) return LineLayout::Arrange(axis);
+    const float wide = Layout::Preferred(*items[1], 0), at = padding().left;
+    items[0]->Place(0, at, Readable - wide - spacing());
+    items[1]->Place(0, at + Readable - wide, wide);
+  }
+};
+
 // On phones, signs beside the words of choices go where one of the words would be cut.
 class WordsBeforeSigns final : public Component {
  public:
@@ -142,7 +156,9 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
     if (tipKey.empty()) tipKey = hintKey;
     hintKey = {};
   }
-  Box& row = Row(parent, NameOr(labelKey, "Switch"), 12);
+  Box& row = Factory::Rect(parent, NameOr(labelKey, "Switch"));
+  row.node().Add<SwitchLine>().SetSpacing(12).SetAlign(Align::MiddleLeft);
+  Factory::Size(row, -1, -1, parent.Get<RowLayout>() ? 0 : 1);  // beside others, it is as wide as it needs
   Box& words = Column(row, "Words", 3);
   Label(words, labelKey).SetWrap(true);
   if (!hintKey.empty()) Hint(words, hintKey);

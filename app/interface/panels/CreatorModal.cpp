@@ -9,10 +9,11 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/FitsLists.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/panels/WorkWindows.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
@@ -78,7 +79,7 @@ class AsLargeAsTheScreen final : public Component {
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
     float most = std::max(room.y / shrunk, Lowest);
-    if (auto* lists = node().Get<FitsLists>()) most = std::min(most, lists->Most());
+    if (auto* fits = node().Get<FitsContent>()) most = std::min(most, fits->Most());
     sides_[1].Fit(card, 1, most, DeviceManager::IsMobile() ? Least(card) : 0);
   }
 
@@ -199,12 +200,22 @@ class FootOnScreen final : public Component {
   }
 };
 
-// A window that opens over another one takes its place, and an arrow leads back: one sees one at a time. What fills the
-// screen stays behind them.
+// A window that opens over another one takes its place, and an arrow leads back: one sees one at a time. The cross
+// leaves them all. What fills the screen stays behind them, and what somebody plays has no part in the windows over it.
 class OneAtATime final : public Component {
  public:
   Ref<CreatorModal> modal;
-  bool fillsScreen = false;
+  bool fillsScreen = false, inPlay = false;
+  void Leave() {
+    std::vector<Ref<CreatorModal>> way;
+    for (const OneAtATime* one = this; one; one = one->OpenedFrom()) way.push_back(one->modal);
+    for (const Ref<CreatorModal>& one : way) {
+      if (!one || !one->IsShown()) continue;  // it went with the one before
+      if (one != way.front() && HoldsTyped(*one->card)) return;
+      one->RaiseClosing();
+      if (one && one->canvas && one->canvas->enabled() && one->IsShown()) return;  // it has a question first
+    }
+  }
   void OnEnable() override {
     UI::QueltHoldsFocus::Changed->Listen(this, &OneAtATime::Arrange);
     all_->push_back(this);
@@ -219,29 +230,19 @@ class OneAtATime final : public Component {
   void Arrange() {
     const int own = Place();
     if (own < 0 || fillsScreen) return;
-    bool covered = false;
+    node().Get<Box>()->SetOffstage(std::ranges::any_of(*all_, [&](const auto* one) { return one->Place() > own; }));
+    const OneAtATime* from = OpenedFrom();
+    WayBack::ToWindow(*modal, from ? from->modal.Get() : nullptr);
+  }
+  const OneAtATime* OpenedFrom() const {
     const OneAtATime* below = nullptr;
     for (const OneAtATime* one : *all_) {
       const int place = one->Place();
-      covered = covered || place > own;
-      if (place >= 0 && place < own && (!below || place > below->Place())) below = one;
+      if (place >= 0 && place < Place() && (!below || place > below->Place())) below = one;
     }
-    node().Get<Box>()->SetOffstage(covered);
-    const bool leadsBack = below && !below->fillsScreen;
-    if (std::exchange(leadsBack_, leadsBack) != leadsBack) AddClose(leadsBack);
-  }
-  // It is made anew, as its sign stands in line with the other edge.
-  void AddClose(bool leadsBack) {
-    const bool shown = modal->close->node().active();
-    DestroyNow(modal->close->node());
-    modal->close =
-        CreatorUI::IconButton(*modal->head, "Close", leadsBack ? "arrow_back" : "close",
-                              leadsBack ? "common.back" : "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
-    modal->close->node().SetActive(shown);
-    if (leadsBack) modal->close->node().SetIndex(0);
+    return below && !below->fillsScreen && below->inPlay == inPlay ? below : nullptr;
   }
   static inline PerRun<std::vector<OneAtATime*>> all_;
-  bool leadsBack_ = false;
 };
 
 void Finish(CreatorModal& modal) {
@@ -292,14 +293,15 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   kicker.node().SetActive(false);
   modal->kicker = kicker;
   modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft).SetTags(false);
-  modal->close = IconButton(head, "Close", "close", "common.close", {modal.Get(), &CreatorModal::RaiseClosing});
   modal->head = head;
-  card.node().Add<OneAtATime>([&](OneAtATime& one) { one.modal = *modal; });
+  auto& leaves = card.node().Add<OneAtATime>([&](OneAtATime& one) { one.modal = *modal; });
+  modal->close = IconButton(head, "Close", "close", "common.close", {&leaves, &OneAtATime::Leave});
 
   if (height > 0) {
     List list = Scroll(card, "Body");
     Factory::Size(list.view, -1, -1, 1, 1);
     modal->body = list.content;
+    FitsContent::On(*modal);
   } else {
     Box& body = Column(card, "Body", 14);
     Factory::Size(body, -1, -1, 1, 0);
@@ -321,7 +323,7 @@ PerRun<double> workedAt{-1e9};
 }  // namespace
 
 void CreatorModal::InPlay() {
-  inPlay_ = true;
+  inPlay_ = card->node().Get<OneAtATime>()->inPlay = true;
   ScreenTurns::Begins->Listen(Action<>(this, [this] {
     if (IsShown()) RaiseClosing();
   }));
@@ -427,6 +429,7 @@ void CreatorModal::Kicker(std::string_view words) {
 
 void CreatorModal::Hug(float least, float most) {
   if (!card) return;
+  FitsContent::Not(*this);
   auto& hug = card->node().Need<CreatorModalHug>();
   hug.modal = this;
   hug.least = least;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltWorkLetters.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
@@ -178,9 +179,7 @@ void Studio::BuildBar(const Setup& setup) {
                                                                              }});
   }
   if (!setup.backKey.empty()) {
-    CreatorUI::Button(left, setup.backKey, ButtonVariant::Ghost, "arrow_back", {this, [this] { Closing(); }})
-        .node()
-        .name = "Back";
+    WayBack::Add(left, setup.backKey, {this, [this] { Closing(); }});
     Factory::Size(Factory::Divider(left, "Divider", true), 1, 28, -1, 0);
   }
   name_ = Factory::Text(left, "Name", TextRole::Subheading, "", "", Align::MiddleLeft);

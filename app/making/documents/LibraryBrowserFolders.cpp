@@ -1,6 +1,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -40,13 +41,10 @@ Vector2 LibraryBrowser::Pointer() { return Mouse::Current() ? Mouse::Pointer() :
 
 void LibraryBrowser::Breadcrumb() {
   Box& row = CreatorUI::Row(*body_, "Crumb", 8, 36);
-  CreatorUI::IconButton(row, "Back", "arrow_back", "common.back",
-                        {this,
-                         [this] {
-                           folder_.clear();
-                           Redraw(true);
-                         }},
-                        ControlSize::Small);
+  WayBack::Add(row, setup_.titleKey, {this, [this] {
+                                        folder_.clear();
+                                        Redraw(true);
+                                      }});
   CreatorUI::Icon(row, "folder", 20, ColorRole::TextSecondary);
   Label& name = CreatorUI::Words(row, folder_, TextRole::BodyStrong);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -211,7 +209,7 @@ void LibraryBrowser::SetPicking(bool on) {
   if (!on) picked_.clear();
   if (pickButton_) pickButton_->SetSelected(on);
   if (pickBar_) pickBar_->node().SetActive(on);
-  if (pickBar_ && on) UI::QueltMotion::Rise(pickBar_.Get(), 14);
+  if (pickBar_ && on) UI::QueltMotion::FadeIn(&pickBar_->node().Need<Group>());  // the window makes room for it
   Redraw(false);
 }
 

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "app/interface/panels/CardGround.h"
-#include "app/interface/panels/FitsLists.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
@@ -110,7 +110,6 @@ void QueltLibrary::BuildWindow() {
   modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", size.x, size.y);
   modal_->Closing.Listen(Action<>(&QueltLibrary::Close));
   modal_->FillWindow();
-  FitsLists::On(*modal_);
   modal_->footer->node().SetActive(false);
   Node& body = modal_->body->node();
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
@@ -171,8 +170,8 @@ void QueltLibrary::FillNavigation() {
 
 // Beside an editor only the close button is left of the head.
 void QueltLibrary::SetHeadAside(bool aside) {
+  if (modal_->title->node().active() == aside) FitsContent::Anew(*modal_);
   modal_->title->node().SetActive(!aside);
-  if (auto* fits = modal_->card->node().Get<FitsLists>()) fits->SetEnabled(!aside);
   Box& head = *modal_->head;
   head.node().Need<LayoutSize>().SetIgnored(aside);
   if (!aside) return head.node().SetIndex(0);

@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
@@ -55,7 +56,7 @@ struct Page {
   QueltButton& back;
   Box& body;
 };
-Page BuildPage(Node& panel, std::string name) {
+Page BuildPage(Node& panel, std::string name, std::string_view backKey) {
   Node& page = panel.AddHiddenChild(std::move(name));
   Factory::Stretch(page.Add<Box>());
   page.Add<Group>();
@@ -63,8 +64,7 @@ Page BuildPage(Node& panel, std::string name) {
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize({Width, HomeParts::HeadHeight});
   bar.SetAnchoredPosition({0, -HomeParts::HeadTop});
   Factory::Row(bar, 16);
-  QueltButton& back =
-      Factory::IconButton(bar, "Back", 0xE5C4, "common.back", ControlSize::Large, ButtonVariant::Secondary);
+  QueltButton& back = Quelt::Creator::WayBack::Add(bar, backKey, {}, ControlSize::Large);
   Label& title = Factory::Text(bar, "Title", TextRole::Title, "", "", Align::MiddleLeft);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, 0, -1, 1);
@@ -127,7 +127,7 @@ TextField& AddField(Node& fields, std::string name, std::string_view labelKey, s
 template <class Form>
 Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHint, std::string_view aboutHint,
                 Node*& fields) {
-  Page page = BuildPage(panel, thing + "Form");
+  Page page = BuildPage(panel, thing + "Form", thing == "Space" ? "home.tab.mine" : "share.back");
   Form& form = page.node.Add<Form>();
   Factory::Row(page.body, 40, {}, Align::UpperLeft).SetExpand(false, true);
   ScrollView& list = Factory::ScrollView(page.body, "Fields");
@@ -203,7 +203,7 @@ MySceneCreator& BuildSceneForm(Node& panel, Node& patterns) {
 }
 
 MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
-  Page page = BuildPage(panel, "Documents");
+  Page page = BuildPage(panel, "Documents", "share.back");
   auto& documents = page.node.Add<MySceneDocumentsUpload>();
   documents.heading = page.title;
   documents.returnBtn = page.back;

@@ -4,6 +4,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
@@ -99,8 +100,7 @@ void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
   Grid levels = BuildGrid(page, "Levels", "view_in_ar", "empty.mylevels.title", "empty.mylevels.body");
   levels.node.SetActive(false);
   HomeParts::Heading(spaces.head, "Heading", "mine.title", spaces.cards, "browse.count.one", "browse.count.many");
-  QueltButton& back =
-      Factory::IconButton(levels.head, "Back", 0xE5C4, "browse.back.tip", ControlSize::Large, ButtonVariant::Secondary);
+  QueltButton& back = Quelt::Creator::WayBack::Add(levels.head, "home.tab.mine", {}, ControlSize::Large);
   Label& opened =
       HomeParts::Heading(levels.head, "Heading", "", levels.cards, "browse.scenes.one", "browse.scenes.many");
   PortalStatus& status = PortalStatus::Build(page);

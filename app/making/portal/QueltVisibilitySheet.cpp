@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTpLister.h"
@@ -55,6 +56,7 @@ void QueltVisibilitySheet::OpenScene(Scene scene, Action<> changed, Action<> ret
   QueltVisibilitySheet& sheet = Begin(false, scene->Titre.value_or(""), std::move(changed));
   sheet.choice_->Begin(Visibility::OfScene(*scene), Visibility::IsProtected(*scene));
   sheet.scene_ = std::move(scene);
+  if (returnTo) Creator::WayBack::ToPage(*sheet.modal_, "share.back", {&sheet, &QueltVisibilitySheet::Back});
   sheet.back_ = std::move(returnTo);
   sheet.Draw();
   sheet.modal_->HangInMiddle();
@@ -187,8 +189,6 @@ void QueltVisibilitySheet::DrawScene(Node& parent, const Scene& scene) {
 void QueltVisibilitySheet::DrawFooter() {
   Node& footer = *modal_->footer;
   saveButton_ = nullptr;
-  if (back_)
-    CreatorUI::Button(footer, "common.back", ButtonVariant::Ghost, "arrow_back", {this, &QueltVisibilitySheet::Back});
   CreatorUI::Spring(footer);
   const Action<> close(&QueltVisibilitySheet::Close);
   if (!Editable()) return (void)Creator::CloseButton(footer, close);

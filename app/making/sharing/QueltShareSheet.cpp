@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/sharing/QueltSceneDetails.h"
 #include "app/making/sharing/SceneAccess.h"
@@ -33,9 +34,6 @@ void QueltShareSheet::Open(const ShareTarget& target) {
   CreatorModal& modal = *sheet->modal_;
   modal.Closing.Listen(Action<>(&QueltShareSheet::Close));
   modal.Kicker(target.title);
-  sheet->backButton_ = CreatorUI::Button(*modal.footer, "share.back", ButtonVariant::Ghost, "arrow_back",
-                                         {sheet.Get(), &QueltShareSheet::ShowScenes});
-  sheet->backButton_->node().SetActive(false);
   CreatorUI::Spring(*modal.footer);
   CloseButton(*modal.footer, Action<>(&QueltShareSheet::Close));
   modal.Show(true);
@@ -90,7 +88,7 @@ Task<> QueltShareSheet::LoadScenes() {
 
 void QueltShareSheet::ShowScenes() {
   ++ask_;
-  backButton_->node().SetActive(false);
+  WayBack::ToPage(*modal_);
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
   if (scenes_.empty())
@@ -109,11 +107,11 @@ void QueltShareSheet::ShowScenes() {
 
 void QueltShareSheet::AddScene(Node& list, const TPScene& scene) {
   const ShareTarget target = ShareTarget::Scene(scene);
-  QueltButton& row =
-      CreatorUI::Button(list, "link.thisScene", ButtonVariant::Secondary, "", {this, [this, target] {
-                                                                                 backButton_->node().SetActive(true);
-                                                                                 Fetch(target).Forget();
-                                                                               }});
+  QueltButton& row = CreatorUI::Button(list, "link.thisScene", ButtonVariant::Secondary, "",
+                                       {this, [this, target] {
+                                          WayBack::ToPage(*modal_, "share.back", {this, &QueltShareSheet::ShowScenes});
+                                          Fetch(target).Forget();
+                                        }});
   row.node().name = "Scene_" + target.id;
   row.node().Get<RowLayout>()->SetPadding({8, 16, 0, 0}).SetSpacing(12).SetAlign(Align::MiddleLeft);
   Factory::FillWidth(row);

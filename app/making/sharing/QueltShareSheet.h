@@ -27,7 +27,6 @@ class QueltShareSheet final : public Object {
   void Failed(std::string_view key, const Action<>& again);
   void CopyRow(Node& body, std::string_view titleKey, const std::string& text, std::string_view buttonKey, bool large);
   Own<Creator::CreatorModal> modal_;
-  Ref<UI::QueltButton> backButton_;
   ShareTarget opened_;
   std::vector<TPScene> scenes_;
   int ask_ = 0;  // answers for an earlier view are dropped

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -35,6 +36,7 @@ void Build() {
     if (!in) QueltPictureViewer::Close();
   }));
   modal.FillWindow();
+  FitsContent::Not(modal);
   Node& card = modal.card->node();
   if (auto* fit = card.Get<UI::QueltFitOnScreen>()) DestroyNow(*fit);
   if (auto* fit = card.Get<ContentFitter>()) DestroyNow(*fit);

@@ -2,6 +2,7 @@
 
 #include "app/interface/panels/ActionCard.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 
 using namespace Quelt::Creator;
@@ -28,8 +29,7 @@ void SDK_Chimie_Menu::Offer(Node& panel, const std::string& key, const char* ico
 }
 
 void SDK_Chimie_Menu::AddWayBack(std::string_view key, void (SDK_Chimie_Menu::*back)()) {
-  CreatorUI::Button(*window_->footer, key, ButtonVariant::Ghost, "arrow_back", {this, back});
-  CreatorUI::Spring(*window_->footer);
+  WayBack::ToPage(*window_, key, {this, back});
 }
 
 void SDK_Chimie_Menu::Retour() {

@@ -259,7 +259,7 @@ void ScrollView::OnDragEnd(PointerEvent& event) {
 void ScrollView::OnPointerScroll(PointerEvent& event) {
   if (!content_ || !viewport() || sensitivity == 0) return;
   Vector2 notches = event.scroll;
-  if (horizontal && !vertical && notches.x == 0) notches.x = -notches.y;
+  if (horizontal && notches.x == 0 && (!vertical || Overflow().y <= 0)) notches.x = -notches.y;
   Vector2 move{horizontal ? -notches.x * sensitivity : 0, vertical ? -notches.y * sensitivity : 0};
   if (move == Vector2{}) return;
   Stop();

@@ -202,18 +202,22 @@ TEST_F(DialogsTest, AWindowThatOpensFromAnotherTakesItsPlaceAndLeadsBack) {
     return window;
   };
   const auto beginsWithArrow = [](const CreatorUI::Modal& window) {
-    return window.close->node().Get<Box>()->Corners()[0].x < window.title->box().Corners()[0].x;
+    const Node* back = window.head->node().Child("Back");
+    return back && back->active();
   };
   const Own<CreatorUI::Modal> first = make("First"), second = make("Second");
-  first->Show(true);
-  second->Show(true);
-  stage.Run(0.6);
-  EXPECT_TRUE(IsSeen(*second->title) && beginsWithArrow(*second));
-  EXPECT_FALSE(IsSeen(*first->title));
-  stage.Click("Second/Card/Head/Close");
-  stage.Run(0.6);
-  EXPECT_TRUE(IsSeen(*first->title) && !beginsWithArrow(*first));
-  first->Show(false);
+  for (const char* button : {"Back", "Close"}) {
+    first->Show(true);
+    second->Show(true);
+    stage.Run(0.6);
+    EXPECT_TRUE(IsSeen(*second->title) && beginsWithArrow(*second));
+    EXPECT_FALSE(IsSeen(*first->title));
+    stage.Click(std::string("Second/Card/Head/") + button);
+    stage.Run(0.6);
+    EXPECT_FALSE(second->IsShown());
+    EXPECT_EQ(first->IsShown(), button == std::string("Back")) << "the cross leaves them all";
+    EXPECT_FALSE(beginsWithArrow(*first));
+  }
   second->Show(true);
   stage.Run(0.6);
   EXPECT_TRUE(IsSeen(*second->title) && !beginsWithArrow(*second)) << "nothing lies behind it";

@@ -313,10 +313,30 @@ TEST_F(PanelsTest, ADialogFollowsTheHeightOfWhatItHolds) {
   }
 }
 
+TEST_F(PanelsTest, AWindowIsNoHigherThanWhatItHolds) {
+  const Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Dialog", "Title", 500, 700);
+  Node& filler = CreatorUI::Column(*modal->body, "Filler", 0);
+  const auto height = [&](float needs) {
+    Quelt::UI::QueltUIFactory::Size(filler, -1, needs);
+    stage.Run(1);
+    return modal->card->height();
+  };
+  modal->Show(true);
+  const float low = height(300);
+  EXPECT_TRUE(low > 300 && low < 480) << low;
+  EXPECT_NEAR(height(2000), 700, 1);
+  EXPECT_NEAR(height(300), 700, 1) << "nothing moves away from the pointer";
+  modal->Show(false);
+  stage.Run(0.2);
+  modal->Show(true);
+  EXPECT_NEAR(height(300), low, 1);
+}
+
 TEST_F(PanelsTest, AWideWindowUsesTheWholeOfASmallScreen) {
   Screen::Set({1280, 720});
   Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::ForHeight(720));
   const Own<CreatorUI::Modal> modal = CreatorUI::MakeModal("Library", "Title", 1560, 900);
+  Quelt::UI::QueltUIFactory::Size(CreatorUI::Column(*modal->body, "Filler", 0), -1, 2000);
   modal->Show(true);
   stage.Run(1);
   const auto corners = modal->card->Corners();

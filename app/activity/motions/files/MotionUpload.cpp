@@ -8,6 +8,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Numbers.h"
@@ -180,10 +181,7 @@ void MotionUpload::BuildHead() {
   CreatorUI::Clear(*head_);
   head_->node().SetActive(!alone || !drafts_.empty());
   if (!alone) {
-    CreatorUI::Button(*head_, "motions.library.title", ButtonVariant::Ghost, "arrow_back", {this, &MotionUpload::Back},
-                      ControlSize::Small)
-        .node()
-        .name = "Back";
+    WayBack::Add(*head_, "motions.library.title", {this, &MotionUpload::Back});
     CreatorUI::Label(*head_, "anim.upload.title", TextRole::Subheading);
   }
   CreatorUI::Spring(*head_);
