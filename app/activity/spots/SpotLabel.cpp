@@ -3,8 +3,8 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -14,10 +14,6 @@
 namespace Quelt::Creator {
 
 using UI::ColorRole, UI::TextRole;
-
-namespace {
-PerRun<std::vector<SpotLabel*>> all;
-}
 
 SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   constexpr float Units = 0.0035f, IconSize = 34, Letters = 36, Height = 60;
@@ -52,33 +48,17 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   return label;
 }
 
-void SpotLabel::OnEnable() { all->push_back(this); }
-void SpotLabel::OnDisable() { std::erase(*all, this); }
-
-// What it steps aside for: heads, names, prompts, and the plates of nearer spots.
+// What it steps aside for: heads, and labels that come first. As shares of the picture.
 const std::vector<Rect>& SpotLabel::Taken(const Camera& eye) const {
   static std::vector<Rect> taken;  // its room serves the next look
-  taken = HeadsInView::Now(eye);
-  QueltTagFacing::AddTaken(eye, taken);
-  for (const SpotLabel* other : *all) {
-    if (other->away_ < away_ && other->seen_ && other->plate_->node().active()) taken.push_back(*other->seen_);
-  }
+  taken.clear();
+  place_.AddTaken(taken);
+  for (Rect& area : taken) area = ShareOf(area, eye.Area());
+  std::ranges::copy(HeadsInView::Now(eye), std::back_inserter(taken));
   return taken;
 }
 
-// Of plates that lie over each other, only the nearest can be read.
-bool SpotLabel::IsBehindAnother(const Camera& eye) {
-  seen_ = UI::ClearOfCards::AreaOf(plate_->box(), eye);
-  away_ = Distance(eye.node().position(), node().position());
-  return seen_ && std::ranges::any_of(*all, [&](const SpotLabel* other) {
-           return other->away_ < away_ && other->seen_ && other->plate_->node().active() &&
-                  Overlap(*seen_, *other->seen_);
-         });
-}
-
-bool SpotLabel::IsPointedAt(const Camera& eye) const {
-  return seen_ && UI::LettersInRoom::ArePointedAt(eye, FromShare(*seen_, eye.Area()));
-}
+bool SpotLabel::IsPointedAt(const Camera& eye) const { return UI::LettersInRoom::ArePointedAt(eye, seen_); }
 
 void SpotLabel::OnLateFrame() {
   constexpr float SignAlone = 0.6f;  // of its size
@@ -87,8 +67,12 @@ void SpotLabel::OnLateFrame() {
   node().SetPosition(at_);
   if (eye && !DeviceManager::IsHeadset())
     clear.Keep(plate_->box(), *eye, {.aside = 0.6f, .down = 2, .up = 2, .notOn = Taken(*eye), .orNone = true});
-  const bool covered = eye && (IsBehindAnother(*eye) || !clear.HasRoom());
+  const std::optional<Rect> share = eye ? UI::ClearOfCards::AreaOf(plate_->box(), *eye) : std::nullopt;
+  seen_ = share ? FromShare(*share, eye->Area()) : Rect();
+  away_ = eye ? Distance(eye->node().position(), node().position()) : 0;
+  const bool covered = !clear.HasRoom() || place_.IsUnder(seen_, UI::RoomLabel::Rank::Count);
   const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
+  place_.Stand(shown ? seen_ : Rect(), away_);
   if (plate_->node().active() != shown) plate_->node().SetActive(shown);
   // What is done needs no words any more: they would call louder than what is left to do. From afar, they are many.
   const bool rests = (complete_.value_or(false) && Clock::RealTime() >= restsAt_) ||

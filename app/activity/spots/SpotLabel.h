@@ -1,5 +1,5 @@
 #pragma once
-#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/RoomLabel.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
@@ -15,13 +15,10 @@ class SpotLabel final : public Component {
   static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
   void Place(Vector3 at) { at_ = at; }
-  void OnEnable() override;
-  void OnDisable() override;
   void OnLateFrame() override;
 
  private:
   const std::vector<Rect>& Taken(const Camera& eye) const;
-  bool IsBehindAnother(const Camera& eye);
   bool IsPointedAt(const Camera& eye) const;
 
   Ref<Node> thing_;
@@ -29,9 +26,10 @@ class SpotLabel final : public Component {
   Ref<Label> words_;
   std::optional<bool> complete_;
   Vector3 at_;
-  std::optional<Rect> seen_;  // where its plate is in the picture
-  float away_ = 0;            // metres from the eye
-  double restsAt_ = 0;        // when only its sign is left
+  Rect seen_;           // where its plate is in the picture, in pixels
+  float away_ = 0;      // metres from the eye
+  double restsAt_ = 0;  // when only its sign is left
+  UI::RoomLabel place_{UI::RoomLabel::Rank::Count};
 };
 
 }  // namespace Quelt::Creator

@@ -124,7 +124,7 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
         const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
         const float rise = by.y > 0 ? Away * by.y : -by.y;
         float way = std::abs(by.x) * seen.width * wide + steep * rise * seen.height;
-        if (by == ways.last) way -= Stays;
+        if ((by - ways.last).Length() < Step / 2) way -= Stays;
         if (way >= least || !isFree(by)) continue;
         way += Strays(inPixels(at(by)), thing);
         if (way >= least) continue;

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/RoomLabel.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/pointing/CreatorBillboard.h"
@@ -26,24 +27,40 @@ class PaperGround final : public TextChanger {
 };
 
 // Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
-// or a panel isn't drawn at all. Behind a wall it stays hidden. Where an arrow or another handle would lie on it, it
-// stands above that.
+// or a panel isn't drawn at all. Behind a wall it stays hidden. Where an arrow, a handle or a nearer name would lie on
+// it, it stands above that, or is gone until there is room for it.
 class WholeName final : public Component {
  public:
   void OnLateFrame() override {
     constexpr double Every = 0.2;  // seconds
+    constexpr float Glide = 14;
     const Camera* eye = Camera::Main();
-    if (!eye || Clock::RealTime() < nextLook_) return;
-    nextLook_ = Clock::RealTime() + Every;
+    if (!eye) return;
     ElementText& text = *node().Get<ElementText>();
-    half_ = text.label->Preferred(text.label->box().width()) / 2;
-    KeepAboveHandles(*eye);
-    if (!DeviceManager::IsHeadset()) text.SetVisible(IsClear(*eye));
-    OverWorld::Set(node(), std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
-                                               [&](float x) { return Sees(*eye, At(x, 0)); }));
+    if (Clock::RealTime() >= nextLook_) {
+      nextLook_ = Clock::RealTime() + Every;
+      half_ = text.label->Preferred(text.label->box().width()) / 2;
+      FindPlace(*eye);
+      isSeen_ = std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
+                                    [&](float x) { return Sees(*eye, At(x, 0)); });
+      if (!DeviceManager::IsHeadset()) text.SetVisible(hasRoom_ && IsClear(*eye));
+      OverWorld::Set(node(), isSeen_);
+    }
+    if (lift_ != wanted_) {
+      lift_ += (wanted_ - lift_) * std::min(Glide * Clock::RealDelta(), 1.0f);
+      if (std::abs(wanted_ - lift_) < Still) lift_ = wanted_;
+      node().SetLocalPosition(Up * lift_);
+    }
+    std::optional<Rect> area = isSeen_ && text.Visible() ? Area(*eye) : std::nullopt;
+    if (area && lift_ != wanted_) area->y += (wanted_ - lift_) * Unit(*eye);
+    // Who has made way for another one does so until they are clearly nearer: the two don't change places all the time.
+    const bool hasMadeWay = wanted_ > 0 || !hasRoom_;
+    place_.Stand(area.value_or(Rect()), Distance(eye->node().position(), node().position()) + (hasMadeWay ? Sway : 0));
   }
 
  private:
+  static constexpr float Still = 0.002f, Sway = 0.4f;  // metres
+
   Vector3 At(float x, float y) const { return node().world().Point({x * half_.x, y * half_.y, 0}); }
   // Where it is on the screen, in pixels; none if a part of it is behind the camera.
   std::optional<Rect> Area(const Camera& eye) const {
@@ -63,33 +80,52 @@ class WholeName final : public Component {
     Physics::Hit hit;
     return !Physics::Cast({from, way}, hit, way.Length() - Before, {Physics::Filter::Usual, Physics::Filter::Pass});
   }
-
-  void KeepAboveHandles(const Camera& eye) {
-    const std::vector<Rect>& handles = UI::WordsInRoom::Handles();
-    if (handles.empty() && lift_ == 0) return;
+  // How many pixels it rises for one unit of its lift.
+  float Unit(const Camera& eye) const {
     const Node& thing = *node().parent();
-    const float unit = eye.ToScreen(thing.world().Point(Up)).y - eye.ToScreen(thing.position()).y;
-    lift_ = unit > 0 ? WayUp(eye, unit * lift_, handles) / unit : 0;
-    node().SetLocalPosition(Up * lift_);
+    return eye.ToScreen(thing.world().Point(Up)).y - eye.ToScreen(thing.position()).y;
   }
-  // In pixels, from where it would stand without handles. `now`: how far up it is.
-  float WayUp(const Camera& eye, float now, const std::vector<Rect>& handles) const {
-    constexpr float Gap = 0.006f, Farthest = 0.3f;  // of the picture's height
-    std::optional<Rect> name = Area(eye);
-    if (!name) return 0;
-    const float high = eye.Area().height, low = name->y - now;
-    name->y = low;
-    for (size_t tries = 0; tries < handles.size(); ++tries) {
-      const auto lies = std::ranges::find_if(handles, [&](const Rect& one) { return Overlap(one, *name); });
-      if (lies == handles.end()) break;
-      name->y = lies->top() + Gap * high;
+
+  void FindPlace(const Camera& eye) {
+    constexpr float OverHandles = 0.3f,
+                    OverNames = 0.12f;  // of the picture's height: farther up, it would name nothing
+    static std::vector<Rect> taken;     // its room serves the next look
+    taken = UI::WordsInRoom::Handles();
+    const size_t handles = taken.size();
+    if (!DeviceManager::IsHeadset()) place_.AddTaken(taken);
+    const float unit = Unit(eye);
+    std::optional<Rect> name = taken.empty() || unit <= 0 ? std::nullopt : Area(eye);
+    wanted_ = 0;
+    hasRoom_ = true;
+    if (!name) return;
+    name->y -= unit * lift_;
+    const bool isHeld = Meets(*name, std::span(taken).first(handles));
+    const float up = WayUp(*name, taken);
+    if (up <= (isHeld ? OverHandles : OverNames) * eye.Area().height)
+      wanted_ = up / unit;
+    else
+      hasRoom_ = !Meets(*name, std::span(taken).subspan(handles));
+  }
+  static bool Meets(const Rect& name, std::span<const Rect> taken) {
+    return std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(one, name); });
+  }
+  // In pixels, from where it would stand alone.
+  static float WayUp(Rect name, std::span<const Rect> taken) {
+    constexpr float Gap = 0.15f;  // of its height
+    const float low = name.y;
+    for (size_t tries = 0; tries < taken.size(); ++tries) {
+      const auto lies = std::ranges::find_if(taken, [&](const Rect& one) { return Overlap(one, name); });
+      if (lies == taken.end()) break;
+      name.y = lies->top() + Gap * name.height;
     }
-    return name->y - low > Farthest * high ? 0 : name->y - low;
+    return name.y - low;
   }
 
   double nextLook_ = 0;
-  Vector2 half_;    // of its size
-  float lift_ = 0;  // metres, but for what the billboard shrinks
+  Vector2 half_;                 // of its size
+  float lift_ = 0, wanted_ = 0;  // metres, but for what the billboard shrinks
+  bool hasRoom_ = true, isSeen_ = true;
+  UI::RoomLabel place_{UI::RoomLabel::Rank::Mark};
 };
 
 }  // namespace
@@ -140,6 +176,7 @@ ElementText& CreatorMarkers::Label(Node& parent, std::string_view words, Vector3
   holder.SetLocalPosition(at);
   holder.Add<CreatorBillboard>();
   ElementText& text = ElementText::Build(holder);
+  text.isSign = false;
   text.SetText(words);
   text.SetSize(size);
   text.SetColor({1, 1, 1, 1});

@@ -1,6 +1,7 @@
 #include "app/people/moving/PeopleBefore.h"
 
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "base/PerRun.h"
 
 namespace {
@@ -51,4 +52,6 @@ void PeopleBefore::Hide(const Node& eye, float between) {
       for (Renderer* part : one->AllBelow<Renderer>()) made.parts.emplace_back(*part);
     }
   }
+  // Their names would seem to be somebody else's.
+  for (const Hidden& one : hidden_) QueltTagFacing::Replace(one.person->position());
 }

@@ -5,6 +5,8 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/LetsNamesPast.h"
+#include "app/people/players/OwnBack.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "base/AlongGround.h"
 #include "base/PerRun.h"
 #include "base/Rects.h"
@@ -20,9 +22,9 @@ namespace {
 
 PerRun<std::vector<QueltTagFacing*>> all;
 PerRun<std::vector<Vector3>> faces;     // that names keep clear of in this frame
-PerRun<std::vector<Rect>> prompts;      // these, too
 PerRun<std::vector<Vector3>> replaced;  // places whose prompt says enough
-PerRun<std::vector<Rect>> sayings;      // what nearer people say in place of their names, as shares of the picture
+PerRun<std::vector<Rect>>
+    sayings;  // what nearer people say in place of their names, and oneself; shares of the picture
 
 // Between one name and that below it, in heights of a name, and how far a lift brings them apart.
 constexpr float Air = 0.12f, Apart = 1.15f;
@@ -40,11 +42,11 @@ struct QueltTagFacing::Driver final : Component {
   void OnLateFrame() override {
     LookAround();
     faces->clear();
-    prompts->clear();
     replaced->clear();
   }
 
   void LookAround() {
+    constexpr float Beyond = 0.5f;  // metres behind oneself: one's own name may stand over one's head
     Camera* eye = Camera::Main();
     if (!eye) return;
     shown->clear();
@@ -53,8 +55,12 @@ struct QueltTagFacing::Driver final : Component {
     }
     std::ranges::sort(*shown, {}, [](const QueltTagFacing* tag) { return tag->distance_; });
     sayings->clear();
+    std::optional<Rect> back = DeviceManager::IsHeadset() ? std::nullopt : OwnBack::SeenBy(*eye);
+    const float beyond =
+        back ? Beyond + Distance(eye->node().position(), PlayerNetworkSetup::Instance->node().position()) : 0;
     for (size_t i = 0; i < shown->size(); ++i) {
       QueltTagFacing& tag = *(*shown)[i];
+      if (back && tag.distance_ > beyond) sayings->push_back(*std::exchange(back, std::nullopt));
       tag.wanted_ = 0;
       if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
       tag.FindRoom(*eye, Clock::RealDelta());
@@ -201,7 +207,12 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
       seen->x -= aside_.x / size.x * seen->width;
       seen->y -= aside_.y / size.y * seen->height;
       const std::optional<Vector2> way =
-          ClearOfCards::WayOut(*seen, {.aside = 0.6f, .down = 2, .up = 1, .notOn = *sayings, .orNone = true});
+          ClearOfCards::WayOut(*seen, {.aside = 0.6f,
+                                       .down = 2,
+                                       .up = 1,
+                                       .notOn = *sayings,
+                                       .orNone = true,
+                                       .last = {wantedAside_.x / size.x, wantedAside_.y / size.y}});
       hasRoom_ = way.has_value();
       if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
       if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
@@ -235,19 +246,6 @@ void QueltTagFacing::KeepClear(Vector3 face) {
   if (!all->empty()) faces->push_back(face);
 }
 
-void QueltTagFacing::KeepClear(const Rect& prompt) {
-  if (!all->empty()) prompts->push_back(prompt);
-}
-
-void QueltTagFacing::AddTaken(const Camera& eye, std::vector<Rect>& areas) {
-  const Rect picture = eye.Area();
-  const auto add = [&](const Rect& area) { areas.push_back(ShareOf(area, picture)); };
-  for (const Rect& prompt : *prompts) add(prompt);
-  for (const QueltTagFacing* tag : *all) {
-    if (tag->canvas_ && tag->canvas_->enabled() && tag->clear_ > 0 && !tag->IsSilent()) add(tag->screen_);
-  }
-}
-
 void QueltTagFacing::Replace(Vector3 named) {
   if (!all->empty()) replaced->push_back(named);
 }
@@ -265,6 +263,7 @@ void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   const bool inTheWay = IsSilent() || LiesOverFace(eye, screen_) || LiesBehindPrompt(screen_) || !hasRoom_ ||
                         (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(screen_));
   clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
+  place_.Stand(clear_ > 0 && !IsSilent() ? screen_ : Rect(), distance_);
 }
 
 bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
@@ -277,9 +276,10 @@ bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
   });
 }
 
-// Who is gone for it only comes back once there is some air between them: both may sway.
+// Half a name behind one can't be read. Who is gone for it only comes back once there is some air between them: both
+// may sway.
 bool QueltTagFacing::LiesBehindPrompt(const Rect& name) const {
   const float air = clear_ < 1 ? name.height / 4 : 0;
   const Rect around{name.x - air, name.y - air, name.width + 2 * air, name.height + 2 * air};
-  return std::ranges::any_of(*prompts, [&](const Rect& prompt) { return Overlap(prompt, around); });
+  return place_.IsUnder(around, Quelt::UI::RoomLabel::Rank::Prompt);
 }

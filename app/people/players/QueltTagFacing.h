@@ -2,6 +2,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/interface/notices/RoomLabel.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
@@ -23,10 +24,6 @@ class QueltTagFacing final : public Component {
   static QueltTagFacing* On(Node* tag, float step);
   // Called in each frame by who talks with the person here: nobody else's name lies over their face.
   static void KeepClear(Vector3 face);
-  // Called in each frame by a prompt, for its area in pixels: half a name behind it can't be read.
-  static void KeepClear(const Rect& prompt);
-  // Where names and prompts are in the picture now, as shares of it: other signs step aside for them.
-  static void AddTaken(const Camera& eye, std::vector<Rect>& areas);
   // Called in each frame for whom a prompt is about: while it shows, their name doesn't.
   static void Replace(Vector3 named);
 
@@ -68,4 +65,5 @@ class QueltTagFacing final : public Component {
   bool far_ = false;
   int hidden_ = 3;  // so many looks have met a wall before whom it belongs to
   Rect screen_, saying_;
+  Quelt::UI::RoomLabel place_{Quelt::UI::RoomLabel::Rank::Name};
 };

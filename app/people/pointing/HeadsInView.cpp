@@ -1,7 +1,7 @@
 #include "app/people/pointing/HeadsInView.h"
 
-#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "base/Rects.h"
@@ -18,20 +18,6 @@ struct Seen {
   size_t others = 0;
 };
 PerRun<Seen> seen;
-
-// What one sees of one's own head and back, as a share of the picture: a prompt on it seems to belong to oneself.
-std::optional<Rect> FindOwnBack(const Camera& eye) {
-  constexpr float Width = 1.1f;  // of the head's height
-  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  const Animator* body = me ? me->node().Get<Animator>() : nullptr;
-  const Node* top = QueltHumanoid::HeadTop(body);
-  if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
-  const auto seen = [&](HumanBone bone) { return eye.ToScreen(body->Bone(bone)->position()); };
-  const Vector3 above = eye.ToScreen(top->position()), neck = seen(HumanBone::Head), hips = seen(HumanBone::Hips);
-  if (above.z <= 0 || hips.z <= 0) return std::nullopt;
-  const float width = Width * (above.y - neck.y);
-  return ShareOf({above.x - width / 2, hips.y, width, above.y - hips.y}, eye.Area());
-}
 
 constexpr float Half = 0.16f;  // metres: of a head
 
@@ -75,7 +61,7 @@ const std::vector<Rect>& HeadsInView::Now(const Camera& eye) {
     seen->areas.clear();
     FindOthers(eye, seen->areas);
     seen->others = seen->areas.size();
-    if (const std::optional<Rect> back = FindOwnBack(eye)) seen->areas.push_back(*back);
+    if (const std::optional<Rect> back = ::OwnBack::SeenBy(eye)) seen->areas.push_back(*back);
   }
   return seen->areas;
 }

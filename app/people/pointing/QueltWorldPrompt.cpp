@@ -12,7 +12,6 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
@@ -237,7 +236,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
                                     .thing = about});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (!area) return;
-  if (shown_) QueltTagFacing::KeepClear(*area);
+  if (shown_) place_.Stand(*area, distance);
   PointAtThing(camera, *area, about);
 }
 

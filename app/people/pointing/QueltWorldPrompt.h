@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/RoomLabel.h"
 #include "app/interface/screen/QueltCursor.h"
 #include "app/interface/widgets/PlateTail.h"
 #include "base/Event.h"
@@ -59,5 +60,6 @@ class QueltWorldPrompt final : public Component,
   Ref<Image> icon_;
   Ref<Quelt::UI::PlateTail> tail_;
   Bounds thing_;
+  Quelt::UI::RoomLabel place_{Quelt::UI::RoomLabel::Rank::Prompt};
   double nextLook_ = 0;
 };

@@ -13,7 +13,7 @@ struct ReadableText final : Component, Readable {
   std::optional<Words> ToRead() const override {
     constexpr float LineHeight = 1.25f;
     const ElementText& text = *node().Get<ElementText>();
-    if (!text.Visible() || text.label->text().empty()) return std::nullopt;
+    if (!text.isSign || !text.Visible() || text.label->text().empty()) return std::nullopt;
     const Vector2 half = text.label->Preferred(text.label->box().width()) / 2;
     const auto corner = [&](float x, float y) { return node().world().Point({x * half.x, y * half.y, 0}); };
     return Words{{corner(-1, -1), corner(-1, 1), corner(1, 1), corner(1, -1)},

@@ -5,6 +5,7 @@
 class ElementText final : public Component {
  public:
   Ref<Label> label;
+  bool isSign = true;                       // one reads it: whatever floats keeps off it
   static ElementText& Build(Node& parent);  // asleep with it
 
   void SetText(std::string_view text);

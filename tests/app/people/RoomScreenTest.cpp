@@ -3,8 +3,10 @@
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/making/panels/CreatorMarkers.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PeopleBefore.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/Presence.h"
@@ -229,6 +231,43 @@ TEST_F(RoomScreenTest, NamesHaveOneSizeAndAreWholeOrGone) {
   EXPECT_FALSE(isSeen(14));
   stage.MoveMouse(Screen::Size() * 0.6f - Vector2{0, 20});
   EXPECT_TRUE(isSeen(14)) << "one points at them";
+}
+
+TEST_F(RoomScreenTest, NamesOfThingsBehindEachOtherCanAllBeReadOrAreGone) {
+  Open();
+  const Camera& eye = *Camera::Main();
+  const Ray way = eye.Through(Screen::Size() / 2);
+  std::vector<const ElementText*> names;
+  for (int i = 0; i < 9; ++i) {
+    Node& thing = stage.Add("Thing");
+    thing.SetPosition(way.At(4 + 0.2f * static_cast<float>(i)));
+    names.push_back(&Quelt::Creator::CreatorMarkers::Name(thing, "Apples and pears", {}, 2));
+  }
+  stage.Run(1.5);
+  const auto heightOf = [&](const ElementText& name, float up) {  // on the screen; up: in heights of its letters
+    return eye.ToScreen(name.node().position() + eye.node().rotation() * Up * (up * name.Size().y)).y;
+  };
+  EXPECT_NEAR(heightOf(*names[0], 0), Screen::Size().y / 2, 1) << "the nearest one stays with its thing";
+  EXPECT_TRUE(names[2]->Visible());
+  EXPECT_FALSE(names.back()->Visible()) << "so far above its thing, it would name nothing";
+  for (size_t i = 1; i < names.size() && names[i]->Visible(); ++i)
+    EXPECT_GE(heightOf(*names[i], -0.5f), heightOf(*names[i - 1], 0.5f)) << i;
+}
+
+TEST_F(RoomScreenTest, WhoIsHiddenBeforeTheViewHasNoName) {
+  Open();
+  Node &name = AddName(), &person = stage.Add("Friend");
+  name.SetPosition(Camera::Main()->Through(Screen::Size() * 0.6f).At(5));
+  person.SetPosition(name.position() - Up * 1.8f);
+  PeopleBefore::Add(person);
+  PeopleBefore others;
+  for (const float between : {7.0f, 0.5f}) {
+    for (int frame = 0; frame < 60; ++frame) {
+      others.Hide(Camera::Main()->node(), between);
+      stage.Frame();
+    }
+    EXPECT_EQ(name.Get<Group>()->alpha(), between > 5 ? 0 : 1);
+  }
 }
 
 TEST_F(RoomScreenTest, APromptTakesThePlaceOfTheNameOfWhomItIsAbout) {

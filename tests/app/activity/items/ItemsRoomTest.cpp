@@ -24,6 +24,7 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/Multiplayer.h"
