@@ -74,6 +74,7 @@ class Look {
       if (canvas->kind() == Canvas::Kind::World && canvas->enabled() && canvas->node().shown()) Read(*canvas, *canvas);
     }
     JudgePrompt();
+    JudgeNeighbours();
   }
 
  private:
@@ -198,6 +199,27 @@ class Look {
     if (share(covered) > Some && (share(covered) < 1 - Some || !follows)) Say("under " + by, label);
     if (follows && share(outside) > Some) Say("cut by the edge", label);
     if (follows && share(hidden) > Some) Say("behind a thing", label);
+    if (follows) Remember(label, root, dots);
+  }
+
+  // Nothing that follows the eye lies on anything else that does: one would read neither.
+  void Remember(const Label& label, const Canvas& root, const std::vector<Dot>& dots) {
+    const auto* plate = label.node().Above<Image>();
+    const std::optional<Rect> share = plate ? ClearOfCards::AreaOf(plate->box(), *eye_) : std::nullopt;
+    const Vector2 low = dots.front().seen, high = dots.back().seen;
+    shown_.push_back({share ? FromShare(*share, picture_) : Rect{low.x, low.y, high.x - low.x, high.y - low.y}, &label,
+                      &root.node()});
+  }
+  void JudgeNeighbours() {
+    constexpr float Edge = 2;  // pixels
+    for (size_t i = 0; i < shown_.size(); ++i) {
+      const Shown& one = shown_[i];
+      const Rect inside{one.area.x + Edge, one.area.y + Edge, one.area.width - 2 * Edge, one.area.height - 2 * Edge};
+      const auto other =
+          std::find_if(shown_.begin() + static_cast<std::ptrdiff_t>(i) + 1, shown_.end(),
+                       [&](const Shown& two) { return two.root != one.root && Overlap(two.area, inside); });
+      if (other != shown_.end()) Say("on \"" + FirstLine(*other->label) + "\"", *one.label);
+    }
   }
 
   // Nobody should have to look for what a prompt is about.
@@ -218,10 +240,17 @@ class Look {
       Say("far from its thing", words);
   }
 
+  static std::string FirstLine(const Label& label) { return label.text().substr(0, label.text().find('\n')); }
   void Say(const std::string& fault, const Label& label) {
-    const std::string text = label.text();
-    found += "in the room, " + fault + ": " + text.substr(0, text.find('\n')) + "\n";
+    found += "in the room, " + fault + ": " + FirstLine(label) + "\n";
   }
+
+  struct Shown {
+    Rect area;  // of its plate, in pixels
+    const Label* label;
+    const Node* root;
+  };
+  std::vector<Shown> shown_;  // that follow the eye, and can be read
 
   const Camera* eye_ = nullptr;
   Rect picture_;
