@@ -19,14 +19,15 @@ using namespace Quelt::Creator;
 namespace {
 
 // What four of them answer; the first ones know more.
-void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<std::string>& answers) {
+void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<Json>& answers) {
   size_t place = 0;
   for (const Own<Guest>& guest : class_.guests.all) {
-    const std::string& answer = answers[place++ % answers.size()];
+    const Json& answer = answers[place++ % answers.size()];
     const QuizRuns::Progress progress{
         .answered = 1, .questions = run.Questions(), .score = answer == "a" ? 10.0f : 0.0f};  // as their programs say
     guest->client->SetProperties(guest->client->me(), {{QuizRuns::ProgressKey + run.run, Record::Write(progress)}});
-    const QuizDesk::Given given{.run = run.run, .q = run.Item(), .answer = answer, .ms = 4000};
+    const QuizDesk::Given given{
+        .run = run.run, .q = run.Item(), .answer = answer, .ms = 6000 * static_cast<int>(place)};
     guest->client->post.Raise(70, RoomList{QuizDesk::SayAnswer, Record::Write(given)}, Protocol::To::Master);
   }
 }
@@ -39,12 +40,13 @@ PICTURE("quizzes") {
   Picture::SetSize({1280, 720});
   if (!PlanetsLesson{jonas}.Enter()) return;
   Learners learners(jonas);
-  learners.Come(6, "Learner");
+  for (const char* name : {"Lena", "Emil", "Aya", "Noah", "Mia", "Tom"}) learners.Come(1, name);
+  learners.Appear({-3, 0, 0});
   QueltQuizzes::LoadMine().Forget();
   jonas.Until([] { return QueltQuizzes::MineRead(); });
   std::string quiz;
   for (const QuizDef& mine : QueltQuizzes::Mine()) quiz = mine.id;
-  const auto launched = QueltQuizzes::Launch(quiz, {.live = true});
+  const auto launched = QueltQuizzes::Launch(quiz, {.live = true, .speed = true});
   jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing(); });
   if (!launched.Done() || !launched.Result()) return;
   const std::string run = launched.Result()->run;
@@ -71,9 +73,12 @@ PICTURE("quizzes") {
   jonas.stage.Click("QueltQuizHost/Card/Head/Close");
   next(QuizDesk::Next);
   QueltQuizzes::Playing()->Answer(Json(false));
+  AnswerAll(learners, now(), {true, false, true, false});
+  learners.Until([&] { return QuizRuns::ScoresOf(run).at(2).points > 10; }, 10);
   QueltQuizzes::Stop(run);
   jonas.Until([&] { return QueltQuizzes::Playing()->Over(); });
-  Picture::Save(jonas, "quizzes-end", 1.2);
+  Picture::Save(jonas, "quizzes-end-rising", 0.9);
+  Picture::Save(jonas, "quizzes-end", 1.8);
   QuizPlayer::Close();
   QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q5", "fr");
   QueltQuizzes::Playing()->Answer("b");

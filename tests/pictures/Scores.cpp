@@ -154,6 +154,31 @@ PICTURE("scores-headset") {
   SaveEyes(mila, "results");
 }
 
+// The end of a lesson in which people are ranked, as one of them sees it.
+PICTURE("scores-ranked") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio()) return;
+  mila.Appear();
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  Draft<PlayersSetup> players = QueltPlayers::Edit();
+  players->roles.push_back(Called<RoleDef>("learns", "Explorer", "#34D399"));
+  players->roles.push_back(Called<RoleDef>("leads", "Teacher", "#C2475F"));
+  players->roles[1].host = true;
+  QueltPlayers::SaveSetup(players);
+  Net::SetInfo(Net::Me(), "rl", "learns");
+  Learners learners(mila);
+  for (const char* name : {"Lena", "Emil", "Aya"}) learners.Come(1, name);
+  learners.Appear({-9, 0, 0});
+  float points = 270;
+  for (RoomPlayer* player : Net::Everyone()) QueltScore::Add("points", points -= 30, {player});
+  learners.Until([] { return true; });
+  mila.Run(1);
+  ScoreResults::Show("");
+  mila.Run(2.5);
+  Picture::Save(mila, "scores-ranked");
+}
+
 PICTURE("dashboard") {
   Visitor mila;
   Picture::SetSize({1280, 720});

@@ -65,10 +65,15 @@ std::vector<QuizRuns::Score> Ranked(const std::string& run) {
   return scores;
 }
 
+// Equal ones share it.
+size_t RankOf(const std::vector<QuizRuns::Score>& scores, const QuizRuns::Score& one) {
+  const auto better = std::ranges::count_if(scores, [&](const auto& other) { return other.points > one.points; });
+  return static_cast<size_t>(better) + 1;
+}
+
 // The first three lie on their metal; one's own is the light one with an edge.
 Box& DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, bool mine) {
-  constexpr std::array<Color, 3> Medals{Color{0.984f, 0.749f, 0.141f, 1}, Color{0.796f, 0.835f, 0.882f, 1},
-                                        Color{0.851f, 0.584f, 0.388f, 1}};
+  constexpr const auto& Medals = Podium::Medals;
   Box& place = Factory::Rect(list, "Place");
   Factory::Size(place, -1, RowHeight, 1);
   Box& card = CreatorUI::Card(place, "Rank", mine ? ColorRole::Surface : ColorRole::SurfaceSunken, 10, 0, 0);
@@ -134,10 +139,8 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   size_t shown = 0;
   for (size_t i = 0; i < scores.size(); ++i) {
     const bool mine = scores[i].actor == me;
-    const auto better = std::ranges::count_if(
-        scores, [&](const QuizRuns::Score& other) { return other.points > scores[i].points; });  // equal ones share it
     if (i >= Best && !mine) continue;
-    Box& row = DrawRow(list.node(), static_cast<size_t>(better) + 1, scores[i], scores[0].points, mine);
+    Box& row = DrawRow(list.node(), RankOf(scores, scores[i]), scores[i], scores[0].points, mine);
     Glide(row, scores[i].actor, shown++);
   }
   if (scores.empty()) CreatorUI::Hint(list, "quiz.play.noScores");
@@ -147,6 +150,27 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   CreatorUI::Spring(footer);
   RunnerControls(footer, attempt);
   footer.SetActive(run.IsMine() || QueltPlayers::HostsHere());
+}
+
+Podium::Winners QuizBoard::Winners(const QuizAttempt& attempt) {
+  Podium::Winners winners;
+  if (!attempt.Live() || !attempt.run->leaderboard) return winners;
+  const std::vector<QuizRuns::Score> scores = Ranked(attempt.run->run);
+  for (const QuizRuns::Score& score : scores) {
+    if (score.points > 0) winners.push_back({score.actor, RankOf(scores, score), QuizVerdict::Points(score.points)});
+  }
+  return winners;
+}
+
+void QuizBoard::DrawOthers(Node& body, const QuizAttempt& attempt, bool all) {
+  const std::vector<QuizRuns::Score> scores = Ranked(attempt.run->run);
+  const int32_t me = Net::Me() ? Net::Me()->actor : 0;
+  Box& list = CreatorUI::Column(body, "Ranking", Gap);
+  for (size_t i = Podium::Medals.size(); i < scores.size(); ++i) {
+    const bool mine = scores[i].actor == me;
+    if (mine || (all && i < Best)) DrawRow(list.node(), RankOf(scores, scores[i]), scores[i], scores[0].points, mine);
+  }
+  if (list.node().children().empty()) DestroyNow(list.node());
 }
 
 std::string_view QuizBoard::WaitsFor(const QuizRunState& run) {

@@ -31,7 +31,8 @@ class ScoreHud final : public Component {
   static void Badges(Node& parent, const std::vector<BadgeDef>& all, const std::vector<std::string>& earned,
                      float size);
   enum class When : uint8_t { Playing, Results };  // some rankings only show in the results
-  static int Place(When when);                     // on the leaderboard; 0: it isn't for the player here
+  static bool ShowsPlaces(When when);              // to the player here
+  static int Place(When when);                     // on the leaderboard; 0: none, or it isn't for the player here
   static void PlaceLine(Node& parent, When when);
   static std::string PlaceWords(When when);
   static ::Label& Paint(::Label& words, Color colour);  // whatever the theme

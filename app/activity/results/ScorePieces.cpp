@@ -116,16 +116,15 @@ void ScoreHud::Badges(Node& parent, const std::vector<BadgeDef>& all, const std:
       .SetTags(false);
 }
 
-int ScoreHud::Place(When when) {
-  bool shown = QueltScore::Visibility().others;
-  if (!shown && when == When::Results) {
-    const RoleDef* role = QueltPlayers::RoleDefOf();
-    const bool forbidden =
-        role && (role->can.seesScores == RoleCan::ScoresOwn || role->can.seesScores == RoleCan::ScoresNone);
-    shown = !forbidden && !QueltScore::Setup().leaderboard.by.empty();
-  }
-  return shown ? QueltScore::Rank() : 0;
+bool ScoreHud::ShowsPlaces(When when) {
+  if (QueltScore::Visibility().others || when == When::Playing) return QueltScore::Visibility().others;
+  const RoleDef* role = QueltPlayers::RoleDefOf();
+  const bool forbidden =
+      role && (role->can.seesScores == RoleCan::ScoresOwn || role->can.seesScores == RoleCan::ScoresNone);
+  return !forbidden && !QueltScore::Setup().leaderboard.by.empty();
 }
+
+int ScoreHud::Place(When when) { return ShowsPlaces(when) ? QueltScore::Rank() : 0; }
 
 std::string ScoreHud::PlaceWords(When when) {
   const int place = Place(when);

@@ -46,6 +46,21 @@ std::string SpaceTitle() {
 
 bool SeesScores() { return Score::Visibility().own != ScoringSetup::Nothing; }
 
+// Of a ranking of people that the player here may see.
+Podium::Winners Winners() {
+  Podium::Winners winners;
+  const LeaderboardSetup& board = Score::Setup().leaderboard;
+  const ScoreDef* by = Score::Setup().Score(board.by);
+  if (!by || board.between == LeaderboardSetup::Teams || !SeesScores() ||
+      !ScoreHud::ShowsPlaces(ScoreHud::When::Results))
+    return winners;
+  for (const Score::Entry& one : Score::Board()) {
+    if (one.player && (one.value > 0 || one.lowWins))
+      winners.push_back({one.player->actor, winners.size() + 1, ScoreHud::Words(*by, one.value)});
+  }
+  return winners;
+}
+
 // Nobody is praised for what they know they haven't reached yet.
 std::string Title() {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
@@ -202,7 +217,7 @@ void ScoreResults::Open() {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
   const bool failed =
       ResultFigures::Failed() || (grade && Score::Setup().grade.style == GradeSetup::Pass && !grade->passed);
-  EndMoment::On(*modal_, EndMoment::Title::Speaks).Greet(!failed);
+  EndMoment::On(*modal_, EndMoment::Title::Speaks, Winners()).Greet(!failed);
   if (Node* first = modal_->body->node().Child("Facts/Stat/Words")) EndMoment::CountUp(*first->Get<::Label>());
   modal_->Show(true);
   UI::QueltStagger::Play(&modal_->body->node(), 6, 0.12f);
@@ -214,7 +229,7 @@ void ScoreResults::Hide() {
 }
 
 void ScoreResults::Fill() {
-  EndMoment::On(*modal_, EndMoment::Title::Speaks);
+  EndMoment::On(*modal_, EndMoment::Title::Speaks, Winners());
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
   if (grade_) DestroyNow(*grade_);

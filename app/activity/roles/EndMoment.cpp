@@ -17,6 +17,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float Radius = 20, FigureShare = 0.35f, FigureShape = 1.4f;  // of the window's width; its height to its width
+constexpr float PodiumShare = 0.5f;                                    // likewise, where three stand
 constexpr float Beyond = 0.1f;  // of the figure: raised hands reach over the window's edge
 constexpr Padding Usual{28, 28, 22, 24};
 
@@ -67,11 +68,12 @@ void ShowMicrophone(Node& head, bool on) {
 
 }  // namespace
 
-EndMoment& EndMoment::On(CreatorModal& modal, Title title) {
+EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {
   auto& moment = modal.card->node().Need<EndMoment>();
   const bool begins = !std::exchange(moment.on_, true);
   if (begins) moment.Enter(modal);
-  moment.PlaceFigure(modal, title == Title::Speaks ? Beyond : 0);  // the others hang at the screen's upper edge
+  moment.PlaceFigure(modal, title == Title::Speaks ? Beyond : 0,
+                     winners);  // the others hang at the screen's upper edge
   SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Subheading);
   modal.title->SetWrap(true);
   return moment;
@@ -88,20 +90,26 @@ void EndMoment::Enter(CreatorModal& modal) {
   UI::Repaint(card);
 }
 
-void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond) {
+void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners) {
   constexpr float Around = 190;  // what head, footer and paddings take at least
   Node& card = node();
-  const float width = std::round(modal.card->width() * FigureShare), height = std::round(width * FigureShape);
-  if (!figure_) {
-    Box& place = Factory::Rect(card, "Figure");
+  const bool ranked = winners.size() > 1;
+  const float all = modal.card->width(), height = std::round(std::round(all * FigureShare) * FigureShape);
+  const float width = std::round(all * (ranked ? PodiumShare : FigureShare));
+  const auto add = [&card](const char* name) -> Node& {
+    Box& place = Factory::Rect(card, name);
     CreatorUI::Loose(place);
     place.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({});
     place.node().SetIndex(0);  // behind the words
-    figure_ = OwnFigure::Make(place, OwnFigure::View::Large);
-  }
-  Node& place = *figure_->node().parent();
-  place.SetActive(true);
+    return place.node();
+  };
+  if (ranked && !podium_) podium_ = Podium::Make(add("Podium"));
+  if (!ranked && !figure_) figure_ = OwnFigure::Make(add("Figure"), OwnFigure::View::Large);
+  if (podium_) podium_->node().SetActive(ranked);
+  if (figure_) figure_->node().parent()->SetActive(!ranked);
+  Node& place = ranked ? podium_->node() : *figure_->node().parent();
   place.Get<Box>()->SetSize({width, height});
+  if (ranked) podium_->Show(winners, {width, height});
   card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
   modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - Around, 0.0f));
 }
@@ -115,7 +123,8 @@ void EndMoment::Leave(CreatorModal& modal) {
   card.Get<UI::QueltThemedImage>()->SetEnabled(true);
   card.Child("Edge")->SetActive(true);
   card.Get<ColumnLayout>()->SetPadding(Usual);
-  moment->figure_->node().parent()->SetActive(false);
+  if (moment->figure_) moment->figure_->node().parent()->SetActive(false);
+  if (moment->podium_) DestroyNow(moment->podium_->node());  // the next one rises anew
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   ShowMicrophone(modal.head->node(), true);
   SetRole(*modal.title, TextRole::Title);
@@ -123,6 +132,7 @@ void EndMoment::Leave(CreatorModal& modal) {
 }
 
 void EndMoment::Greet(bool happy) {
+  if (!figure_) return;  // winners cheer by themselves
   figure_->Wear(QueltPlayers::RoleDefOf(), QueltPlayers::Setup().Team(QueltPlayers::TeamOf()));
   figure_->Rest();
   figure_->Move(happy ? "anim:cheer" : "anim:thumbs_up");

@@ -1,11 +1,12 @@
 #pragma once
-#include "app/activity/roles/OwnFigure.h"
+#include "app/activity/roles/Podium.h"
 #include "app/interface/panels/CreatorModal.h"
 
 namespace Quelt::Creator {
 
 // How a lesson, a quiz or a list of tasks ends: its window is no form then, but a sunlit corner of the house. The
-// person here stands in it, large, beside what it came to; everything is written in ink.
+// person here stands in it, large, beside what it came to; everything is written in ink. Where people are ranked, the
+// first three stand there on steps.
 //
 //   EndMoment& end = EndMoment::On(*modal, EndMoment::Title::Speaks);
 //   end.Greet(true);
@@ -14,8 +15,9 @@ class EndMoment final : public Component {
  public:
   enum class Title : uint8_t { Speaks, Names };  // it is the sentence that fits the result, or names what has ended
 
-  static EndMoment& On(CreatorModal& modal, Title title);  // again and again, as it is filled anew
-  static void Leave(CreatorModal& modal);                  // it shows something else from now on
+  // Again and again, as it is filled anew. Of winners, at least two.
+  static EndMoment& On(CreatorModal& modal, Title title, const Podium::Winners& winners = {});
+  static void Leave(CreatorModal& modal);  // it shows something else from now on
 
   void Greet(bool happy);  // once it comes, dressed as in the room
 
@@ -26,8 +28,9 @@ class EndMoment final : public Component {
 
  private:
   void Enter(CreatorModal& modal);
-  void PlaceFigure(const CreatorModal& modal, float beyond);
+  void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
   Ref<OwnFigure> figure_;
+  Ref<Podium> podium_;
   Own<Sprite> plain_;  // the window's usual ground
   bool on_ = false;
 };

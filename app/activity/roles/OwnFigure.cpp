@@ -7,6 +7,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/AvatarOf.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -19,14 +20,21 @@ using Factory = UI::QueltUIFactory;
 namespace {
 constexpr int PictureSize = 480;  // of its picture at first
 constexpr double Settling = 0.5;  // seconds until it stands as usual
+
+std::string LinkOf(const RoomPlayer* somebody) {
+  if (const PlayerNetworkSetup* body = somebody ? AvatarOf(somebody) : nullptr) return body->AvatarUrl();
+  return !somebody && UserData::Instance ? UserData::Instance->avatarLink : "";
+}
+
 }  // namespace
 
-OwnFigure& OwnFigure::Make(Node& plate, View view) {
+OwnFigure& OwnFigure::Make(Node& plate, View view, const RoomPlayer* somebody) {
   Box& box = Factory::Rect(plate, "OwnFigure");
   Factory::Size(box).SetIgnored(true);
   Factory::Stretch(box);
   auto& figure = box.node().Add<OwnFigure>();
   figure.look_ = view;
+  figure.avatar_ = LinkOf(somebody);
   figure.view_ = box.node().Add<TextureImage>([](TextureImage& image) {
     image.pointerTarget = false;  // a press on it belongs to the plate
   });
@@ -46,8 +54,7 @@ void OwnFigure::OnStart() { Build().Forget(); }
 
 Task<> OwnFigure::Build() {
   const auto stage = ::Make<MotionStage>();
-  const std::string look = UserData::Instance ? UserData::Instance->avatarLink : "";
-  bool stands = !look.empty() && co_await stage->Load(look, PictureSize, PictureSize);
+  bool stands = !avatar_.empty() && co_await stage->Load(avatar_, PictureSize, PictureSize);
   if (!stands && !Ended())
     stands = co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), PictureSize, PictureSize);
   if (Ended() || !stands) co_return;
@@ -108,8 +115,10 @@ void OwnFigure::Draw() {
   stage_->ShowIn(*view_, 1024);
   if (look_ == View::Half)  // head and shoulders, and room for a hat
     stage_->Draw(12, tall_ - 0.15f, 1.5f);
-  else  // with both arms up
+  else if (look_ == View::Large)  // with both arms up
     stage_->Draw(16, 0.70f * tall_, 1.52f * tall_);
+  else
+    stage_->Draw(0, 0.61f * tall_, 2.27f * tall_);
 }
 
 }  // namespace Quelt::Creator

@@ -5,16 +5,16 @@
 
 namespace Quelt::Creator {
 
-// The person here as a picture on a plate, in the outfit of a role. Until it is to move, it stands still and costs
-// nothing.
+// The person here, or somebody else in the room, as a picture on a plate, in the outfit of a role. Until it is to move,
+// it stands still and costs nothing.
 //
 //   OwnFigure& me = OwnFigure::Make(plate, OwnFigure::View::Half);
 //   me.Wear(role, team);
 //   me.Move("anim:wave");
 class OwnFigure final : public Component {
  public:
-  enum class View : uint8_t { Half, Large };  // from the chest up, or from the knees
-  static OwnFigure& Make(Node& plate, View view);
+  enum class View : uint8_t { Half, Large, Whole };  // from the chest up, from the knees, or from the feet
+  static OwnFigure& Make(Node& plate, View view, const RoomPlayer* somebody = nullptr);
   static OwnFigure& InRoom(Node& parent, float height);  // the same on a new plate
   void Wear(const RoleDef* role, const TeamDef* team);
   void Move(const std::string& motion);  // once; then it stands and breathes
@@ -28,7 +28,8 @@ class OwnFigure final : public Component {
   void Dress();
   void Draw();
   View look_ = View::Half;
-  float tall_ = 1.7f;  // metres
+  std::string avatar_;  // whom it shows
+  float tall_ = 1.7f;   // metres
   Own<MotionStage> stage_;
   Own<WornOutfit> worn_;
   Ref<TextureImage> view_;

@@ -1,5 +1,6 @@
 #include "tests/support/app/Learners.h"
 
+#include "app/network/BundleSpawner.h"
 #include "app/network/Multiplayer.h"
 
 bool Learners::Come(int count, const std::string& name) {
@@ -18,6 +19,21 @@ bool Learners::Come(int count, const std::string& name) {
     return Multiplayer::InRoom() && Multiplayer::Client().room()->players.size() == all &&
            std::ranges::all_of(guests, [](const Own<Guest>& guest) { return guest->In(); });  // they know it later
   });
+}
+
+void Learners::Appear(Vector3 at) {
+  int number = 0;
+  for (const Own<Guest>& guest : guests.all) {
+    const std::string look = "quelt:visitor/" + std::to_string(++number);
+    guest->client->Raise(BundleSpawner::ManualInstantiationCodePhoton,
+                         RoomTable{{"prefabname", "PC/Player"},
+                                   {"position", at + Right * static_cast<float>(number)},
+                                   {"rotation", Quaternion{}},
+                                   {"photonviewid", guest->client->AllocateViewId()},
+                                   {"userPrefabExtension", false},
+                                   {"customdata", RoomList{look, false, uint8_t{0}}}},
+                         RoomClient::To::Others, RoomClient::Keep::Yes);
+  }
 }
 
 bool Learners::Until(const std::function<bool()>& holds, double seconds) {

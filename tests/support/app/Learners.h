@@ -7,6 +7,7 @@ class Learners {
  public:
   explicit Learners(Visitor& visitor) : visitor_(visitor) {}
   bool Come(int count, const std::string& name = "Learner");
+  void Appear(Vector3 at);  // each with a body of their own look, one beside the other
   bool Until(const std::function<bool()>& holds, double seconds = 60);  // while they are heard
   Guests guests;
 

@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizBoard.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/QuizScoreFloat.h"
@@ -30,12 +31,20 @@ void Pill(Node& parent, const std::string& words, ColorRole role) {
   CreatorUI::Pill(parent, words, colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
 }
 
-void DrawStatus(Node& card, const QuizAttempt& attempt, const QuizResult& result) {
+// How much of what. That somebody ended it early is said quietly: it spoils nobody's joy.
+void DrawCount(Node& card, const QuizAttempt& attempt, const QuizResult& result) {
+  std::string words;
+  if (result.total > 0 && result.asked > 0)
+    words = QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
   if (attempt.Stopped) {
-    const std::string words = QueltPlayers::HostsHere() ? QueltLoc::Get("quiz.end.endedShort")
-                                                        : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()});
-    return Pill(card, words, ColorRole::TextSecondary);
+    words += (words.empty() ? "" : "  ·  ") + (QueltPlayers::HostsHere()
+                                                   ? QueltLoc::Get("quiz.end.endedShort")
+                                                   : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()}));
   }
+  if (!words.empty()) Wrapped(CreatorUI::Words(card, words, TextRole::Body, ColorRole::TextSecondary));
+}
+
+void DrawStatus(Node& card, const QuizResult& result) {
   const QuizResult::Mark mark = result.Verdict();
   if (mark == QuizResult::Mark::None) return;
   Pill(card, QuizVerdict::Mark(result),
@@ -72,10 +81,18 @@ QuizResult ResultOf(const QuizAttempt& attempt) {
   return result;
 }
 
+bool ShowsAnswers(const QuizAttempt& attempt) {
+  return attempt.def->IsGraded() && attempt.def->settings.endShows == QuizSettings::ScoreAndAnswers &&
+         !attempt.answers.empty();
+}
+
 void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   const QuizDef& quiz = *attempt.def;
   const QuizResult result = ResultOf(attempt);
-  EndMoment& end = EndMoment::On(modal, EndMoment::Title::Names);
+  const bool shows =
+      quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
+  const Podium::Winners winners = shows ? QuizBoard::Winners(attempt) : Podium::Winners();
+  EndMoment& end = EndMoment::On(modal, EndMoment::Title::Names, winners);
   const bool failed = attempt.Stopped || result.Verdict() == QuizResult::Mark::NotPassed;
   const bool comes = std::exchange(*greetedAttempt, attempt.id) != attempt.id || !modal.IsShown();
   if (comes) end.Greet(!failed);
@@ -87,8 +104,6 @@ void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
                                   : QueltLoc::Get("quiz.end.stoppedBefore", {QueltPlayers::HostWord()}));
     return;
   }
-  const bool shows =
-      quiz.IsGraded() && quiz.settings.endShows != QuizSettings::Nothing && (!attempt.run || attempt.run->showScore);
   if (!shows) {
     EndMoment::Sentence(card, QueltLoc::Get(quiz.IsGraded() ? "quiz.end.done" : "quiz.end.thanks"));
     return;
@@ -97,15 +112,13 @@ void DrawResult(CreatorModal& modal, const QuizAttempt& attempt) {
   EndMoment::Sentence(card, Sentence(attempt, result));
   ::Label& figure = EndMoment::Figure(card, QuizVerdict::Score(result));
   if (comes) EndMoment::CountUp(figure);
-  if (result.total > 0 && result.asked > 0) {
-    Wrapped(CreatorUI::Words(card, QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked}),
-                             TextRole::Body, ColorRole::TextSecondary));
-  }
-  DrawStatus(card.node(), attempt, result);
+  DrawCount(card.node(), attempt, result);
+  if (!attempt.Stopped) DrawStatus(card.node(), result);
   if (held > 0 && !attempt.Stopped) {
     Wrapped(CreatorUI::Label(card, "quiz.end.waiting", TextRole::BodySmall, ColorRole::Accent,
                              {QuizVerdict::Points(held), QueltPlayers::HostWord()}));
   }
+  if (winners.size() > 1) QuizBoard::DrawOthers(*modal.body, attempt, !ShowsAnswers(attempt));
 }
 
 std::string Described(const QuizItem& item, const Json& answer, const std::string& language) {
@@ -205,8 +218,7 @@ void QuizEndCard::Draw(CreatorModal& modal, const QuizAttempt& attempt, const st
   const QuizDef& quiz = *attempt.def;
   Node& body = modal.body->node();
   DrawResult(modal, attempt);
-  if (quiz.IsGraded() && quiz.settings.endShows == QuizSettings::ScoreAndAnswers && !attempt.answers.empty())
-    DrawReview(body, attempt);
+  if (ShowsAnswers(attempt)) DrawReview(body, attempt);
   const bool goesOn = !attempt.preview && attempt.run;  // the activity does, also before it has said with what
   Node& footer = modal.footer->node();
   if (task.empty()) {

@@ -121,6 +121,27 @@ TEST_F(QuizRoomTest, ALiveAnswerIsMarkedOnceAllHaveGivenTheirs) {
   EXPECT_TRUE(Until([&] { return stage.Find("QueltQuizCard").Find("Result"); }, 10));
 }
 
+TEST_F(QuizRoomTest, TheFirstOnesStandOnStepsWhereTheirPlacesMayBeSeen) {
+  Open(1000);
+  const struct {
+    bool showScore, leaderboard;
+    size_t stand;
+  } cases[]{{true, true, 2}, {true, false, 0}, {false, true, 0}};
+  for (const auto& [showScore, leaderboard, stand] : cases) {
+    const QuizRunState run = Launch({.live = true, .showScore = showScore, .leaderboard = leaderboard});
+    ASSERT_TRUE(Playing(run));
+    Answer(*lena, run, "a");
+    QueltQuizzes::Playing()->Answer("a");
+    ASSERT_TRUE(Until([&] { return QuizRuns::ScoresOf(run.run).size() == 2; }));
+    QueltQuizzes::Stop(run.run);
+    ASSERT_TRUE(Until([] { return QueltQuizzes::Playing()->Over(); }));
+    stage.Run(0.2);
+    const Node* podium = stage.Find("QueltQuizCard").Find("Podium");
+    EXPECT_EQ(podium ? podium->children().size() : 0, stand) << showScore << leaderboard;
+    QuizPlayer::Close();
+  }
+}
+
 // Whoever leads asks "Who took B?".
 TEST_F(QuizRoomTest, ItsHostReadsTheLettersOfEverybodysCard) {
   Open(1000);
