@@ -304,19 +304,16 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
-  TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary))
-      .SetWrap(true)
-      .SetMaxLines(2);
-  const auto keepWidth = [](Box& pill) {  // the title folds, or is cut
-    pill.node().Need<LayoutSize>().SetMinWidth(Layout::Preferred(pill, 0));
-  };
+  Label& title =
+      TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
+  title.SetWrap(true).SetMaxLines(2);
+  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it folds, or is cut: what follows keeps its width
   if (fresh_ && !done && list.block().IsOneAtATime()) {
     Box& pill = CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
                                 CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
     pill.node().name = "New";
-    keepWidth(pill);
   }
-  keepWidth(CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong));
+  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/Repaint.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
@@ -91,10 +92,13 @@ void EndMoment::Enter(CreatorModal& modal) {
 }
 
 void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners) {
-  constexpr float Around = 190;  // what head, footer and paddings take at least
+  constexpr float FromEdges = 16;  // of the screen, at least
+  const bool phone = DeviceManager::IsMobile(), ranked = winners.size() > 1;
+  const float around = phone ? 210 : 190;  // what head, footer and paddings take
   Node& card = node();
-  const bool ranked = winners.size() > 1;
-  const float all = modal.card->width(), height = std::round(std::round(all * FigureShare) * FigureShape);
+  const float all = modal.card->width();
+  float height = std::round(std::round(all * FigureShare) * FigureShape);
+  if (phone) height = std::min(height, modal.canvas->node().Get<Box>()->height() - 2 * FromEdges);
   const float width = std::round(all * (ranked ? PodiumShare : FigureShare));
   const auto add = [&card](const char* name) -> Node& {
     Box& place = Factory::Rect(card, name);
@@ -111,7 +115,7 @@ void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podiu
   place.Get<Box>()->SetSize({width, height});
   if (ranked) podium_->Show(winners, {width, height});
   card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
-  modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - Around, 0.0f));
+  modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - around, 0.0f));
 }
 
 void EndMoment::Leave(CreatorModal& modal) {

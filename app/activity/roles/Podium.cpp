@@ -18,17 +18,22 @@ constexpr float Feet = 0.035f;                               // of their picture
 constexpr float Top = 14;                                    // of a step, seen from above
 constexpr float Before = 18, Between = 6, Beside = 20;       // before the steps, between them, and beside them
 
+constexpr float AroundWords = 6;  // above and below those of a step
+
+float HeightOf(const Node& lines) {
+  float all = 0;
+  for (const Node* line : lines.children()) all += line->Get<Box>()->height();
+  return all;
+}
+
 // Below those that are there already.
 ::Label& Line(Node& step, std::string_view words, TextRole role) {
   constexpr float LineHeight = 1.22f;
+  const float below = AroundWords + HeightOf(step);
   ::Label& line = CreatorUI::Words(step, words, role);
   line.node().Get<UI::QueltThemedText>()->manageColor = false;
   line.SetColor(SaidLine::Ink);  // on bright metal
   line.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Center, AlignY::Middle);
-  float below = 6;
-  for (Node* other : step.children()) {
-    if (other != &line.node()) below += other->Get<Box>()->height();
-  }
   const float high = std::round(line.format().size * LineHeight);
   line.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({-12, high}).SetAnchoredPosition({0, -below});
   return line;
@@ -86,7 +91,8 @@ Podium::Stand Podium::Raise(const Winner& winner) {
 void Podium::Put(const Stand& stand, const Winner& winner, size_t at, bool begins) {
   constexpr float Rises = 0.7f, Later = 0.35f;  // seconds; between one step and the next
   const size_t medal = std::min(winner.rank, Medals.size()) - 1;
-  const float wide = (size_.x - 2 * Beside - 2 * Between) / 3, high = Heights[medal] * size_.y;
+  const float wide = (size_.x - 2 * Beside - 2 * Between) / 3;
+  const float high = std::max(Heights[medal] * size_.y, HeightOf(stand.words->node()) + 2 * AroundWords);
   const float tall = Person * size_.y;
   constexpr std::array<float, 3> Sides{0, -1, 1};  // the second at the left of the first
   const float middle = size_.x / 2 + (shown_.size() == 2 ? (wide + Between) / 2 : 0);
