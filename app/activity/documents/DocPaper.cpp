@@ -54,7 +54,6 @@ Task<> DocPaper::Draw(DocPages::View view, int page, std::string highlight, std:
   if (!self || drawing != drawing_) co_return;
   // The words of a PDF bring another view of the same page.
   const bool same = !std::exchange(anew_, false) && view_ && view_->reference == view->reference && number_ == page;
-  if (!same) seenTo_ = 0;
   view_ = view;
   number_ = page;
   CreatorUI::Clear(*message_);
@@ -79,6 +78,7 @@ void DocPaper::ShowMarked() {
 }
 
 void DocPaper::Fit(bool toTop) {
+  if (toTop) seenTo_ = 0;  // also when its window finds its size: more of the page may have been in view before
   const Box* viewport = scroll_ ? scroll_->viewport() : nullptr;
   if (!viewport || !page_) return;
   const float w = viewport->width(), h = viewport->height(), height = page_->height();

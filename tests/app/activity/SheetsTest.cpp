@@ -212,6 +212,12 @@ TEST_F(SheetsTest, APageIsReadDownToItsEnd) {
   for (int i = 0; i < 3; ++i) stage->Drag("PageScroll", {5, 250});
   stage->Run(10);
   EXPECT_EQ(QueltDocs::ReadShare(sheet.Ref()), 100);
+
+  // A window that becomes lower shows the page from its top: what was in view before doesn't count.
+  Box& card = *stage->Find("QueltDocReader/Card").Get<Box>();
+  card.SetSize({card.width(), card.height() * 0.7f});
+  stage->Run(0.2);
+  EXPECT_LT(stage->Find("PageScroll").Get<DocPaper>()->SeenTo(), 0.9f);
   DocReader::Close();
 }
 
