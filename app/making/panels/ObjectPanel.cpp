@@ -290,7 +290,10 @@ void ObjectPanel::Look(bool chosen) {
   const bool isText = words && words->label->text() == object.myName;
   const std::string name =
       isText ? QueltLoc::Get(UI::QueltObjectKinds::Key(UI::QueltObjectKinds::Kind::Text)) : NameOf(object);
-  if (title_->text() != name) title_->SetText(name);
+  if (title_->text() != name) {
+    title_->SetText(name);
+    ShowTitle();
+  }
   bool hidesPhysics = false;
   Page* first = nullptr;
   auto ask = [&](const Page& page, bool (InspectorTab::*question)(const RuntimeMadeObject&) const) {
@@ -446,8 +449,10 @@ void ObjectPanel::ShowTitle() {
   }
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
-  // On phones, long names need its room: a press on the name does the same.
-  card_->node().Find("RenameMark")->SetActive(shown && !UI::QueltPhoneSize::IsPhone());
+  // On phones, long names need the room of the pencil: a press on the name does the same.
+  constexpr float BesidePencil = 145;
+  const bool room = !UI::QueltPhoneSize::IsPhone() || title_->Preferred().x < BesidePencil;
+  card_->node().Find("RenameMark")->SetActive(shown && room);
 }
 
 void ObjectPanel::BeginRename(bool begins) {
