@@ -24,7 +24,7 @@ class QueltTagFacing final : public Component {
   static QueltTagFacing* On(Node* tag, float step);
   // Called in each frame by who talks with the person here: nobody else's name lies over their face.
   static void KeepClear(Vector3 face);
-  // Called in each frame for whom a prompt is about: while it shows, their name doesn't.
+  // Called in each frame for whom a prompt is about, and for who isn't drawn: meanwhile their name doesn't show.
   static void Replace(Vector3 named);
 
   bool HiddenForMe() const { return hiddenForMe_; }
