@@ -165,6 +165,18 @@ void HostPeople::BuildHead(Node& table) {
     themed.role = TextRole::Overline;
     themed.SetColor(ColorRole::TextSecondary);
     themed.Apply();
+    label.SetWrap(false);
+    const std::string all = label.text();
+    float widest = 0;
+    for (const auto word : std::views::split(all, ' ')) {
+      label.SetText(std::string_view(word.begin(), word.end()));
+      widest = std::max(widest, label.Preferred().x);
+    }
+    label.SetText(all);
+    if (grow == 0 && widest > width) {  // it would break in the middle of a word
+      themed.keepAuthoredSize = true;
+      label.SetSize(std::floor(label.format().size * width / widest * 10) / 10);
+    }
     return label.SetWrap(true).SetMaxLines(HeadLines);
   };
   Factory::Size(Factory::Rect(head, "Marks"), 2 * MarkSize + 10, 1);

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/activity/roles/OwnFigure.h"
+#include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/Label.h"
 
 class RoomPlayer;
 
