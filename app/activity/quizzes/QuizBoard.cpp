@@ -65,9 +65,12 @@ std::vector<QuizRuns::Score> Ranked(const std::string& run) {
   return scores;
 }
 
-// Equal ones share it.
+// Those who read the same points share it, though one was a moment faster.
 size_t RankOf(const std::vector<QuizRuns::Score>& scores, const QuizRuns::Score& one) {
-  const auto better = std::ranges::count_if(scores, [&](const auto& other) { return other.points > one.points; });
+  const std::string read = QuizVerdict::Points(one.points);
+  const auto better = std::ranges::count_if(scores, [&](const QuizRuns::Score& other) {
+    return other.points > one.points && QuizVerdict::Points(other.points) != read;
+  });
   return static_cast<size_t>(better) + 1;
 }
 
