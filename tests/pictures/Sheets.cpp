@@ -6,6 +6,7 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/space/elements/QueltRecords.h"

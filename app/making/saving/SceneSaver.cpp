@@ -82,11 +82,13 @@ Task<bool> SceneSaver::Save(bool automatically, bool isPart, bool wasTold) {
     if (!automatically) QueltTutorialSession::SayNothingSaved();
     co_return false;
   }
+  while (saving_ && quietly_) co_await NextFrame();  // nobody knows of it
+  if (Ended()) co_return false;
   if (saving_) {
     if (!automatically) QueltToasts::ShowKey("tools.saveBusy");
     co_return false;
   }
-  SetSaving(true);
+  SetSaving(true, automatically && isPart);
   QueltSceneLook::Flush();  // what was just changed belongs to it
   auto job = std::make_shared<SaveJob>();
   job->automatically = automatically;
@@ -168,8 +170,9 @@ Task<bool> SceneSaver::TakeOverSaved() {
   co_return true;
 }
 
-void SceneSaver::SetSaving(bool saving) {
+void SceneSaver::SetSaving(bool saving, bool quietly) {
   saving_ = saving;
+  quietly_ = quietly;
   Quelt::Editing::EditBar::Refresh();
 }
 

@@ -51,13 +51,13 @@ class SceneSaver final : public Component {
   Task<> Merge(std::shared_ptr<SaveJob> job, std::shared_ptr<const TP> before);
   Task<Reading<TP>> Send(std::string route, Json request, int timeout, std::shared_ptr<SaveJob> job);
   void Say(const SaveJob& job);
-  void SetSaving(bool saving);
+  void SetSaving(bool saving, bool quietly = false);
   void TellRoom();
   void TellRoomSoon();
   void HearRoom(const RoomTable& changes);
   Task<> ReadAgain();
 
-  bool saving_ = false, autoSaves_ = false, readAgain_ = false;
+  bool saving_ = false, quietly_ = false, autoSaves_ = false, readAgain_ = false;
   int reads_ = 0;
   double nextAutoSave_ = 0, toldAt_ = 0;
   bool tells_ = false;  // the room, soon

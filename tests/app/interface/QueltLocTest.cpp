@@ -66,7 +66,9 @@ TEST(Texts, HaveAFormForOne) {
                                    "friends.catchUp",
                                    "scene.revert.body",
                                    "anim.upload.doneMany",
-                                   "inspector.many"};
+                                   "inspector.many",
+                                   "world.joined.many",
+                                   "world.left.many"};
   const auto texts = ReadTables("en"), translated = ReadTables("fr");
   for (const auto& [key, text] : texts) {
     const std::string stem = key.ends_with(".many") ? key.substr(0, key.size() - 5) : key;

@@ -8,6 +8,7 @@
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitsContent.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -115,6 +116,7 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
 TEST_F(ToastsTest, StandBesideTheTitleOfALargeWindow) {
   using Quelt::Creator::CreatorUI;
   auto window = CreatorUI::MakeModal("Window", "common.done", 1200, 1000, true);
+  Quelt::Creator::FitsContent::Not(*window);
   CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
   window->Show(true);
   QueltToasts::Show("Saved");
