@@ -311,14 +311,7 @@ void QueltToastItem::Show(float alpha, float offset) {
 
 void QueltToastItem::Settle() {
   Box& box = *node().Get<Box>();
-  float now = box.anchoredPosition().y, shown = place_ + below_;
-  if (now != shown || !placed_) {  // the list has given it another place
-    below_ = placed_ ? shown - now : 0;
-    place_ = now;
-  }
-  placed_ = true;
-  below_ = QueltMotion::Reduced() || std::abs(below_) < 0.5f ? 0 : below_ * std::exp(-18 * Clock::RealDelta());
-  box.SetAnchoredPosition({beside_, place_ + below_});
+  box.SetAnchoredPosition({beside_, box.anchoredPosition().y});
 }
 
 void QueltToastItem::OnFrame() {

@@ -69,7 +69,7 @@ class QueltToastItem final : public Button {
   void Hold(bool held) { held_ = held; }
   void Dismiss() { leaving_ = true; }
   bool Finished() const { return finished_; }
-  // Once the list has placed it: where it stands beside that, on its way in, out, or up to the place of one that went.
+  // Once the list has placed it: where it stands beside that, on its way in and out.
   void Settle();
 
   void OnFrame() override;
@@ -81,9 +81,7 @@ class QueltToastItem final : public Button {
  private:
   void Show(float alpha, float offset);
   Ref<Group> group_;
-  float lifetime_ = 0, age_ = 0, leaveProgress_ = 0;
-  float beside_ = 0, place_ = 0, below_ = 0;  // below: how far it still has to rise
-  bool placed_ = false;
+  float lifetime_ = 0, age_ = 0, leaveProgress_ = 0, beside_ = 0;
   bool held_ = false, leaving_ = false, finished_ = false;
 };
 
