@@ -30,13 +30,13 @@ PICTURE("chemistry") {
   table.Glass("beaker", {0.06f, 0, 0}, "water", 60);
   LabContainer& copper = table.Glass("beaker", {0.16f, 0, 0}, "cuso4", 60);
   table.Put("bottle", {0.24f, 0, 0});
-  table.Put("stopper", {}).SetPosition(soda.Mouth());
+  table.Put("stopper", soda.Mouth() - Up * LabTable::High);
   table.Look({0.03f, 0.24f, -0.62f}, 14);
   table.Save("lab-before.png");
   soda.Add("vinegar", 3, LabContainer::As::Script);
   copper.Add("naoh", 20, LabContainer::As::Script);
-  table.Save("lab-milky.png", 0.5);
-  table.Save("lab-settled.png", 7);
+  table.Save("lab-milky.png", 1.5);
+  table.Save("lab-settled.png", 6);
   for (LabContainer* glass : {&lime, &copper}) glass->node().SetPosition({0, -5, 0});
 
   LabContainer& hot = table.Glass("beaker", {0, 0, -0.2f}, "water", 150);

@@ -46,6 +46,16 @@ const Own<Mesh>& ShadeRing() {
   return *ring;
 }
 
+// How far a cloud of fresh solid has spread, 0 to 1. What joins it comes into a cloud that is there already.
+float Spread(const LabMix& mix, double now) {
+  constexpr double Seconds = 1.5;
+  double longest = 0;
+  for (const LabMix::Solid& solid : mix.solids) {
+    if (solid.Settled(now) < 1) longest = std::max(longest, now - solid.born);
+  }
+  return static_cast<float>(std::min(longest / Seconds, 1.0));
+}
+
 void Hide(const Ref<MeshRenderer>& layer) {
   if (layer) layer->SetEnabled(false);
 }
@@ -144,8 +154,9 @@ void LabLiquid::Draw(double now) {
   if (volume > 0.005) {
     const Color body = LabChem::Colour(mix);
     const Color top = Lerp(body, {1, 1, 1, 1}, 0.25f).WithAlpha(Clamp01(body.a + 0.15f));
-    LiquidCut{at(surface), normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount)}.Show(
-        *liquid_);
+    LiquidCut{at(surface),     normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount),
+              Spread(mix, now)}
+        .Show(*liquid_);
   } else {
     Hide(liquid_);
   }

@@ -22,7 +22,8 @@ Vector4 Of(Vector3 v) { return {v.x, v.y, v.z, 0}; }
 
 void LiquidCut::Show(MeshRenderer& layer) const {
   static const PropertyId TopPoint("_TopPoint"), TopNormal("_TopNormal"), BottomPoint("_BottomPoint"),
-      BottomNormal("_BottomNormal"), Body("_Color"), Surface("_TopColor"), Cloudy("_Cloud"), Cloud("_CloudColor");
+      BottomNormal("_BottomNormal"), Body("_Color"), Surface("_TopColor"), Cloudy("_Cloud"), Grown("_CloudGrown"),
+      Cloud("_CloudColor");
   static Overrides values;
   values.Set(TopPoint, Of(top));
   values.Set(TopNormal, Of(topNormal));
@@ -31,6 +32,7 @@ void LiquidCut::Show(MeshRenderer& layer) const {
   values.Set(Body, body);
   values.Set(Surface, surface);
   values.Set(Cloudy, cloudy);
+  values.Set(Grown, cloudGrown);
   values.Set(Cloud, cloud);
   layer.SetOverrides(values);
   layer.SetEnabled(true);

@@ -7,7 +7,7 @@ namespace Quelt::Interactables {
 struct LiquidCut {
   Vector3 top, topNormal, bottom;  // in the world
   Color body, surface, cloud{1, 1, 1, 1};
-  float cloudy = 0;
+  float cloudy = 0, cloudGrown = 1;  // 0 to 1: how thick the cloud is, and how far it has spread
 
   void Show(MeshRenderer& layer) const;
   // Layers of a higher order are drawn later: what is in a glass before the glass itself.
