@@ -66,6 +66,7 @@ void PresentStage::Build() {
   for (const auto& [bar, name, edge] : {std::tuple(&barTop_, "BarTop", 1.0f), {&barBottom_, "BarBottom", 0.0f}}) {
     *bar = AddImage(root, name, Black).box();
     (*bar)->SetAnchors({0, edge}, {1, edge}).SetPivot({0.5f, edge}).SetSizeDelta({}).SetAnchoredPosition({});
+    UI::ScreenPieces::Add(**bar, {.rank = UI::ScreenRank::Talk});  // bubbles keep off them
   }
   cardRoot_ = Factory::Rect(root, "Card");
   cardRoot_->Fill();
