@@ -27,6 +27,7 @@ using UI::ScreenPlaces;
 namespace {
 
 constexpr float Plate = 64, Chevron = 40, Air = 12;
+constexpr float Narrowest = 66, Widest = 340, Lowest = 24, BesideWords = 12;  // the plate below an arrow
 
 // Over what stands in the room, and below all cards.
 Canvas& Screen() {
@@ -58,10 +59,12 @@ bool IsCovered(Vector2 place, Vector2 screen) {
   return !ScreenPlaces::IsFree({place.x - Chevron / 2, screen.y - place.y - Chevron, Chevron, Chevron});
 }
 
-// An arrow with the distance below it, counted from the upper left corner of the screen.
-Rect AreaAt(Vector2 fromMiddle, Vector2 screen) {
-  constexpr Vector2 Size{90, 94};
-  return {screen.x / 2 + fromMiddle.x - Size.x / 2, screen.y / 2 - fromMiddle.y - Plate / 2, Size.x, Size.y};
+Box& PlateBelow(const Node& arrow) { return *arrow.Child("Distance")->Get<Box>(); }
+
+// An arrow with the plate below it, counted from the upper left corner of the screen.
+Rect AreaAt(Vector2 fromMiddle, const Node& arrow, Vector2 screen) {
+  const Vector2 size{PlateBelow(arrow).width() + 2 * BesideWords, 94};
+  return {screen.x / 2 + fromMiddle.x - size.x / 2, screen.y / 2 - fromMiddle.y - Plate / 2, size.x, size.y};
 }
 
 // Of two that point the same way, the later one stands farther in.
@@ -69,7 +72,7 @@ bool LiesOnAnother(const Rect& area, const Node& arrow, Vector2 screen) {
   for (const Node* other : Screen().node().children()) {
     if (other == &arrow) return false;
     if (other->name == arrow.name && other->active() &&
-        Overlap(area, AreaAt(other->Get<Box>()->anchoredPosition(), screen)))
+        Overlap(area, AreaAt(other->Get<Box>()->anchoredPosition(), *other, screen)))
       return true;
   }
   return false;
@@ -99,10 +102,10 @@ void GuideArrow::Build() {
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon_ = icon.node();
   Box& under = Factory::Panel(arrow.node(), "Distance", ColorRole::Surface, 12).box();  // on light floors, too
-  under.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetSize({66, 24}).SetAnchoredPosition({0, -46});
+  under.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 1}).SetSize({Narrowest, Lowest}).SetAnchoredPosition({0, -34});
   Label& distance = CreatorUI::Words(under.node(), "", TextRole::BodyStrong);
-  distance.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Stretch(distance.box());
+  distance.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Center, AlignY::Middle);
+  distance.box().Fill(BesideWords, 0, BesideWords, 0);
   distance_ = distance;
   arrow_ = arrow;
 
@@ -111,6 +114,12 @@ void GuideArrow::Build() {
   chevron.node().Add<Group>();
   Factory::Stretch(UI::QueltIconSprites::Make(chevron.node(), "Icon", "expand_more", Chevron, colour_).box());
   chevron_ = chevron;
+}
+
+void GuideArrow::SayWhere(bool wanted, std::string_view target) {
+  if (std::exchange(saysWhere_, wanted) == wanted) return;
+  where_ = wanted ? GuideTargets::Say(target) : "";
+  shown_ = -1;
 }
 
 void GuideArrow::Point(const Aim& aim, float fade) {
@@ -162,11 +171,19 @@ void GuideArrow::Point(const Aim& aim, float fade) {
 
 // As far out as it touches no card and no bar.
 void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade) {
-  constexpr float Side = 70, Above = 80, Step = 24, Least = 120;
-  float out = std::min((screen.x / 2 - Side) / std::max(std::abs(towards.x), 0.0001f),
+  constexpr float BesideEdge = 37, Above = 80, Step = 24, Least = 120;
+  if (const int metres = Numbers::RoundToInt(aim.away); std::exchange(shown_, metres) != metres) {
+    const std::string away = UI::QueltLoc::Get("objectives.metres", {metres});
+    distance_->SetText(where_.empty() ? away : away + " · " + where_);
+    const Vector2 words = distance_->Preferred();
+    const float width = std::clamp(words.x + 2 * BesideWords, Narrowest, Widest);
+    PlateBelow(arrow_->node()).SetSize({width, std::max(words.y, Lowest)});
+  }
+  const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
+  float out = std::min((screen.x / 2 - side) / std::max(std::abs(towards.x), 0.0001f),
                        (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
   const auto touches = [&] {
-    const Rect plate = AreaAt(towards * out, screen),
+    const Rect plate = AreaAt(towards * out, arrow_->node(), screen),
                area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
     return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || LiesOnAnother(plate, arrow_->node(), screen);
   };
@@ -174,8 +191,6 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   arrow_->SetAnchoredPosition(towards * out);
   icon_->SetLocalRotation(Quaternion::Around(Forward, std::atan2(towards.y, towards.x) * 180 / Pi - 90));
   arrow_->node().Get<Group>()->SetAlpha(fade);
-  if (const int metres = Numbers::RoundToInt(aim.away); std::exchange(shown_, metres) != metres)
-    distance_->SetText(UI::QueltLoc::Get("objectives.metres", {metres}));
 }
 
 void GuideArrow::PointFromChest(const Aim& aim, float fade) {

@@ -16,6 +16,8 @@ class GuideArrow {
   explicit GuideArrow(Color colour) : colour_(colour) {}
   ~GuideArrow();
   void Point(const Aim& aim, float fade);
+  // Beside the metres. One alone leads to what the task names; of several, nobody would know which leads where.
+  void SayWhere(bool wanted, std::string_view target);
 
  private:
   void PointFromChest(const Aim& aim, float fade);
@@ -26,6 +28,8 @@ class GuideArrow {
   Ref<Label> distance_;
   Ref<Node> icon_, chest_;
   int shown_ = -1;  // metres
+  bool saysWhere_ = false;
+  std::string where_;
 };
 
 }  // namespace Quelt::Creator

@@ -95,6 +95,8 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
     if (!drawn.arrow) drawn.arrow = std::make_unique<GuideArrow>(colour);
     const GuideArrow::Aim aim = upstairs ? GuideArrow::Aim{drawn.trail->NextBend(), nullptr, away}
                                          : GuideArrow::Aim{target->position, target->shape, away};
+    drawn.arrow->SayWhere(std::ranges::count_if(*drawn_, [](const auto& one) { return bool(one->arrow); }) > 1,
+                          guide.target);
     drawn.arrow->Point(aim, drawn.fade);
   }
 }
