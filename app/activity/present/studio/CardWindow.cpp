@@ -11,8 +11,12 @@
 #include "app/making/panels/TranslationHint.h"
 #include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/render/Camera.h"
+#include "engine/scene/Layers.h"
+#include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
@@ -43,6 +47,7 @@ void CardWindow::Open(const std::string& card) {
   CardWindow& window = **window_;
   window.id_ = card;
   window.language_ = QueltLoc::Language();
+  window.room_ = RoomBehind();
   window.modal_ = CreatorUI::MakeModal("QueltCardWindow", "present.card.title", 1120, 700, true, Order);
   window.modal_->Closing.Listen(&window, &CardWindow::Close);
   QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
@@ -192,6 +197,27 @@ void CardWindow::AddPreview(Node& row) {
       .name = "TryIt";
 }
 
+// One picture is enough: nobody looks at the room here.
+Own<Texture> CardWindow::RoomBehind() {
+  const Camera* eyes = Camera::Main();
+  if (!eyes) return nullptr;
+  const auto picture = ::Make<RenderTarget>(static_cast<int>(2 * Frame.x), static_cast<int>(2 * Frame.y));
+  Node& place = Scenes::Kept().Add("RoomBehindCard");
+  place.SetLocalPose(eyes->node().position(), eyes->node().rotation(), One);
+  Camera& eye = place.Add<Camera>([&](Camera& made) {
+    made.CopyFrom(*eyes);
+    made.ownView = made.ownProjection = made.ownCulling = std::nullopt;
+    made.viewport = {0, 0, 1, 1};
+    made.aspect = Frame.x / Frame.y;
+    made.layers &= ~Layers::Mask({"UI"});  // in a headset, windows hang in the space
+    made.SetTarget(picture);
+    made.SetEnabled(false);
+  });
+  eye.Render();
+  DestroyNow(place);
+  return picture;
+}
+
 void CardWindow::AddFooter() {
   Node& footer = *modal_->footer;
   CreatorUI::Button(footer, "present.card.delete", ButtonVariant::Ghost, "delete", {this, &CardWindow::Delete})
@@ -208,6 +234,11 @@ void CardWindow::Show(CardDef card) {
     if (const std::string words = text.In(language_); !words.empty()) text = LocText(words);
   }
   CreatorUI::Clear(*frame_);
+  if (room_) {
+    Box& room = Factory::Rect(*frame_, "Room");
+    room.Fill();
+    room.node().Add<TextureImage>().SetTexture(room_);
+  }
   Box& art = Factory::Rect(*frame_, "Art");
   const float scale = Frame.x / FullScreen.x;
   art.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(FullScreen);

@@ -20,6 +20,7 @@ class CardWindow final : public Object {
   void AddShown(Node& column, const CardDef& card);
   void AddSound(Node& column, const CardDef& card);
   void AddPreview(Node& row);
+  static Own<Texture> RoomBehind();
   void AddFooter();
   const CardDef* Card() const;
   void Change(const std::function<void(CardDef&)>& change);
@@ -30,6 +31,7 @@ class CardWindow final : public Object {
   Own<CreatorModal> modal_;
   std::string id_, language_;
   Ref<Node> frame_;
+  Own<Texture> room_;  // as the creator sees it: cards lie over one
 };
 
 }  // namespace Quelt::Creator
