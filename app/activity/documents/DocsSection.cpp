@@ -200,6 +200,17 @@ Box& DocsSection::CardBase(Node& place, std::string_view kind, std::string_view 
   return card;
 }
 
+namespace {
+// Stands for the document until its picture is there, and where it has none.
+Image& Sign(Node& well, std::string_view icon) {
+  Image& sign = CreatorUI::Icon(well, icon, 48);
+  sign.SetColor(LitStage::Ink);
+  CreatorUI::Loose(sign);
+  sign.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  return sign;
+}
+}  // namespace
+
 Box& DocsSection::Card(Node& place, const std::string& id) const {
   if (const int pdf = PdfOf(id)) {
     Box& card = CardBase(place, "pdf", QueltDocs::PdfName(pdf), "");
@@ -210,8 +221,10 @@ Box& DocsSection::Card(Node& place, const std::string& id) const {
     CreatorUI::Loose(cover);
     Factory::Stretch(cover.box(), 6);
     cover.node().SetIndex(0);
-    QueltPdfLibrary::Cover(pdf, cover, {&cover, [&cover](bool shown) {
-                                          if (shown) cover.SetColor({1, 1, 1, 1});
+    QueltPdfLibrary::Cover(pdf, cover, {&cover, [&cover, &sign = Sign(well, "picture_as_pdf")](bool shown) {
+                                          if (!shown) return;
+                                          cover.SetColor({1, 1, 1, 1});
+                                          sign.node().SetActive(false);
                                         }});
     return card;
   }
@@ -220,10 +233,7 @@ Box& DocsSection::Card(Node& place, const std::string& id) const {
   Box& card = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet, document ? document->Name() : "",
                        document ? Meta(*document) : "");
   Node& well = *card.node().Child("Cover");
-  Image& icon = CreatorUI::Icon(well, knowledge ? "folder_open" : "description", 48);
-  icon.SetColor(LitStage::Ink);
-  CreatorUI::Loose(icon);
-  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  Image& icon = Sign(well, knowledge ? "folder_open" : "description");
   if (knowledge) return card;
   const auto block = std::ranges::find_if(document->blocks, [](const auto& one) { return one.picture.has_value(); });
   if (block != document->blocks.end()) ShowCover(*block->picture, Ref<Node>(well), Ref(icon)).Forget();
