@@ -7,10 +7,12 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/hub/HubRights.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/looks/CanvasCopies.h"
 #include "app/space/nodes/DrawingFace.h"
 #include "base/Numbers.h"
@@ -261,6 +263,14 @@ void QueltDocBoard::Place() {
   (*number_)->box().SetAnchoredPosition({0, 0.1f * line});
 }
 
+// Who stands close below a high board sees its foot alone, and doesn't know what there would be to read.
+bool QueltDocBoard::IsAbovePicture() const {
+  const Camera* camera = DeviceManager::IsHeadset() ? nullptr : QueltViewer::Camera();
+  if (!camera) return false;
+  const Vector3 middle = camera->ToScreen((*face_)->node().position());
+  return middle.z > 0 && middle.y > camera->Area().top();
+}
+
 void QueltDocBoard::KeepPrompt() {
   if (!*prompt_) {
     QueltInteractable& prompt = (*face_)->node().Add<QueltInteractable>([&](QueltInteractable& made) {
@@ -269,7 +279,7 @@ void QueltDocBoard::KeepPrompt() {
     });
     prompt.available = {this, [this](bool& may) {
                           may = may && !Doc().empty() && !EditMode::IsOn() && !DocReader::IsOpen() &&
-                                (block().reader || (pageCount_ > 0 && MayTurn()));
+                                (block().reader || (pageCount_ > 0 && MayTurn())) && !IsAbovePicture();
                         }};
     prompt.Interacted.Listen(this, &QueltDocBoard::Use);
     prompt_ = Ref(prompt);

@@ -60,6 +60,7 @@ class QueltDocBoard final : public PlacedFeature<QueltDocBoard, DocBoardBlock>, 
   void BuildFace();
   void Place();
   void KeepPrompt();
+  bool IsAbovePicture() const;
   Task<> Draw(std::string document, int page, std::string key);
   void Put(const DocPages::View& view, int page);
 
