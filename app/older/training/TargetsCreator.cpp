@@ -2,7 +2,6 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/backend/session/UserData.h"
-#include "app/interface/notices/QueltToasts.h"
 #include "app/network/NetView.h"
 #include "app/older/training/DeviceFile.h"
 #include "app/older/training/TargetsUIManager.h"
@@ -11,8 +10,6 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/data/Files.h"
-
-using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -97,5 +94,4 @@ void TargetsCreator::onClickLoadObjects() const {
   if (!lines || !viewer) return;
   viewer->node().Get<NetView>()->Keep(TargetsUiLoader::Call,
                                       RoomList{RoomValue(RoomList(lines->begin(), lines->end()))});
-  QueltToasts::ShowKey("targets.show.done", Quelt::UI::ToastKind::Success);
 }

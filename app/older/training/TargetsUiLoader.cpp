@@ -46,6 +46,7 @@ void TargetsUiLoader::Fill() {
         .SetWrap(true);
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
+    if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);
     heading("targets.list.target", {target.title});
     plain("targets.list.time", {target.time});
     int number = 0;
