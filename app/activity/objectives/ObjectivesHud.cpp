@@ -363,7 +363,7 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
   if (words.empty()) return;
   Node& place = folds ? CreatorUI::Row(card, "Detail", 4, -1, Align::UpperLeft).node() : card;
   const bool folded = folds && !detailOpen_;
-  Box& column = CreatorUI::Column(place, "Words", 8);
+  Box& column = CreatorUI::Column(place, "Words", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
   for (const std::string& one : folded ? std::vector{words} : ParagraphsOf(words)) {
     Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
