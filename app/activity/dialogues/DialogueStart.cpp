@@ -185,7 +185,7 @@ Node& NamedRow(Node& parent, const std::string& name) {
   Box& row = CreatorUI::Row(parent, "Row", 12, 40);
   ::Label& label = CreatorUI::Words(row, name, TextRole::BodySmall, ColorRole::TextSecondary);
   label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(label, 200, 22);
+  Factory::FillWidth(Factory::Size(label, -1, 22));
   return row;
 }
 }  // namespace
