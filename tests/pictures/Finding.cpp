@@ -74,10 +74,10 @@ PICTURE("finding") {
     const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
     mila.stage.MoveMouse(tile);
     mila.stage.HoldMouse(true);
-    for (float share : {0.1f, 0.4f, 0.7f, 1.0f})
-      mila.stage.MoveMouse(Lerp(tile, look.size * Vector2{0.45f, 0.3f}, share));
+    const Vector2 size = Screen::Size();  // on tablets, not that of the look
+    for (float share : {0.1f, 0.4f, 0.7f, 1.0f}) mila.stage.MoveMouse(Lerp(tile, size * Vector2{0.45f, 0.3f}, share));
     mila.Run(2);
-    mila.stage.MoveMouse(look.size * Vector2{0.46f, 0.3f});
+    mila.stage.MoveMouse(size * Vector2{0.46f, 0.3f});
     mila.Run(0.2);
     Save("ghost", look);
     mila.stage.HoldMouse(false);

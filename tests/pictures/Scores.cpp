@@ -203,10 +203,10 @@ PICTURE("dashboard") {
   ScoreHost::Open("past");
   mila.Run(2);
   mila.stage.Click("Session_" + QueltSessions::Current());
-  mila.Run(1);
+  Picture::Save(mila, "scores-past");
   const std::string row = "Player_" + Net::AccountOf(Net::Everyone()[4]);
   if (mila.Until([&] { return mila.stage.Find("QueltScoreHost").Find(row) != nullptr; }, 10)) Picture::Press(mila, row);
-  Picture::Save(mila, "scores-past");
+  Picture::Save(mila, "scores-past-person");
 }
 
 // What somebody's words do to Ada, while one talks with her.
