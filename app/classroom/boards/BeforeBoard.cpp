@@ -1,11 +1,15 @@
 #include "app/classroom/boards/BeforeBoard.h"
 
 #include "app/classroom/boards/WhiteboardToolbar.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
 namespace Quelt::Whiteboard {
@@ -33,10 +37,9 @@ BeforeBoard::Aside::~Aside() {
 
 void BeforeBoard::Watch(QueltWhiteboard* board) {
   board_ = board;
-  if (!board) {
-    OnDisable();
-    return Rest();
-  }
+  if (!board) return OnDisable();
+  isTaken_ = false;
+  heading_.reset();
   if (DeviceManager::IsMobile()) quiet_->emplace(WhiteboardToolbar::SortingOrder);
   Wake();
 }
@@ -46,24 +49,49 @@ void BeforeBoard::OnDisable() {
   quiet_->reset();
 }
 
-// The view has its own place again as soon as nobody draws.
-void BeforeBoard::ComeClose(const QueltWhiteboard& board) {
-  constexpr float High = 0.74f, Wide = 0.94f, Lower = 0.1f;  // shares of the picture: the toolbar stands below
-  constexpr float Off = 0.1f, Nearest = 0.4f;                // metres
-  Camera* camera = QueltViewer::Camera();
-  if (!camera) return;
+BeforeBoard::Pose BeforeBoard::CloseTo(const QueltWhiteboard& board, const Camera& camera) {
+  constexpr float High = 0.72f, Lower = 0.1f;                    // shares of the picture: the toolbar stands below
+  const float wide = DeviceManager::IsMobile() ? 0.94f : 0.78f;  // between the bars
+  constexpr float Off = 0.1f, Nearest = 0.4f;                    // metres
   const Vector3 facing = board.Frame().facing.Unit(), up = board.Frame().up.Unit(),
                 middle = board.ToWorld({0.5f, 0.5f});
-  const Vector2 size = board.Size(), picture = camera->PixelSize();
-  const float tall = 2 * std::tan(camera->fieldOfView * ToRadians / 2);  // at a metre
-  float away = std::max(size.y / (tall * High), size.x / (tall * picture.x / picture.y * Wide));
+  const Vector2 size = board.Size(), picture = camera.PixelSize();
+  const float tall = 2 * std::tan(camera.fieldOfView * ToRadians / 2);  // at a metre
+  float away = std::max(size.y / (tall * High), size.x / (tall * picture.x / picture.y * wide));
   static const uint32_t things =
       Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
   Physics::Hit wall;
   if (Physics::Cast({middle + facing * Off, facing}, wall, away, {things, Physics::Filter::Pass}))
     away = std::max(wall.distance, Nearest);
-  camera->node().SetPosition(middle + facing * away - up * (Lower * tall * away));
-  camera->node().SetRotation(Quaternion::Looking(-facing, up));
+  return {middle + facing * away - up * (Lower * tall * away), Quaternion::Looking(-facing, up)};
+}
+
+// Whoever walks or looks around wants to see something else than the board.
+bool BeforeBoard::Acts() {
+  constexpr float Turned = 0.5f;  // degrees
+  const CameraOrbit* orbit = CameraOrbit::Current();
+  const PlayerMovement* player = PlayerMovement::Instance();
+  if (DeviceManager::IsMobile() || !orbit || !player) return false;
+  const Vector2 heading{orbit->xDeg, orbit->yDeg};
+  if (!heading_) heading_ = heading;
+  return player->MoveInput() != Vector2{} || (heading - *heading_).Length() > Turned;
+}
+
+void BeforeBoard::MoveView() {
+  constexpr float Glides = 0.25f;  // seconds: one may draw at once
+  Camera* camera = QueltViewer::Camera();
+  if (!camera) return;
+  isTaken_ = isTaken_ || (board_ && Acts());
+  const bool isWanted = board_ && !isTaken_;
+  if (isWanted) close_ = CloseTo(*board_, *camera);
+  const bool jumps = DeviceManager::IsMobile() || UI::QueltMotion::Reduced();
+  const float step = jumps ? 1 : Clock::Delta() / Glides;
+  way_ = Clamp01(way_ + (isWanted ? step : -step));
+  if (way_ == 0) return;
+  const float share = way_ * way_ * (3 - 2 * way_);
+  Node& eye = camera->node();
+  eye.SetPosition(Lerp(eye.position(), close_.place, share));
+  eye.SetRotation(Slerp(eye.rotation(), close_.turn, share));
 }
 
 bool BeforeBoard::Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board) {
@@ -82,8 +110,12 @@ bool BeforeBoard::Covers(const PlayerNetworkSetup& person, const QueltWhiteboard
 }
 
 void BeforeBoard::OnLateFrame() {
-  if (!board_) return Watch(nullptr);
-  if (DeviceManager::IsMobile()) ComeClose(*board_);
+  MoveView();
+  if (!board_) {
+    OnDisable();
+    if (way_ == 0) Rest();
+    return;
+  }
   const auto wanted = [&](const PlayerNetworkSetup* person) { return person && Covers(*person, *board_); };
   std::erase_if(*aside_,
                 [&](const Aside& one) { return !wanted(one.person.Get()) || one.model != one.person->model(); });

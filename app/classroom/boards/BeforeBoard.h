@@ -7,8 +7,8 @@ class QueltTagFacing;
 
 namespace Quelt::Whiteboard {
 
-// While one draws, one sees neither oneself nor others who stand before the board; on this device alone. A phone shows
-// the board alone, as large as its screen.
+// While one draws, one sees the board from close by, and neither oneself nor others who stand before it; on this device
+// alone. The first step or turn takes the view back. A phone shows nothing else, and stays there.
 class BeforeBoard final : public Component {
  public:
   static constexpr int Order = 500;    // when the camera has moved
@@ -27,11 +27,21 @@ class BeforeBoard final : public Component {
     Ref<QueltTagFacing> name;
     std::vector<Renderer::Hide> parts;
   };
-  static void ComeClose(const QueltWhiteboard& board);
+  struct Pose {
+    Vector3 place;
+    Quaternion turn;
+  };
+  static Pose CloseTo(const QueltWhiteboard& board, const Camera& camera);
+  bool Acts();
+  void MoveView();
   static bool Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board);
   Ref<QueltWhiteboard> board_;
   Live<std::vector<Aside>> aside_;
   Live<std::optional<Quiet>> quiet_;
+  Pose close_;
+  float way_ = 0;                   // from the usual view to the close one, up to 1
+  bool isTaken_ = false;            // by who draws, who wants to look elsewhere
+  std::optional<Vector2> heading_;  // of the usual view, when they began
 };
 
 }  // namespace Quelt::Whiteboard

@@ -75,9 +75,13 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   looksAround();
   mila.stage.Press(Key::E);
   ASSERT_EQ(&board, WhiteboardDesk::Drawing());
+  const auto width = [&] { return (pixel({1, 0.5f}).x - pixel({0, 0.5f}).x) / QueltViewer::Camera()->PixelSize().x; };
+  const float before = width();
   mila.Run(0.3);
+  EXPECT_GT(width(), 0.5f) << "the view comes close";
   looksAround();
   mila.Run(0.3);
+  EXPECT_NEAR(width(), before, 0.02f) << "until one looks elsewhere";
 
   // However fast the mouse goes, the line goes through all places at which it was.
   mila.stage.MoveMouse(pixel({0.3f, 0.3f}));
