@@ -6,6 +6,8 @@
 #include "app/activity/results/NewSession.h"
 #include "app/activity/screens/ScreenFace.h"
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -138,6 +140,20 @@ TEST_F(DocBoardsTest, ASheetOnAWhiteboardHangsWhereOneWouldDraw) {
   EXPECT_NEAR(page.height() * QueltDocBoard::Unit, white.Size().y, 0.01f);
   board->Remove();
   EXPECT_TRUE(Until([&] { return white.IsSeen(); }));
+}
+
+TEST_F(DocBoardsTest, NobodyIsAskedToReadWhatHangsAboveThePicture) {
+  Open({});
+  ASSERT_TRUE(Until([&] { return board->PageCount() == 3; }));
+  const Node& page = *Scenes::Find("QueltDocFace");
+  Node& eye = QueltViewer::Camera()->node();
+  for (const float lower : {0.0f, 70.0f}) {
+    eye.SetPosition(page.position() - page.forward() * 2);
+    eye.SetRotation(Quaternion::Looking(page.forward()) * Quaternion::Around(Right, lower));
+    bool isOffered = true;
+    page.Get<QueltInteractable>()->available(isOffered);
+    EXPECT_EQ(isOffered, lower == 0);
+  }
 }
 
 TEST_F(DocBoardsTest, ANewTaskToReadProposesADocumentOfThisSpace) {
