@@ -28,6 +28,8 @@ void Rule(Node& row, std::string name) {
   Factory::Size(line, 1, 26);
 }
 
+float Growth() { return DeviceManager::IsMobile() ? Quelt::UI::QueltSharedHud::Growth() : 1; }
+
 }  // namespace
 
 TopViewBar& TopViewBar::Build(QueltTopView& top) {
@@ -37,6 +39,7 @@ TopViewBar& TopViewBar::Build(QueltTopView& top) {
   Image& card = Factory::Panel(bar, "Card", ColorRole::Surface, 18);
   card.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1});
   bar.card_ = card.box();
+  card.node().SetLocalScale(One * Growth());  // before it has words: their letters depend on it
   Factory::Row(card, 8, {16, 10, 8, 8});
   card.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Border, 18));
@@ -113,7 +116,7 @@ void TopViewBar::OnFrame() {
 void TopViewBar::Fit() {
   constexpr float Gap = 12, PanelLeft = 96;
   const bool phone = DeviceManager::IsMobile();
-  const float growth = phone ? Quelt::UI::QueltSharedHud::Growth() : 1, screen = node().Get<Box>()->width();
+  const float growth = Growth(), screen = node().Get<Box>()->width();
   const float left = PanelLeft * growth + (QueltInspectorTabs::Selected() && !phone ? ObjectPanel::Width : 0) + Gap;
   // A phone has the panel of what is selected at the right.
   const float panel = phone && QueltInspectorTabs::Selected() ? ObjectPanel::TakenOnPhones() : 0;
