@@ -139,8 +139,10 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
       breaks_[glyph] = 1;
     }
   };
+  constexpr std::string_view Between = "·";  // two facts: it ends a line, and never begins one
   uint32_t glyph = paragraph.firstGlyph;
   for (int32_t at = ubrk_next(breaker); at != UBRK_DONE; at = ubrk_next(breaker)) {
+    if (text.substr(static_cast<size_t>(at)).starts_with(Between)) continue;
     uint32_t byte = paragraph.from + static_cast<uint32_t>(at);
     while (glyph < paragraph.endGlyph && shaped_[glyph].at < byte) ++glyph;
     mark(glyph, byte);

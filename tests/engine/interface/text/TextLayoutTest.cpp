@@ -49,6 +49,7 @@ TEST(TextLayout, LinesBreakWhereReadersExpectIt) {
            {"Wassertemperatur", {"Wasserte", "mperatur"}},  // longer than a line: parted
            {"a well-known", {"a well-", "known"}},
            {"so <nobr>self-made</nobr>", {"so", "self-made"}},
+           {"The water · all", {"The", "water · all"}},
            {"日本語日本語日", {"日本語日本", "語日"}},
        }) {
     EXPECT_EQ(Lines(Laid(one.text, {}, {82, 100})), one.lines) << one.text;
