@@ -80,7 +80,10 @@ bool BeforeBoard::Acts() {
 void BeforeBoard::MoveView() {
   constexpr float Glides = 0.25f;  // seconds: one may draw at once
   Camera* camera = QueltViewer::Camera();
-  if (!camera) return;
+  if (!camera) {
+    way_ = 0;
+    return;
+  }
   isTaken_ = isTaken_ || (board_ && Acts());
   const bool isWanted = board_ && !isTaken_;
   if (isWanted) close_ = CloseTo(*board_, *camera);

@@ -154,9 +154,8 @@ void LabLiquid::Draw(double now) {
   if (volume > 0.005) {
     const Color body = LabChem::Colour(mix);
     const Color top = Lerp(body, {1, 1, 1, 1}, 0.25f).WithAlpha(Clamp01(body.a + 0.15f));
-    LiquidCut{at(surface),     normal, at(ground), body, top, cloud.colour, static_cast<float>(cloud.amount),
-              Spread(mix, now)}
-        .Show(*liquid_);
+    const auto cloudy = static_cast<float>(cloud.amount);
+    LiquidCut{at(surface), normal, at(ground), body, top, cloud.colour, cloudy, Spread(mix, now)}.Show(*liquid_);
   } else {
     Hide(liquid_);
   }
