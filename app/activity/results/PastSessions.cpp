@@ -440,6 +440,7 @@ void PastSessions::DrawSession() {
   DrawSummary();
   DrawPlayers();
   DrawQuizzes();
+  if (player_ == 0) DrawRecord();
 }
 
 // While a session runs, rows stay as they are and only say something else: nobody's click or scrolling is lost.
@@ -600,7 +601,11 @@ void PastSessions::FillRecord() {
   Node& details = studio_.details();
   facts_ = Facts();
   const PastSession::Player* player = session_ ? session_->Find(player_) : nullptr;
-  if (!player) return studio_.ChooseNothing();
+  if (!player) {
+    if (session_ && !session_->Learners().empty())
+      CreatorUI::EmptyState(details, "history", "score.host.help.none", "score.past.record.none.line", 460);
+    return studio_.ChooseNothing();
+  }
   studio_.Choose("person", session_->NameOf(player_));
   Box& facts = CreatorUI::Column(details, "Facts", 6);
   const auto fact = [&](const std::string& name, const std::string& value) {
