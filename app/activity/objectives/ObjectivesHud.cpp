@@ -303,12 +303,14 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
-  CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
+  const bool isNew = fresh_ && !done && list.block().IsOneAtATime();
+  if (!isNew || !UI::QueltPhoneSize::IsPhone())  // there, the name of the list needs that room
+    CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   Label& title =
       TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
   title.SetWrap(true).SetMaxLines(2);
   title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it folds, or is cut: what follows keeps its width
-  if (fresh_ && !done && list.block().IsOneAtATime()) {
+  if (isNew) {
     Box& pill = CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
                                 CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
     pill.node().name = "New";
