@@ -224,7 +224,7 @@ TEST_F(MotionLibrary, OnesOwnIsAdjustedAndKept) {
   QueltAnimations::Store& library = QueltAnimations::Library();
   ASSERT_TRUE(Until([&] { return !library.Mine().empty() && stage->Has("Timeline"); }));
   const std::string id = library.Mine().front().id;
-  EXPECT_EQ(library.FindMine(id)->name.Get("fr"), "Faire signe (copie)");
+  EXPECT_EQ(library.FindMine(id)->name.Get("fr"), "Saluer (copie)");
   stage->Drag("Timeline/End", "Timeline/Kept");
   stage->Click("motions.mirror/Switch");
   QueltLibrary::Close();
