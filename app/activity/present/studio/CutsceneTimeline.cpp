@@ -2,6 +2,7 @@
 
 #include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "engine/interface/controls/ScrollView.h"
 
@@ -136,6 +137,7 @@ void CutsceneTimeline::AddRow(const FilmLanes::Lane& lane) {
   Box& row = CreatorUI::Row(*rows_, "Row", 8, height);
   Box& label = CreatorUI::Row(row, "Label_" + lane.key, 8, height);
   Factory::Size(label, LabelWidth - 8, height, 0);
+  if (DeviceManager::IsMobile()) label.node().Get<RowLayout>()->SetPadding({0, 10, 0, 0});  // fingers miss short clips
   Image& icon = CreatorUI::Icon(label, lane.icon, 18);
   icon.SetColor(lane.mark);
   Factory::Size(icon, 18, 18, 0);
