@@ -303,18 +303,11 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
-  const bool isNew = fresh_ && !done && list.block().IsOneAtATime();
-  if (!isNew || !UI::QueltPhoneSize::IsPhone())  // there, the name of the list needs that room
-    CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
+  CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   Label& title =
       TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
   title.SetWrap(true).SetMaxLines(2);
   title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it folds, or is cut: what follows keeps its width
-  if (isNew) {
-    Box& pill = CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
-                                CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline);
-    pill.node().name = "New";
-  }
   CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
@@ -323,9 +316,17 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   Factory::FillWidth(column);
   const TaskDef* parent = list.View().ParentOf(task);
   if (parent != &task) TaskLine(CreatorUI::Words(column, parent->Title(), TextRole::Caption, ColorRole::TextSecondary));
-  Label& title = CreatorUI::Words(column, KeepWords(task.Title()), TextRole::Subheading);
+  Box& head = CreatorUI::Row(column, "TaskHead", 8, -1, Align::UpperLeft);
+  Label& title = CreatorUI::Words(head, KeepWords(task.Title()), TextRole::Subheading);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
+  Factory::FillWidth(title);
+  if (fresh_) {  // beside the name of the list, it would leave that too little room
+    CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
+                    CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline)
+        .node()
+        .name = "New";
+  }
   AddDetail(column, list, task);
   AddHint(column, list, task);
   AddOpen(column, task);

@@ -362,7 +362,7 @@ TEST_F(ObjectivesTest, TheCardSaysWhatToDoNowWhileATalkHasTheScreen) {
   Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
   Give("12", R"({"objectives":{"starts":"script","tasks":[{"id":"c","title":{"en":"Third"}}]}})");
   After(8);
-  const auto card = [&] { return stage.Find("Task/Title").Get<Label>()->text(); };
+  const auto card = [&] { return stage.Find("TaskHead/Title").Get<Label>()->text(); };
   ASSERT_EQ(card(), "First");
   ScreenBusy::With->Add([] { return true; });
   List().Complete("a");
@@ -381,11 +381,11 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   EXPECT_FALSE(isAway());
   List().Complete("a");
   stage.Run(1);
-  EXPECT_FALSE(stage.Has("Task/Title")) << "nobody reads it twice";
+  EXPECT_FALSE(stage.Has("TaskHead/Title")) << "nobody reads it twice";
   EXPECT_TRUE(isAway()) << "without its task, the card says nothing";
   After(4);
   EXPECT_FALSE(isAway());
-  EXPECT_EQ(stage.Find("Task/Title").Get<Label>()->text(), "Second");
+  EXPECT_EQ(stage.Find("TaskHead/Title").Get<Label>()->text(), "Second");
 }
 
 TEST_F(ObjectivesTest, WithTheEndOfASessionComesNoBanner) {
@@ -397,7 +397,7 @@ TEST_F(ObjectivesTest, WithTheEndOfASessionComesNoBanner) {
   bool banner = false;
   EXPECT_TRUE(Until([&] {
     banner = banner || stage.Has("News/News");
-    return stage.Has("Task/Title") && stage.Find("Task/Title").Get<Label>()->text() == "First";
+    return stage.Has("TaskHead/Title") && stage.Find("TaskHead/Title").Get<Label>()->text() == "First";
   }));
   EXPECT_FALSE(banner) << "the card says it";
 }
