@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 // The clips of a film, lane by lane along one time: all of it always fits. A press on the ruler shows that moment.
 class CutsceneTimeline final : public Component, public SizeHandler {
  public:
-  static constexpr float Between = 4, LabelWidth = 190;
+  static constexpr float Between = 4, LabelWidth = 196;
   static CutsceneTimeline& Make(Node& parent, CutsceneEditor& editor);
   void Follow(bool renamed = false);  // the film has changed; `renamed`: so may have points, characters, cards
   void ShowTime(float seconds);       // of the playhead

@@ -14,7 +14,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 constexpr float Narrowest = 14, Inset = 3, GripPixels = 10, GripSeconds = 0.25f;
 constexpr float WordsLeft = 8, HandleWidth = 20;
-float WordsRight() { return DeviceManager::IsMobile() ? HandleWidth + 4 : 10; }
+constexpr float WordsRight = 10, BesideHandle = HandleWidth + 4;
 constexpr float LeastForWords = 64;  // below that, a short one would show two letters and dots
 constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
@@ -40,7 +40,6 @@ TimelineClip& TimelineClip::Make(Node& lane, CutsceneEditor& editor) {
   clip.words_->node().Get<UI::QueltThemedText>()->manageColor = false;
   clip.words_->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetColor({1, 1, 1, 1});
   clip.words_->pointerTarget = false;
-  clip.words_->box().Fill(WordsLeft, 0, WordsRight(), 0);
   if (DeviceManager::IsMobile()) {
     clip.AddHandle();
   } else {
@@ -130,8 +129,10 @@ void TimelineClip::Place(FilmLanes::Span span) {
 }
 
 void TimelineClip::FitWords() {
+  const float right = handle_ && handle_->node().active() ? BesideHandle : WordsRight;
+  words_->box().Fill(WordsLeft, 0, right, 0);
   words_->SetText(whole_);
-  const float room = node().Get<Box>()->width() - WordsLeft - WordsRight();
+  const float room = node().Get<Box>()->width() - WordsLeft - right;
   if (words_->Preferred().x > room) words_->SetText(brief_);
 }
 
@@ -139,7 +140,9 @@ void TimelineClip::Paint(const Look& look) {
   look_ = look;
   fill_->SetColor(look.colour.WithAlpha(look.selected ? 1 : Resting));
   edge_->node().SetActive(look.selected);
-  if (handle_) handle_->node().SetActive(look.selected);
+  if (!handle_ || handle_->node().active() == look.selected) return;
+  handle_->node().SetActive(look.selected);
+  FitWords();
 }
 
 // ---- the pointer
