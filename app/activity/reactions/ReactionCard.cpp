@@ -72,7 +72,9 @@ void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
 }
 
 void ReactionCard::AddReply(Node& column, const QuizItem& item) {
-  Box& box = CreatorUI::Card(column, "Reply", ColorRole::SurfaceSunken, 16, 12, 0);
+  constexpr float Around = 12;  // on the paper of a quiz only the words are seen: they begin where the others do
+  Box& place = CreatorUI::Column(column, "ReplyPlace", 0, {-Around, -Around, 0, 0});
+  Box& box = CreatorUI::Card(place, "Reply", ColorRole::SurfaceSunken, 16, Around, 0);
   SaidLine& line = SaidLine::On(box, 18);
   line.SetWho(QuizQuestionView::SpeakerOf(item));
   box_ = box.node().Get<Image>();
