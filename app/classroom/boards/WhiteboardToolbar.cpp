@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -85,9 +86,10 @@ void WhiteboardToolbar::Build() {
   canvas_ = canvas;
   Image& pill = Factory::Panel(canvas.node(), "Pill", ColorRole::Surface, Corner);
   pill.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, phone ? 36.0f : 28.0f});
-  pill.node().SetLocalScale(One * (phone ? 1.2f : 1.0f));
+  const float growth = phone ? 1.2f : 1.0f, apart = QueltFingerSize::Apart(pill.node(), (Side + 4) * growth) / growth;
+  pill.node().SetLocalScale(One * growth);
   pill.pointerTarget = true;
-  Factory::Row(pill, 4, {14, 14, 10, 10}, Align::MiddleCenter).SetExpand(false, false);
+  Factory::Row(pill, apart - Side, {14, 14, 10, 10}, Align::MiddleCenter).SetExpand(false, false);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Image& edge = Factory::Outline(pill, "Edge", ColorRole::Border, Corner);
   edge.node().Need<LayoutSize>().SetIgnored(true);
