@@ -449,29 +449,35 @@ Box& CreatorUI::Pill(Node& parent, std::string_view words, Color fill, Color tex
 
 Box& CreatorUI::Swatches(Node& parent, const std::vector<std::string>& colours, std::string_view chosen,
                          const Action<const std::string&>& picked, float size) {
-  Box& row = Row(parent, "Swatches", 6, size + 6);
+  // As far apart as fingers need them, they may take two lines.
+  Box& row = DeviceManager::IsMobile() ? Grid(parent, "Swatches", {size + 6, size + 6}, 6)
+                                       : Row(parent, "Swatches", 6, size + 6);
   std::vector<Ref<Image>> rings;
+  std::vector<::Button*> buttons;
   for (const std::string& colour : colours) {
     Box& swatch = Factory::Rect(row, "Swatch");
     Factory::Size(swatch, size + 6, size + 6, 0, 0);
-    Image& ring = swatch.node().Add<Image>();
+    const auto centre = [](Box& part, float side) {
+      Loose(part);
+      part.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({side, side});
+    };
+    Image& ring = Factory::Rect(swatch, "Ring").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+    centre(ring.box(), size + 6);
     const Color shown = C(ColorRole::TextPrimary);
     ring.SetSprite(UI::QueltSprites::Circle(64)).SetColor(Alpha(shown, Text::Lower(colour) == Text::Lower(chosen)));
     const bool none = Text::Lower(colour) == "none";
     const Color fill = none ? C(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}) : UI::QueltTheme::Hex(colour);
     Box& dot = Dot(swatch, fill, size).box();
-    Loose(dot);
-    dot.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size - 2, size - 2});
+    centre(dot, size - 2);
     if (none) {
       Image& cross = Icon(dot, "close", size * 0.6f, ColorRole::TextMuted);
       cross.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
     }
-    Plain(swatch, ring);
+    buttons.push_back(&Plain(swatch, ClickArea(swatch)));
     rings.push_back(ring);
   }
   for (size_t i = 0; i < colours.size(); ++i) {
-    auto& button = *rings[i]->node().Get<::Button>();
-    button.clicked.Listen(Action<>(&button, [rings, i, picked, colour = colours[i]] {
+    buttons[i]->clicked.Listen(Action<>(buttons[i], [rings, i, picked, colour = colours[i]] {
       for (size_t j = 0; j < rings.size(); ++j) {
         if (rings[j]) rings[j]->SetColor(Alpha(C(ColorRole::TextPrimary), i == j));
       }

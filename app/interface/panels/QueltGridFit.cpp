@@ -1,5 +1,6 @@
 #include "app/interface/panels/QueltGridFit.h"
 
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/controls/Control.h"
 
 namespace Quelt::Creator {
@@ -16,6 +17,7 @@ void QueltGridFit::OnLateFrame() {
     }
     grid->Mark();
   }
+  if (grid) FitFingers(*grid);
   if (grid && least > 0) {
     const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
     const float columns = std::max(std::floor((width + 0.01f) / (least + grid->spacing().x)), 1.0f);
@@ -26,6 +28,15 @@ void QueltGridFit::OnLateFrame() {
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
   if (needs > size->height().preferred + 0.5f) size->SetMinHeight(needs).SetPreferredHeight(needs);
+}
+
+// Cells have a size of their own, so the buttons in them don't grow as those in rows do.
+void QueltGridFit::FitFingers(GridLayout& grid) {
+  const Canvas* canvas = Canvas::Of(node());
+  const float finger = canvas ? canvas->Root().finger() : 0;
+  if (finger <= 0 || node().children().empty() || !node().children().front()->Get<Button>()) return;
+  const Vector2 cell = grid.cell(), gap = grid.spacing();
+  grid.SetCell({std::max(cell.x, finger - gap.x), std::max(cell.y, finger - gap.y)});
 }
 
 }  // namespace Quelt::Creator
