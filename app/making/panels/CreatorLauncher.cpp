@@ -23,6 +23,7 @@ namespace {
 constexpr int LauncherOrder = 2550;
 constexpr float ColumnWidth = 240, ColumnGap = 14, CardMargin = 16, OneWidth = 400, TwoWidth = 784;
 constexpr float TwoOnPhone = 1020;  // with their larger letters
+constexpr float RowPad = 6;         // of a small row, whose ground shows under the pointer alone
 constexpr double Every = 0.25;      // seconds
 
 // Tools for makers stand below headings.
@@ -178,8 +179,15 @@ void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
     if (i == 0 || tools[i]->group != tools[i - 1]->group) {
       const std::string group(HeadingOf(*tools[i]));
       Box& column = CreatorUI::Column(*groups, group.empty() ? "Group" : group, small ? 4 : 6);
-      if (small) Factory::Size(column, ColumnWidth);
-      if (!group.empty()) Factory::Size(CreatorUI::Overline(column, group), -1, 24);
+      if (small) {
+        Factory::Size(column, ColumnWidth);
+        column.node().Get<ColumnLayout>()->SetPadding({-RowPad, 0, 0, 0});
+      }
+      if (!group.empty()) {
+        Label& title = CreatorUI::Overline(column, group);
+        Factory::Size(title, -1, 24);
+        if (small) title.SetMargins({.left = RowPad});
+      }
       rows = &column.node();
       if (two) {
         const float bar = DeviceManager::IsMobile() ? 12 : 0;  // of the list that scrolls
@@ -200,7 +208,7 @@ void CreatorLauncher::FillGroups(const RoomTools::List& tools) {
 void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
   Box& row =
       CreatorUI::Card(parent, "Tool_" + tool->id, small ? ColorRole::Surface : ColorRole::SurfaceSunken, 12, 8, 0);
-  Factory::Row(row, 10, small ? Padding{6, 8, 4, 4} : Padding{8, 12, 8, 8});
+  Factory::Row(row, 10, small ? Padding{RowPad, 8, 4, 4} : Padding{8, 12, 8, 8});
   Factory::Size(row, -1, small ? 44 : 56, 1);
   Image& plate = Factory::Panel(row, "IconPlate", ColorRole::SurfaceRaised, 10);
   const float side = small ? 34 : 40;
