@@ -156,6 +156,8 @@ void CreatorPanel::FitList(Node& list, Box& content) const {
   const float room =
       flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / card_->node().localScale().y - besides
            : Highest;
+  // On a phone, a tip for newcomers may leave no room for what they came for.
+  if (Node* tip = card_->node().Child("Tip"); tip && room < Lowest) tip->SetActive(false);
   Factory::Size(list, -1, std::max(std::min({Layout::Preferred(content, 1), room, Highest}), Lowest), 1);
   auto& rest = list.Need<TakesWhatIsLeft>();
   if (!rest.fit) rest.fit = [this, &list, &content] { FitList(list, content); };
