@@ -226,7 +226,9 @@ class Finder {
   void Read(const Label& label, bool flat) {
     if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
-    if (Size(area) < 1) return;
+    constexpr float Readable = 0.3f;  // of a letter's height: of the next line of a list, one may see a hair
+    const float letter = label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y);
+    if (Size(area) < 1 || (flat && area.height < Readable * letter)) return;
     const bool same = std::ranges::count(SameEverywhere, label.text()) > 0;
     if (!same && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
@@ -241,8 +243,7 @@ class Finder {
     const bool liesOverRoom = Quelt::UI::ScreenPieces::Has(label.node());  // all the time: films pass
     if (liesOverRoom && ShinesThrough(area, Group::Of(label.node()).alpha))
       faults += Line("room shines through", label.text());
-    const float height =
-        label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y) / Screen::Size().y;
+    const float height = letter / Screen::Size().y;
     if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
