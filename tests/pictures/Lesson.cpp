@@ -22,7 +22,7 @@ void Stand(Visitor& visitor, double x, double y, double z, float heading) {
 }
 
 void Show(Visitor& visitor, const char* name) {
-  visitor.Run(0.5);
+  visitor.Run(1);  // by then, cards have made way for what one reads there
   Picture::Shoot(std::string("lesson-") + name + ".png");
 }
 

@@ -23,6 +23,7 @@ namespace {
 constexpr float Gap = 16;              // units between a piece that has moved aside, and what it gives way to
 constexpr float LeastGap = 5;          // beside a piece that stands in its usual place
 constexpr double Steady = 1;           // seconds for which a better place has to be free: nothing hops
+constexpr float Pill = 60;             // units high, at most: what is higher is an open card
 constexpr float RoundCorners = 0.14f;  // of the width of a round piece: what its corners leave free
 
 Rect Grown(const Rect& area, float by) { return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by}; }
@@ -98,6 +99,7 @@ class Arrangement final : public Component {
   void FindFixed();
   void FindPlace(PieceEntry& entry);
   static bool HasComeBeforeWords(PieceEntry& entry);
+  bool HasFolded(const PieceEntry& entry) const;
   bool Measure(const PieceEntry& entry);
   Rect AreaAt(const PieceEntry& entry, const PiecePlace& place) const;
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
@@ -181,7 +183,8 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     return;
   }
   // What was covered has no place to keep: it comes back at once where there is room.
-  const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size() && !HasComeBeforeWords(entry);
+  const bool stays = entry.stands && !entry.hidden && entry.place.form < sizes_.size() && !HasComeBeforeWords(entry) &&
+                     !HasFolded(entry);
   if (stays && entry.piece.isHeld && entry.piece.isHeld()) {
     Put(entry, entry.place);
     return taken_.push_back(entry.area);
@@ -229,6 +232,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
 bool Arrangement::HasComeBeforeWords(PieceEntry& entry) {
   return entry.piece.rank == ScreenRank::News && !entry.besideWords && entry.behind.HaveChanged(entry.area) &&
          entry.behind.AreRead();
+}
+
+// The task folds as it lies on words. As a pill it goes straight to where it hides none.
+bool Arrangement::HasFolded(const PieceEntry& entry) const {
+  return entry.piece.rank == ScreenRank::Task && entry.area.height > Pill * unit_ && sizes_[0].y <= Pill * unit_;
 }
 
 bool Arrangement::Measure(const PieceEntry& entry) {
@@ -280,7 +288,6 @@ std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) 
 // The task as a pill makes way for what one reads in the room; an open card folds first. It stays where it has gone as
 // long as one reads, though the words move a little with the view.
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
-  constexpr float Pill = 60;  // units high, at most
   if (sizes_[usual.form].y > Pill * unit_ || !WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
   if (stays && IsFree(entry, entry.place) && !WordsInRoom::AreCutBy(AreaAt(entry, entry.place))) return entry.place;
   const std::optional<PiecePlace> beside = BestBesideWords(entry);
