@@ -282,7 +282,7 @@ void ScoreResults::FillFacts(Node& body) const {
     ::Label& number = CreatorUI::Words(column, value, TextRole::Heading);
     number.SetWrap(false).SetAlign(AlignX::Left, AlignY::Bottom).SetMargins({.bottom = 8});
     Factory::Size(number, -1, high);  // on one line with the first
-    CreatorUI::Words(column, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
+    CreatorUI::Words(column, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(3);
   };
   for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
     add(ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
