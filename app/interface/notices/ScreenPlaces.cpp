@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -79,7 +80,12 @@ void ScreenPlaces::BuildBox(ScreenPlace place) {
   if (place == ScreenPlace::Scores) {
     Factory::Row(box, spot.spacing, {}, spot.align);
   } else {
-    Factory::Column(box, spot.spacing, {}, spot.align).SetExpand(false, false);
+    // At the left, phones have several short cards below each other, and a press opens them.
+    const bool pressed = place == ScreenPlace::Left && QueltPhoneSize::IsPhone();
+    constexpr float Short = 40;  // high
+    const float usual = Short + spot.spacing,
+                apart = pressed ? QueltFingerSize::Apart(canvas, usual * spot.growth) / spot.growth : usual;
+    Factory::Column(box, apart - Short, {}, spot.align).SetExpand(false, false);
   }
   box.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) box.node().SetLocalScale(One * spot.growth);
@@ -305,7 +311,7 @@ void ScreenPlaces::Measure(ScreenPlace place, std::vector<Vector2>& sizes) const
   EachCard(BoxOf(place), [&](const ScreenCard& card) {
     if (!card.wanted_ || card.HasLeft()) return;
     Box& box = *card.node().Get<Box>();
-    if (size.y > 0) size.y += SpotOf(place).spacing;
+    if (size.y > 0) size.y += BoxOf(place).node().Get<ColumnLayout>()->spacing();
     size = {std::max(size.x, box.width()), size.y + Layout::Preferred(box, 1)};
     sizes.push_back(size);
   });
