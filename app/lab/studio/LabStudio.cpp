@@ -78,16 +78,20 @@ void LabStudio::FillList() {
 }
 
 void LabStudio::ListSubstances(Node& page) {
-  for (const SubstanceDef& one : LabSubstances::All()) {
-    if (one.onlyMade) continue;
+  const auto add = [&](const SubstanceDef& one) {
     Box& row = ListRow(page, one.id, 44);
     CreatorUI::Dot(row, one.DotColour(), 18);
     Factory::Size(CreatorUI::Words(row, one.Name()), -1, -1, 1);
-    if (one.builtIn)
-      CreatorUI::Label(row, "lab.studio.builtIn", TextRole::Caption, ColorRole::TextMuted);
-    else
-      CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditSubstance(one); }},
-                            ControlSize::Small);
+    if (one.builtIn) return;
+    CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditSubstance(one); }},
+                          ControlSize::Small);
+  };
+  // What makers have added comes first: it can be changed.
+  for (const bool builtIn : {false, true}) {
+    if (builtIn) CreatorUI::Overline(page, "lab.studio.builtIn");
+    for (const SubstanceDef& one : LabSubstances::All()) {
+      if (!one.onlyMade && one.builtIn == builtIn) add(one);
+    }
   }
 }
 
