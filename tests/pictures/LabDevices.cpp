@@ -62,6 +62,7 @@ PICTURE("lab-devices") {
     Picture::Shoot(file);
     eye.SetActive(false);
   };
+  Stand(mila, {4, -0.36f, 25}, 0);  // out of reach: prompts stand where the player's own eyes look for them
   look("lab-devices.png", {-0.3f, 1.75f, -2.5f}, 14, 6);
   look("lab-dice.png", {-0.1f, 1.35f, -0.75f}, 32, 0);
 }
