@@ -37,6 +37,7 @@
 #include "tests/pictures/ForFingers.h"
 #include "tests/pictures/LettersWorn.h"
 #include "tests/pictures/NearEdges.h"
+#include "tests/pictures/OutOfPlace.h"
 #include "tests/pictures/RoomWords.h"
 #include "tests/pictures/SaidAgain.h"
 #include "tests/pictures/SmallBlocks.h"
@@ -321,7 +322,7 @@ std::string WordFaults() {
     if (canvas->kind() == Canvas::Kind::Overlay && canvas->enabled()) finder.found += MainButtons(*canvas);
   }
   finder.Finish();
-  if (DeviceManager::IsMobile()) finder.found += HardToPress();
+  if (DeviceManager::IsMobile()) finder.found += HardToPress() + OutOfPlace();
   return finder.found + RoomWordFaults() + SmallForWearers() + NearEdges();
 }
 

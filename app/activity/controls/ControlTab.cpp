@@ -309,7 +309,7 @@ void ControlTab::AddState(Node& page, size_t row) {
                            }},
                           ControlSize::Small);
   }
-  Box& glow = CreatorUI::Row(card, "Glow", 12, 32);
+  Box& glow = CreatorUI::Row(card, "Glow", 12);
   Factory::Size(CreatorUI::Label(glow, "objects.states.glow", TextRole::Caption, ColorRole::TextSecondary), StateLabels,
                 26);
   CreatorUI::Swatches(glow, Glows, state.look.glow.value_or(NoGlow),

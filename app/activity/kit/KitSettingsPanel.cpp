@@ -71,7 +71,6 @@ void KitSettingsPanel::BuildTools(Node& page) {
     CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::Accent : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(head, "kit.tool." + tool, TextRole::BodyStrong).SetWrap(false), 10, 26, 1);
     ::Toggle& button = Factory::Switch(head, "Switch", "", true);
-    button.node().Child("Label")->SetActive(false);
     Factory::Size(button, 52, 32, 0);
     button.SetQuietly(on);
     button.changed.Listen(Action<bool>(this, [this, tool](bool use) {

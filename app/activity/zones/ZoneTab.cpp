@@ -147,7 +147,7 @@ void ZoneTab::AddEffect(Node& page, std::string_view effect) {
     if (feature()) ZoneWindows::Open(*feature(), name);
   });
   Box& card = ListRow(page, "Effect_" + name, -1, open);
-  Factory::Row(card, 8, {12, 16, 6, 6});
+  Factory::Row(card, 8, {12, 12, 6, 6});
   Box& column = CreatorUI::Column(card, "Words", 0);
   Factory::Size(column, -1, -1, 1).SetMinWidth(0);
   OneLine(CreatorUI::Label(column, "zones.effect." + name, TextRole::BodyStrong));

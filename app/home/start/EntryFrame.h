@@ -9,7 +9,7 @@ namespace Quelt::UI {
 // and the language.
 class EntryFrame {
  public:
-  static constexpr float ColumnWidth = 512;
+  static constexpr float ColumnWidth = 528;
   static constexpr float LinkPadding = 18;                // around the words of a link
   static constexpr float FootHeight = 56, Overhang = 24;  // how far lists reach out of the column at its sides
   static Node& Build(Scene& scene);                       // answers the column

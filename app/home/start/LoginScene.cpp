@@ -84,7 +84,7 @@ struct Pages {
     login.username = Field(page, "Username", "login.username", "", false, PersonGlyph);
     login.password = Field(page, "Password", "login.password", "", true, LockGlyph);
     Node& row = Factory::Rect(page, "Options");
-    Factory::Row(row, 12, {0, -EntryFrame::LinkPadding, 0, 0});
+    Factory::Row(row, 0, {0, -EntryFrame::LinkPadding, 0, 0});  // the link has a gap of its own
     Factory::FillWidth(row);
     // Without a keyring the password is asked for again.
     login.remember =

@@ -163,7 +163,6 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
   Label(words, labelKey).SetWrap(true);
   if (!hintKey.empty()) Hint(words, hintKey);
   Toggle& toggle = Factory::Switch(row, "Switch", "", true);
-  toggle.node().Child("Label")->SetActive(false);
   Factory::Size(toggle, 52, 32, 0);
   toggle.SetQuietly(on);
   toggle.node().Get<UI::QueltSwitch>()->Refresh(true);
@@ -219,8 +218,9 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
 // ---- rows with a label
 
 Box& CreatorUI::LabelledRow(Node& parent, std::string_view labelKey, float labelWidth, std::string_view tipKey) {
-  Box& row = Row(parent, NameOr(labelKey, "Row"), 12, 40);
-  Factory::Size(Label(row, labelKey, TextRole::BodySmall), labelWidth, 22);
+  Box& row = Row(parent, NameOr(labelKey, "Row"), 12);
+  Factory::Size(row).SetMinHeight(40);  // higher, where its words or what stands beside them take several lines
+  Factory::Size(Label(row, labelKey, TextRole::BodySmall), labelWidth);
   // Without a key of its own, a tooltip says what stands under the label's key.
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(labelKey) != labelKey)
     UI::QueltTooltipTarget::Explain(&row, tipKey);
@@ -449,7 +449,8 @@ Box& CreatorUI::Pill(Node& parent, std::string_view words, Color fill, Color tex
 
 Box& CreatorUI::Swatches(Node& parent, const std::vector<std::string>& colours, std::string_view chosen,
                          const Action<const std::string&>& picked, float size) {
-  // As far apart as fingers need them, they may take two lines.
+  // As far apart as fingers need them, they may take two lines, and have room to be larger.
+  if (DeviceManager::IsMobile()) size = std::max(size, 32.0f);
   Box& row = DeviceManager::IsMobile() ? Grid(parent, "Swatches", {size + 6, size + 6}, 6)
                                        : Row(parent, "Swatches", 6, size + 6);
   std::vector<Ref<Image>> rings;

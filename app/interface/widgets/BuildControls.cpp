@@ -194,6 +194,7 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Label& label = Text(root, "Label", TextRole::Body, labelKey, "", Align::MiddleLeft);
   label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   Size(label.node(), -1, -1, trackFirst ? 0 : 1);
+  label.node().SetActive(!labelKey.empty());  // or its gap would push the track aside
   Group& words = label.node().Add<Group>();
   Image& track = Panel(root, "Track", ColorRole::SurfaceSunken, 14);
   Size(track.node(), 52, 28);

@@ -93,8 +93,7 @@ void FormRows::Cell(Node& row, std::string_view key, const std::string& shown,
                     const Action<const std::string&>& typed) {
   Box& column = CreatorUI::Column(row, std::string(key), 4);
   Factory::Size(column, 10, -1, 1);
-  Label& name = CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
-  name.node().Need<LayoutSize>().SetMinHeight(name.Preferred().y);  // fields for fingers leave it its line
+  CreatorUI::Label(column, key, TextRole::Caption, ColorRole::TextSecondary);
   CreatorUI::Field(column, "", shown, typed, -1, true, 36);
 }
 

@@ -1,6 +1,7 @@
 #include "engine/interface/graphics/Label.h"
 
 #include "base/PerRun.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/TypedLines.h"
 #include "engine/interface/text/EvenLines.h"
 #include "engine/render/Material.h"
@@ -10,6 +11,17 @@ namespace {
 // A colour chosen by a tag stays; other text takes the label's colour. Both fade with the label.
 Color Ink(const Color& color, bool inked, const Color& own) {
   return inked ? color.WithAlpha(color.a * own.a) : color * own;
+}
+
+// On a canvas for fingers. Not where it may be cut, nor where it was left so little width that it would be a tower of
+// letters.
+bool KeepsHeight(const Label& label) {
+  constexpr float Letters = 4;
+  const TextFormat& format = label.format();
+  if (format.overflow != Overflow::Show || (format.wrap && label.box().width() < Letters * format.size)) return false;
+  const Canvas* canvas = Canvas::Of(label.node());
+  while (canvas && canvas->finger() <= 0) canvas = canvas->Above();
+  return canvas;
 }
 
 }  // namespace
@@ -74,9 +86,12 @@ void Label::OnDisable() {
   Layout::Mark(node());
 }
 
-// The height that goes with the width it has been given.
+// The height that goes with the width it has been given. Under fingers, where buttons and fields grow, it keeps all of
+// it: what stands around it makes room.
 Sizes Label::Wants(int axis) {
-  return {0, axis == 0 ? Preferred().x : Preferred(format_.wrap ? box().width() : TextLayout::Unlimited).y, -1};
+  if (axis == 0) return {0, Preferred().x, -1};
+  const float height = Preferred(format_.wrap ? box().width() : TextLayout::Unlimited).y;
+  return {KeepsHeight(*this) ? height : 0, height, -1};
 }
 
 void Label::OnResized() {

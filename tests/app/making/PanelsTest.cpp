@@ -8,9 +8,11 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/making/panels/FormRows.h"
 #include "app/making/panels/TranslationHint.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -79,6 +81,32 @@ TEST_F(PanelsTest, ChoicesAreEquallyWideAsLongAsTheLongestFits) {
   EXPECT_FLOAT_EQ(even[0], even[1]);
   const std::vector<float> uneven = widths({"A", "So long that it needs far more than half"});
   EXPECT_LT(uneven[0], uneven[1]);
+}
+
+// A row of fields with a fixed height, more colours than fit into a line, and a label of several lines.
+TEST_F(PanelsTest, UnderFingersFormsGrowInHeightAndNeverInWidth) {
+  const auto area = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()); };
+  Box& numbers = CreatorUI::Row(card, "Numbers", 10, 58);
+  FormRows::Cell(numbers, "Width", 2, {});
+  FormRows::Cell(numbers, "Height", 1, {});
+  CreatorUI::Swatches(CreatorUI::LabelledRow(card, "Colour"), {CreatorUI::Palette.begin(), CreatorUI::Palette.end()},
+                      "", {});
+  Box& wordy = CreatorUI::LabelledRow(card, "As loud as this while somebody near it speaks to all of the others", 100);
+  CreatorUI::Field(wordy, "", "35", {});
+  Node& last = CreatorUI::Row(card, "Last", 0, 20).node();
+  panel.Get<Canvas>()->SetFinger(60);
+  stage.Frame();
+
+  for (const Label* label : card.node().AllBelow<Label>(false))
+    EXPECT_GE(label->box().height() + 0.1f, label->Preferred(label->box().width()).y) << label->text();
+  const Rect room = area(card);
+  float lowest = room.top();
+  for (const Box* box : card.node().AllBelow<Box>(false)) {
+    EXPECT_LE(area(box->node()).right(), room.right() + 0.1f) << box->node().name;
+    if (box->node().name == "Swatch") lowest = std::min(lowest, area(box->node()).y);
+  }
+  EXPECT_GE(lowest, area(wordy).top());
+  EXPECT_GE(area(wordy).y, area(last).top());
 }
 
 TEST_F(PanelsTest, ACardHasALineOnlyWhereItsColourDoesNotPartItFromItsGround) {

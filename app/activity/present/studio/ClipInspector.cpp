@@ -174,7 +174,7 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
 
 TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
                                       std::function<float(float)> set, std::string_view tipKey) {
-  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 120, tipKey);
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 128, tipKey);
   const auto kept = std::make_shared<float>(now);
   const auto take = [range, kept, set = std::move(set)](std::optional<float> typed, std::string& shown) {
     if (typed) *kept = set(std::clamp(*typed, range.least, range.most));
