@@ -41,9 +41,9 @@ const Node* LeftBehind(const Node& node, const Rect& area) {
     const Padding& pad = group->padding();
     const float left = std::min(pad.left, 0.0f), right = std::min(pad.right, 0.0f);
     if (left < 0 || right < 0) return nullptr;
-    if (area.x < room.x - Slack || area.right() > room.right() + Slack || area.y < room.y - Slack ||
-        area.top() > room.top() + Slack)
-      return at;
+    if (area.x < room.x - Slack || area.right() > room.right() + Slack) return at;
+    const bool hasNext = GroupOf(*at);  // above or below: a bar that stands alone may be lower than its buttons
+    if (hasNext && (area.y < room.y - Slack || area.top() > room.top() + Slack)) return at;
   }
   return nullptr;
 }

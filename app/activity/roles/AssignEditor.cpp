@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/saving/SavedLine.h"
@@ -126,7 +127,8 @@ void AssignEditor::ModeCard(Node& grid, const char* key, bool used, const Action
 void AssignEditor::AddChoices(Node& body) {
   const PlayersSetup& setup = panel_->Setup();
   const AssignRules& rules = setup.assign;
-  Box& grid = CreatorUI::Grid(body, "Controls", {356, 72}, 14);
+  constexpr float Name = 28, List = 44;
+  Box& grid = CreatorUI::Grid(body, "Controls", {356, Name + UI::QueltFingerSize::Apart(body, List)}, 14);
   const auto choice = [&](const char* key, std::vector<std::string> words, int shown, auto pick, bool refill) {
     Box& column = CreatorUI::Column(grid, key, 6);
     CreatorUI::Label(column, key, TextRole::BodySmall);

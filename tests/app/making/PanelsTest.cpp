@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -85,6 +86,7 @@ TEST_F(PanelsTest, ChoicesAreEquallyWideAsLongAsTheLongestFits) {
 
 // A row of fields with a fixed height, more colours than fit into a line, and a label of several lines.
 TEST_F(PanelsTest, UnderFingersFormsGrowInHeightAndNeverInWidth) {
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   const auto area = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()); };
   Box& numbers = CreatorUI::Row(card, "Numbers", 10, 58);
   FormRows::Cell(numbers, "Width", 2, {});
@@ -95,7 +97,7 @@ TEST_F(PanelsTest, UnderFingersFormsGrowInHeightAndNeverInWidth) {
   CreatorUI::Field(wordy, "", "35", {});
   Node& last = CreatorUI::Row(card, "Last", 0, 20).node();
   panel.Get<Canvas>()->SetFinger(60);
-  stage.Frame();
+  stage.Run(0.2);
 
   for (const Label* label : card.node().AllBelow<Label>(false))
     EXPECT_GE(label->box().height() + 0.1f, label->Preferred(label->box().width()).y) << label->text();
