@@ -26,6 +26,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float High = 40;  // metres above oneself that the camera hangs
+constexpr Vector2 Letter{22, 17};
 
 void Middle(Box& box, float size, Vector2 at = {}) {
   box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
@@ -53,7 +54,8 @@ Vector2 BarSize(bool onlyFold) {
 QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   Box& root = Factory::Rect(screen, "Map");
   root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Diameter, Height});
-  QueltSharedHud::PutInCorner(root, BelowBar);
+  constexpr float MoreForLetter = 10;  // it is larger on phones and tablets
+  QueltSharedHud::PutInCorner(root, BelowBar + (DeviceManager::IsMobile() ? MoreForLetter : 0));
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
@@ -86,7 +88,7 @@ void QueltMiniMap::BuildMarks() {
   constexpr char32_t ArrowGlyph = 0xE5C7;
   Image& north = Factory::Panel(*marks_, "North", ColorRole::Background, 9);
   north.pointerTarget = false;
-  north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -6}).SetSize({22, 19});
+  north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, 2}).SetSize(Letter);  // on the rim
   Label& letter = Factory::Text(north, "Letter", TextRole::Caption, "map.north", "", Align::MiddleCenter);
   letter.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   letter.pointerTarget = false;
@@ -246,7 +248,51 @@ Node& QueltMiniMap::AddMark(const MapBlip& blip) {
   return edge.node();
 }
 
+namespace {
+struct Placed {
+  Node* mark;
+  Vector2 at;
+  float radius, scale = 1;
+};
+
+// Those who stand close together get smaller, and make room for each other, for oneself and for the letter on the rim.
+void SpreadOut(std::span<Placed> marks) {
+  constexpr float Smallest = 0.75f, Oneself = 7;
+  constexpr int Rounds = 8;
+  constexpr Vector2 North{0, QueltMiniMap::Diameter / 2 + 2};
+  for (Placed& one : marks) {
+    for (const Placed& other : marks) {
+      if (&one == &other) continue;
+      const float apart = (one.at - other.at).Length() / (one.radius + other.radius);
+      one.scale = std::clamp(apart, Smallest, one.scale);
+    }
+  }
+  const auto missing = [](Vector2 way, float apart) {  // of the way from one to the other
+    const float length = way.Length();
+    if (length >= apart) return Vector2();
+    return length > 0.01f ? way * (apart / length - 1) : Vector2{apart, 0};
+  };
+  for (Placed& one : marks) one.radius *= one.scale;
+  for (int round = 0; round < Rounds; ++round) {
+    for (size_t i = 0; i < marks.size(); ++i) {
+      Placed& one = marks[i];
+      for (Placed& other : marks.first(i)) {
+        const Vector2 half = missing(one.at - other.at, one.radius + other.radius) / 2;
+        one.at += half;
+        other.at -= half;
+      }
+      one.at += missing(one.at, one.radius + Oneself);
+      one.at += missing(one.at - North, one.radius + Letter.x / 2);
+      const float farthest = QueltMiniMap::Diameter / 2 - one.radius;
+      if (one.at.Length() > farthest) one.at = one.at * (farthest / one.at.Length());
+    }
+  }
+}
+}  // namespace
+
 void QueltMiniMap::PlaceMarks() {
+  static std::vector<Placed> placed;  // its room serves the next look
+  placed.clear();
   const Vector3 middle = above_->node().position();
   for (MapBlip* blip : MapBlip::Live()) {
     const Vector3 way = blip->node().position() - middle;
@@ -257,7 +303,12 @@ void QueltMiniMap::PlaceMarks() {
     if (isSeen && !mark) mark = AddMark(*blip);
     if (!mark) continue;
     if (mark->active() != isSeen) mark->SetActive(isSeen);
-    if (isSeen) mark->Get<Box>()->SetAnchoredPosition(at);
+    if (isSeen) placed.push_back({.mark = mark.Get(), .at = at, .radius = mark->Get<Box>()->width() / 2});
+  }
+  SpreadOut(placed);
+  for (const Placed& one : placed) {
+    one.mark->Get<Box>()->SetAnchoredPosition(one.at);
+    if (one.mark->localScale().x != one.scale) one.mark->SetLocalScale(One * one.scale);
   }
 }
 
