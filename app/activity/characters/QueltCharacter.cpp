@@ -317,7 +317,7 @@ void QueltCharacter::PlacePlate() {
   plate_->node().SetActive(shown);
   if (!shown) return;
   const CharacterBody& body = (*def_)->body;
-  plate_->Place(node().position() + Up * (body.heightM + body.tagLift + TagGap));
+  plate_->Place(node().position() + Up * (body.heightM + body.tagLift), TagGap);
 }
 
 }  // namespace Quelt::Creator

@@ -55,6 +55,11 @@ void QueltCharacterPlate::Build() {
   QueltTagFacing::On(&node(), Tall + Rim);
 }
 
+void QueltCharacterPlate::Place(Vector3 head, float over) {
+  node().SetPosition(head + Up * over);
+  node().Get<QueltTagFacing>()->StandOver(head);
+}
+
 void QueltCharacterPlate::Show(const std::string& name, const std::string& role) {
   name_->SetText(name);
   role_->SetText(role.empty() ? "" : "·  " + role);

@@ -11,7 +11,7 @@ class QueltCharacterPlate final : public Component {
   static constexpr float Tall = 6, Pad = 2.4f, MostWords = 56;  // units
   static QueltCharacterPlate& Make();
   void Show(const std::string& name, const std::string& role);
-  void Place(Vector3 place) { node().SetPosition(place); }
+  void Place(Vector3 head, float over);  // so many metres above it
 
  private:
   void Build();

@@ -70,7 +70,7 @@ float NPC_Creator::Away() const {
 
 void NPC_Creator::OnFrame() {
   if (!avatar_) return;
-  if (plate_) plate_->Place(node().position() + Up * (Height + PlateOver));
+  if (plate_) plate_->Place(node().position() + Up * Height, PlateOver);
   const bool near = Away() <= npcData.talkDetectionRadius;
   if (std::exchange(near_, near) == near || !near || talking_) return;
   TalkQueue().Forget();

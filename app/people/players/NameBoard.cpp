@@ -58,6 +58,11 @@ void QueltNamePlateAnchor::OnLateFrame() {
   // The height may have been measured while they crouched: later the head tells it.
   const float up = head ? std::max(height, head->position().y - body->position().y + Clear) : height;
   if (up > 0.01f) node().SetPosition(body->position() + Up * up);
+  if (!head) return;
+  constexpr float Sways = 0.05f;  // metres that a head goes up and down while they walk
+  const float top = head->position().y - body->position().y;
+  top_ = std::clamp(top_, top, top + Sways);
+  node().Need<QueltTagFacing>().StandOver({head->position().x, body->position().y + top_, head->position().z});
 }
 
 void QueltNamePlateVoice::OnEnable() {

@@ -24,7 +24,8 @@ PerRun<std::vector<QueltTagFacing*>> all;
 PerRun<std::vector<Vector3>> faces;     // that names keep clear of in this frame
 PerRun<std::vector<Vector3>> replaced;  // places whose prompt says enough
 PerRun<std::vector<Rect>>
-    sayings;  // what nearer people say in place of their names, and oneself; shares of the picture
+    sayings;                      // what nearer people say in place of their names, and oneself; shares of the picture
+PerRun<std::vector<Rect>> heads;  // on which a name would seem to be theirs, and nearer names; such shares, too
 
 // Between one name and that below it, in heights of a name, and how far a lift brings them apart.
 constexpr float Air = 0.12f, Apart = 1.15f;
@@ -46,7 +47,8 @@ struct QueltTagFacing::Driver final : Component {
   }
 
   void LookAround() {
-    constexpr float Beyond = 0.5f;  // metres behind oneself: one's own name may stand over one's head
+    constexpr float Beyond = 0.5f;           // metres behind oneself: one's own name may stand over one's head
+    constexpr float AirOverOneself = 0.05f;  // of the picture's height: somebody else's name there would name oneself
     Camera* eye = Camera::Main();
     if (!eye) return;
     shown->clear();
@@ -55,17 +57,23 @@ struct QueltTagFacing::Driver final : Component {
     }
     std::ranges::sort(*shown, {}, [](const QueltTagFacing* tag) { return tag->distance_; });
     sayings->clear();
+    heads->clear();
+    for (const QueltTagFacing* tag : *shown) {
+      if (const std::optional<Rect> head = tag->Head(*eye)) heads->push_back(*head);
+    }
     std::optional<Rect> back = DeviceManager::IsHeadset() ? std::nullopt : OwnBack::SeenBy(*eye);
+    if (back) heads->push_back({back->x, back->y, back->width, back->height + AirOverOneself});
     const float beyond =
         back ? Beyond + Distance(eye->node().position(), PlayerNetworkSetup::Instance->node().position()) : 0;
     for (size_t i = 0; i < shown->size(); ++i) {
       QueltTagFacing& tag = *(*shown)[i];
       if (back && tag.distance_ > beyond) sayings->push_back(*std::exchange(back, std::nullopt));
       tag.wanted_ = 0;
-      if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i));
+      if (std::optional<Rect> band = tag.Band(*eye)) Settle(tag, *band, std::span(*shown).first(i), FaceOf(tag, *eye));
       tag.FindRoom(*eye, Clock::RealDelta());
       tag.Lift(Clock::RealDelta());
       tag.GiveWay(*eye, Clock::RealDelta());
+      if (tag.head_ && !tag.IsSilent()) heads->push_back(ShareOf(tag.screen_, eye->Area()));
     }
     // At most one ray in each frame.
     for (size_t i = 0; i < shown->size(); ++i) {
@@ -73,18 +81,30 @@ struct QueltTagFacing::Driver final : Component {
     }
   }
 
-  // Nearer ones stay; others go up until they are free of them, but not to the lamps: who stands behind many is named
-  // once one comes nearer.
-  static void Settle(QueltTagFacing& tag, Rect band, std::span<QueltTagFacing* const> nearer) {
+  // In pixels: a nearer name there would seem to be theirs. Who has lost their name for it gets it back once there is
+  // some air.
+  static Rect FaceOf(const QueltTagFacing& tag, const Camera& eye) {
+    const Rect head = FromShare(tag.Head(eye).value_or(Rect()), eye.Area());
+    const Vector2 size = head.size() * (tag.crowded_ ? 0.8f : 0.5f);
+    return {head.center().x - size.x / 2, head.center().y - size.y / 2, size.x, size.y};
+  }
+
+  // Nearer ones stay. Names of people behind them are gone: higher up, they would seem to be somebody else's. Those of
+  // things go up until they are free, but not to the lamps.
+  static void Settle(QueltTagFacing& tag, Rect band, std::span<QueltTagFacing* const> nearer, const Rect& face) {
     constexpr float Highest = 0.6f;  // metres above where it belongs
+    constexpr float Back = 0.4f;     // heights of free air with which it comes back: both may sway
     const float metres = std::max(tag.Rise() * tag.root_->node().worldScale().y, 0.01f);
-    const int most =
-        DeviceManager::IsHeadset() ? MostLifts : std::clamp(static_cast<int>(Highest / metres), 1, MostLifts);
+    const int most = DeviceManager::IsHeadset() ? MostLifts
+                     : tag.head_                ? 0
+                                                : std::clamp(static_cast<int>(Highest / metres), 1, MostLifts);
     const float bottom = band.y;
     int lifts = 0;
     const auto covers = [&](const QueltTagFacing* other) {
-      const float air = Air * band.height;
-      return !other->IsSilent() && Overlap({band.x, band.y - air, band.width, band.height + 2 * air}, other->screen_);
+      const float air = (tag.head_ && tag.crowded_ ? Back : Air) * band.height;
+      return !other->IsSilent() &&
+             (Overlap({band.x, band.y - air, band.width, band.height + 2 * air}, other->screen_) ||
+              (face.width > 0 && Overlap(face, other->screen_)));
     };
     while (lifts < most && std::ranges::any_of(nearer, covers)) {
       ++lifts;
@@ -126,7 +146,8 @@ void QueltTagFacing::OnDisable() { std::erase(*all, this); }
 
 bool QueltTagFacing::Face(const Camera& eye) {
   node().SetRotation(eye.node().rotation());
-  distance_ = Distance(eye.node().position(), node().position());
+  home_ = node().position();
+  distance_ = Distance(eye.node().position(), home_);
   bool seen = !hiddenForMe_ && distance_ > goneWithin && !Quiet::Now();  // names don't belong into films
   canvas_->SetEnabled(seen);
   if (!seen) {
@@ -138,7 +159,27 @@ bool QueltTagFacing::Face(const Camera& eye) {
   fade_->SetAlpha(clear_ * Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
   far_ = !DeviceManager::IsHeadset() && step_ > 0 && saying_.width == 0 &&
          distance_ > LettersInRoom::Farthest + (far_ ? 0 : Sway) && !IsPointedAt(eye);
+  if (head_ && !DeviceManager::IsHeadset()) GoToHead(eye);
   return true;
+}
+
+// A gap in metres would be wide over near heads, and nothing over far ones.
+void QueltTagFacing::GoToHead(const Camera& eye) {
+  constexpr float Gap = 10.0f / 900;  // of the picture's height
+  const Vector3 head = eye.ToScreen(*head_), here = eye.ToScreen(home_);
+  if (head.z <= 0 || here.z <= 0) return;
+  const float half = std::min(step_, height_) / 2 * root_->node().worldScale().y;
+  const Vector3 foot = eye.ToWorld({head.x, head.y + Gap * eye.Area().height, here.z});
+  node().SetPosition(foot + eye.node().rotation() * Up * half);
+}
+
+std::optional<Rect> QueltTagFacing::Head(const Camera& eye) const {
+  constexpr float Half = 0.13f;  // metres
+  if (!head_ || far_ || hidden_ >= Hidden) return std::nullopt;
+  const Vector3 top = eye.ToScreen(*head_);
+  if (top.z <= 0) return std::nullopt;
+  const float half = eye.ToScreen(*head_ + eye.node().rotation() * Right * Half).x - top.x;
+  return ShareOf({top.x - half, top.y - 2 * half, 2 * half, 2 * half}, eye.Area());
 }
 
 float QueltTagFacing::Growth(const Camera& eye) const {
@@ -206,21 +247,32 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
     if (seen && size.x > 0 && size.y > 0) {
       seen->x -= aside_.x / size.x * seen->width;
       seen->y -= aside_.y / size.y * seen->height;
-      const std::optional<Vector2> way =
-          ClearOfCards::WayOut(*seen, {.aside = 0.6f,
-                                       .down = 2,
-                                       .up = 1,
-                                       .notOn = *sayings,
-                                       .orNone = true,
-                                       .last = {wantedAside_.x / size.x, wantedAside_.y / size.y}});
+      const bool isSaying = step_ > 0 && size.y > 1.5f * step_;
+      ClearOfCards::Ways ways{.aside = 0.4f,
+                              .down = 0,
+                              .up = 1,
+                              .orNone = true,
+                              .last = {wantedAside_.x / size.x, wantedAside_.y / size.y}};
+      std::optional<Vector2> way;
+      if (head_ && !isSaying) {
+        heads->insert(heads->end(), sayings->begin(), sayings->end());
+        ways.notOn = *heads;
+        way = ClearOfCards::WayOut(*seen, ways);
+        heads->resize(heads->size() - sayings->size());
+      }
+      ways.aside = 0.6f;
+      ways.down = 2;
+      ways.notOn = *sayings;
+      if (!way) way = ClearOfCards::WayOut(*seen, ways);
       hasRoom_ = way.has_value();
       if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
       if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
-      const bool isSaying = step_ > 0 && size.y > 1.5f * step_;
       if (isSaying && way)
         saying_ = {seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height};
     }
-    nextLook_ = hasRoom_ && wantedAside_ != Vector2() ? now : now + Every;  // they may walk on
+    const bool isFree =
+        seen && seen->x >= 0 && seen->right() <= 1 && seen->top() <= 1 && ClearOfCards::ShowsRoom(*seen);
+    nextLook_ = hasRoom_ && !isFree && wantedAside_ != Vector2() ? now : now + Every;  // they may walk on
   }
   if (saying_.width > 0) sayings->push_back(saying_);
   const Vector2 left = wantedAside_ - aside_;
@@ -234,7 +286,7 @@ bool QueltTagFacing::LookForWalls(const Node& eye) {
   const double now = Clock::RealTime();
   if (now < nextSight_) return false;
   const float side = Aside * std::array{0, -1, 1}[static_cast<size_t>(hidden_ % 3)];
-  const Vector3 head = node().position() - Up * Below + eye.rotation() * Right * side;
+  const Vector3 head = home_ - Up * Below + eye.rotation() * Right * side;
   const bool seen = distance_ < Farthest && LetsNamesPast::Between(eye.position(), head, Below);
   hidden_ = seen ? 0 : hidden_ + 1;
   nextSight_ = now + (seen || hidden_ >= 2 * Hidden ? Every : Soon);
@@ -253,9 +305,8 @@ void QueltTagFacing::Replace(Vector3 named) {
 bool QueltTagFacing::IsSilent() const {
   if (DeviceManager::IsHeadset()) return false;
   constexpr float Same = 0.3f;  // metres along the ground
-  return crowded_ || far_ || hidden_ >= Hidden || (step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) {
-                                                     return FlatDistance(one, node().position()) < Same;
-                                                   }));
+  return crowded_ || far_ || hidden_ >= Hidden ||
+         (step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) { return FlatDistance(one, home_) < Same; }));
 }
 
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {

@@ -26,6 +26,8 @@ class QueltTagFacing final : public Component {
   static void KeepClear(Vector3 face);
   // Called in each frame for whom a prompt is about, and for who isn't drawn: meanwhile their name doesn't show.
   static void Replace(Vector3 named);
+  // Called in each frame by who puts it over somebody: it stands right above their head there, near and far.
+  void StandOver(Vector3 head) { head_ = head; }
 
   bool HiddenForMe() const { return hiddenForMe_; }
   void SetHiddenForMe(bool hidden) { hiddenForMe_ = hidden; }
@@ -35,8 +37,10 @@ class QueltTagFacing final : public Component {
 
  private:
   struct Driver;
-  bool Face(const Camera& eye);           // whether it is seen
-  float Growth(const Camera& eye) const;  // of its own size
+  bool Face(const Camera& eye);  // whether it is seen
+  void GoToHead(const Camera& eye);
+  std::optional<Rect> Head(const Camera& eye) const;  // of whom it names, as a share of the picture
+  float Growth(const Camera& eye) const;              // of its own size
   bool IsPointedAt(const Camera& eye) const;
   bool IsSilent() const;                              // it isn't shown at all, and no other one has to keep clear of it
   float Rise() const;                                 // one lift, in its units
@@ -54,6 +58,8 @@ class QueltTagFacing final : public Component {
   Ref<Label> words_;
   Ref<Group> fade_;
   Vector3 fullSize_ = One;
+  Vector3 home_;  // where it was put
+  std::optional<Vector3> head_;
   float height_ = 1, step_ = 0, shift_ = 0, wanted_ = 0, distance_ = 0;
   Ref<OverWorld> over_;
   Vector2 aside_, wantedAside_;  // in its units
