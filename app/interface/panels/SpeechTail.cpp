@@ -1,7 +1,7 @@
 #include "app/interface/panels/SpeechTail.h"
 
 #include "engine/render/Camera.h"
-#include "engine/scene/Screen.h"
+#include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
 
@@ -11,17 +11,32 @@ SpeechTail& SpeechTail::On(Node& plate, Color paper) {
 
 void SpeechTail::PointAt(const std::string& name) {
   head_ = Ref<Node>(*HeadOf && !name.empty() ? (*HeadOf)(name) : nullptr);
+  nextLook_ = 0;
 }
 
+bool SpeechTail::LeadsToThem(Vector3 seen) const {
+  const Vector3 there = node().world().Inverse().Point(seen);
+  const auto tail = UI::PlateTail::Find({}, node().Get<Box>()->rect(), Vector2{there.x, there.y});
+  if (!tail || !*LeadsTo) return false;
+  const auto inPixels = [&](Vector2 place) {
+    const Vector3 pixel = node().world().Point(Vector3{place.x, place.y, 0});
+    return Vector2{pixel.x, pixel.y};
+  };
+  return (*LeadsTo)(*head_, inPixels(tail->foot), inPixels(tail->tip));
+}
+
+// Whoever walks past doesn't make it flicker.
 void SpeechTail::OnLateFrame() {
+  constexpr double Every = 0.2, StaysAway = 1;  // seconds
   const Camera* eye = head_ && head_->shown() ? Camera::Main() : nullptr;
-  if (!eye) return tail_->Hide();
-  const Vector2 screen = Screen::Size();
-  const Vector3 seen = eye->ToScreen(head_->position());
-  if (seen.z > 0 && Rect{0, 0, screen.x, screen.y}.Contains({seen.x, seen.y})) return tail_->PointAt(seen);
-  const bool isAtRight = Dot(head_->position() - eye->node().position(), eye->node().rotation() * Right) > 0;
-  const std::array<Vector3, 4> corners = node().Get<Box>()->Corners();
-  tail_->PointAt({isAtRight ? 2 * screen.x : -screen.x, (corners[0].y + corners[2].y) / 2, 0});
+  const Vector3 seen = eye ? eye->ToScreen(head_->position()) : Vector3{};
+  if (seen.z <= 0) return tail_->Hide();
+  if (const double now = Clock::RealTime(); now >= nextLook_) {
+    const bool led = std::exchange(leads_, LeadsToThem(seen));
+    nextLook_ = now + (led && !leads_ ? StaysAway : Every);
+  }
+  if (leads_) return tail_->PointAt(seen);
+  tail_->Hide();
 }
 
 }  // namespace Quelt::Creator

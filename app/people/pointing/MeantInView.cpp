@@ -4,6 +4,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -16,7 +17,6 @@ namespace {
 constexpr float Farthest = 10;  // metres: beyond that, one sees little of it anyway
 
 void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
-  constexpr float Before = 0.5f;  // metres: their own body hides nothing
   const Rect picture = eye.Area();
   const auto add = [&](const Rect& share) {
     const Rect face = FromShare(share, picture);
@@ -25,11 +25,9 @@ void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
   static std::vector<Vector3> speakers;  // its room serves the next look
   speakers.clear();
   (*MeantInRoom::Speakers)(speakers);
-  const Vector3 from = eye.node().position();
   for (const Vector3& head : speakers) {
     const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
-    const Vector3 before = head + (from - head).Unit() * Before;
-    if (share && QueltSight::Line(from, before, nullptr)) add(*share);
+    if (share && LineToPerson::SeesFace(eye, head)) add(*share);
   }
   // Who stands beside them takes part in the talk.
   if (Quelt::UI::ScreenPlaces::Talking()) std::ranges::for_each(HeadsInView::OfOthers(eye), add);

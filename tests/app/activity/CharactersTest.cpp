@@ -263,16 +263,8 @@ TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
   EXPECT_TRUE(space.Until([&] { return !subtitle() && hangs(); }, 3));
   CameraOrbit::Current()->xDeg += 180;
   EXPECT_TRUE(space.Until([&] { return subtitle() && !hangs(); }, 3)) << "she speaks behind one's back";
-  const Box& plate = *space.stage.Find("SpeechSubtitle/Body").Get<Box>();
-  const auto tail = [&] { return plate.node().Child("Tail")->Get<Quelt::UI::PlateTail>()->shape().foot; };
-  Pass(0.1);
-  for (const float more : {-60.0f, 120.0f}) {  // she is at one's left, then at one's right
-    CameraOrbit::Current()->xDeg += more;
-    Pass(0.3);
-    EXPECT_NEAR(tail().x, (more < 0 ? -1 : 1) * plate.width() / 2, 1);
-  }
-  CameraOrbit::Current()->xDeg -= 60;
   Pass(0.3);
+  EXPECT_FALSE(space.stage.Find("SpeechSubtitle/Body").Child("Tail")->active()) << "it would point at somebody else";
   Node& radio = Scenes::Active().Add("Radio");
   radio.SetPosition(Camera::Main()->node().position() - Camera::Main()->node().forward() * 0.3f);
   QueltSpeechBubble::Show(radio, {{"Music"}}, 1, 0);
