@@ -13,6 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
+#include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 
@@ -22,6 +23,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 constexpr double Every = 0.25;  // seconds
+PerRun<bool> besidePanel;       // which has the place of the top bar
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
@@ -113,11 +115,14 @@ void QueltSharedHud::ShowBars() {
   for (Box* bar : {top_.Get(), rail_.Get()}) {
     const bool used = std::ranges::any_of(
         bar->node().children(), [](const Node* child) { return child->active() && child->Get<QueltButton>(); });
-    bar->node().SetActive(shown_ && used && !DeviceManager::IsHeadset());
+    const bool covered = *besidePanel && bar == top_.Get();
+    bar->node().SetActive(shown_ && used && !covered && !DeviceManager::IsHeadset());
   }
 }
 
 void QueltSharedHud::OnLateFrame() {
+  const bool panel = RightPanels::HaveAllHeight() && !(*FaintFrame::IsPointedOut)();
+  if (std::exchange(*besidePanel, panel) != panel) ShowBars();
   const bool anew = version_ != RoomTools::Version();
   if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;

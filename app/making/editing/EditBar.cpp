@@ -10,7 +10,9 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/ObjectPanel.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Clock.h"
 
@@ -31,6 +33,16 @@ bool AnyChosen() { return QueltEditPresenter::Ensure().Session().SelectionCount(
 // While a tool works on the space, the bar folds away. Who has no keys still turns the view with it, and undoes.
 bool IsOfUse(const RoomTool& tool) {
   return !RoomForWork::HasTool() || tool.group == RoomTool::Group::View || tool.id == "Undo" || tool.id == "Redo";
+}
+
+bool IsRare(const RoomTool& tool) {
+  return tool.group == RoomTool::Group::View || tool.group == RoomTool::Group::Frame || tool.id == "AllAxis";
+}
+
+// On phones, panels stand beside the bar, not above it.
+float TakenByPanel() {
+  const bool taken = !RoomForWork::HasTool() && RightPanels::HaveAllHeight();
+  return taken ? Creator::ObjectPanel::TakenOnPhones() : 0;
 }
 
 Label& WordsOf(Node& chip, Vector2 size) {
@@ -119,6 +131,12 @@ Box* EditBar::Find(std::string_view name) {
 bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
 bool EditBar::ForThings() { return !Instance || !Instance->folds_ || AnyChosen(); }
 bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !AnyChosen(); }
+
+void EditBar::TurnPage() {
+  if (Instance) Instance->rare_ = !Instance->rare_;
+  Refresh();
+}
+
 float EditBar::Top() {
   if (!Instance || !Instance->form_) return 142;
   return Instance->form_->bottom + Instance->form_->height * Instance->plate_->node().localScale().y;
@@ -173,7 +191,7 @@ EditBar::Form EditBar::Fitting() {
 std::optional<EditBar::Form> EditBar::WithWords() const {
   constexpr Form Full{22, 120, {96, 88}, 32, 8, 18, true}, Narrow{22, 120, {84, 88}, 32, 5, 14, true},
       Low{22, 80, {70, 64}, 25, 2, 10, true}, Phone{14, 90, {94, 76}, 32, 4, 11, true};
-  const auto fits = [this](const Form& form) { return WidthOf(form) <= width_ * Share; };
+  const auto fits = [this](const Form& form) { return WidthOf(form) <= room_; };
   if (DeviceManager::IsMobile()) {
     if (fits(Phone)) return Phone;
     // Otherwise chips are as wide as there is room, if that is enough for their words.
@@ -181,7 +199,7 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
     if (QueltPhoneSize::IsPhone()) tight.between = 1, tight.margin = 8;  // letters are larger there
     const float between = WidthOf(tight);
     tight.chip.x = 1;
-    tight.chip.x = std::floor((width_ * Share - between) / std::max(WidthOf(tight) - between, 1.0f));
+    tight.chip.x = std::floor((room_ - between) / std::max(WidthOf(tight) - between, 1.0f));
     return folds_ && tight.chip.x >= LeastChip ? std::optional(tight) : std::nullopt;
   }
   for (const Form& form : {Full, Narrow}) {
@@ -190,11 +208,16 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
   return fits(Low) ? std::optional(Low) : std::nullopt;
 }
 
+// Both pages have the way to the other one, and what ends the work.
+bool EditBar::Holds(const RoomTool& tool) const {
+  return tool.IsShown() && (!pages_ || tool.group >= RoomTool::Group::Toolbox || IsRare(tool) == rare_);
+}
+
 float EditBar::WidthOf(const Form& form) const {
   int chips = 0, lines = -1;
   std::optional<RoomTool::Group> group;
   for (const KeptTool& tool : Tools()) {
-    if (!tool->IsShown()) continue;
+    if (!Holds(*tool)) continue;
     ++chips;
     if (std::exchange(group, tool->group) != tool->group) ++lines;
   }
@@ -205,7 +228,7 @@ float EditBar::WidthOf(const Form& form) const {
 
 void EditBar::Shape() {
   while (plate_->node().children().size() > 1) DestroyNow(*plate_->node().children().back());  // but for the edge
-  plate_->SetAnchoredPosition({0, form_->bottom}).SetSize({plate_->width(), form_->height});
+  plate_->SetSize({plate_->width(), form_->height});
   Factory::Row(*plate_, form_->between, {form_->margin, form_->margin, 0, 0}, Align::MiddleCenter);
   std::optional<RoomTool::Group> group;
   for (const KeptTool& tool : Tools()) {
@@ -240,19 +263,34 @@ void EditBar::AddChip(const KeptTool& tool) {
 
 // ---- what it shows now
 
+// Says how far its middle is from that of the window.
+float EditBar::FindRoom() {
+  constexpr float Air = 12;
+  pages_ = beside_ > 0 && AnyChosen();
+  rare_ = rare_ && pages_;
+  room_ = width_ * Share;
+  if (beside_ == 0) return 0;
+  const float left = QueltSharedHud::Corner(0).x, right = beside_ + Air;
+  room_ = width_ - left - right;
+  return (left - right) / 2;
+}
+
 void EditBar::OnLateFrame() {
   if (!plate_->node().active()) return;
   mode_->SetOffstage(RoomForWork::HasTool());
-  const float width = node().Get<Box>()->width();
-  if (Clock::RealTime() < nextLook_ && width == width_ && version_ == RoomTools::Version()) return;
+  const float width = node().Get<Box>()->width(), beside = TakenByPanel();
+  if (Clock::RealTime() < nextLook_ && width == width_ && beside == beside_ && version_ == RoomTools::Version()) return;
   nextLook_ = Clock::RealTime() + Every;
   width_ = width;
+  beside_ = beside;
+  const float middle = FindRoom();
   if (const Form form = Fitting(); form_ != form || version_ != RoomTools::Version()) {
     version_ = RoomTools::Version();
     form_ = form;
     Shape();
   }
-  const float scale = std::clamp(width_ * Share / std::max(WidthOf(*form_), 1.0f), Tightest, 1.0f);
+  plate_->SetAnchoredPosition({middle, form_->bottom});
+  const float scale = std::clamp(room_ / std::max(WidthOf(*form_), 1.0f), Tightest, 1.0f);
   plate_->node().SetLocalScale(One * scale);
   mode_->SetAnchoredPosition({0, Top() + 8});
   FitRail(Top());
@@ -269,7 +307,7 @@ void EditBar::Look() {
       line = before;
       line->SetActive(false);
     }
-    const bool shown = tool->IsShown() && IsOfUse(*tool);
+    const bool shown = Holds(*tool) && IsOfUse(*tool);
     node.SetActive(shown);
     if (!shown) continue;
     if (line) std::exchange(line, nullptr)->SetActive(any);

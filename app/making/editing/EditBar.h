@@ -23,6 +23,11 @@ class EditBar final : public Component {
   static bool ForThings();
   static bool ForSpace();
 
+  // On phones the panel of a thing leaves room for the tools that one needs most: the others are on a second page.
+  static bool HasPages() { return Instance && Instance->pages_; }
+  static bool ShowsRare() { return HasPages() && Instance->rare_; }
+  static void TurnPage();
+
   static EditBar& Build(Node& screen);
   void Show(bool shown);
   void OnCreate() override { Instance = this; }
@@ -39,15 +44,19 @@ class EditBar final : public Component {
   Form Fitting();
   std::optional<Form> WithWords() const;
   float WidthOf(const Form& form) const;
-  void Shape();  // its chips, as large as the window has room for
+  bool Holds(const RoomTool& tool) const;  // it is shown, on this page
+  void Shape();                            // its chips, as large as the window has room for
   void AddChip(const KeptTool& tool);
+  float FindRoom();
   void Look();
 
   Ref<Box> plate_, mode_;
   std::optional<Form> form_;
-  bool folds_ = false;
-  int version_ = 0;  // of the tools that have chips
-  float width_ = 0;  // of the window
+  bool folds_ = false, pages_ = false, rare_ = false;
+  int version_ = 0;   // of the tools that have chips
+  float width_ = 0;   // of the window
+  float room_ = 0;    // for the bar
+  float beside_ = 0;  // how much of the right a panel takes
   double nextLook_ = 0;
 };
 

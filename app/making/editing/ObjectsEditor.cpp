@@ -188,6 +188,13 @@ void ObjectsEditor::AddChips() {
                   .shown = &EditBar::ForThings,
                   .usable = &AnyThingSelected,
                   .look = RoomTool::Look::Grave});
+  RoomTools::Add({.id = "MoreTools",
+                  .group = Toolbox,
+                  .icon = "more_horiz",
+                  .label = "edit.more",
+                  .press = &EditBar::TurnPage,
+                  .shown = &EditBar::HasPages,
+                  .lit = &EditBar::ShowsRare});
   RoomTools::Add({.id = "GameMode",
                   .group = Exit,
                   .icon = "logout",

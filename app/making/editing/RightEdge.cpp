@@ -3,7 +3,9 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/EditBar.h"
+#include "app/making/panels/CreatorPanel.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "engine/interface/canvas/Canvas.h"
 
 namespace {
@@ -22,9 +24,9 @@ float RightEdge::Taken() {
 void RightEdge::Place(Box& card, float width) {
   if (placed->Get() != &card) Quelt::UI::ScreenPieces::Add(card);
   *placed = card;
-  const float growth = Quelt::UI::QueltSharedHud::PanelGrowth(width),
+  const float growth = Quelt::UI::QueltSharedHud::PanelGrowth(width), top = Quelt::UI::RightPanels::Top(),
               screen = card.node().parent()->Get<Box>()->height();
-  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-Quelt::UI::QueltSharedHud::Corner(0).x, -Top});
-  card.SetSize({width, std::max((screen - Top - AboveTools - Quelt::Editing::EditBar::Top()) / growth, 100.0f)});
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-Quelt::UI::QueltSharedHud::Corner(0).x, -top});
+  card.SetSize({width, std::max((screen - top - Quelt::Creator::CreatorPanel::Below()) / growth, 100.0f)});
   if (card.node().localScale().x != growth) card.node().SetLocalScale(One * growth);
 }

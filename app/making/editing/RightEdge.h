@@ -3,7 +3,7 @@
 class Box;
 
 // Where panels stand at the right of the screen while a space is edited: from below the top bar to above the bar of
-// tools. Phones show them larger.
+// tools. Phones show them larger, and from top to bottom.
 class RightEdge {
  public:
   static constexpr float Side = 22, Top = 100, AboveTools = 12;

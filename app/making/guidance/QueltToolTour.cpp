@@ -93,6 +93,22 @@ void QueltToolTour::Fill(Box& page) {
   CreatorUI::Spring(foot);
   next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
                             ControlSize::Small);
+  if (panel_ && UI::QueltPhoneSize::IsPhone()) Fold(head, foot);
+}
+
+// The panels of phones are low: the title stands alone until somebody asks for more.
+void QueltToolTour::Fold(Box& head, Box& foot) {
+  const auto show = [this, &foot](bool open) {
+    words_->node().SetActive(open);
+    foot.node().SetActive(open);
+  };
+  show(false);
+  QueltButton& unfold = CreatorUI::IconButton(head, "Unfold", "expand_more", "common.moreBelow.tip", {},
+                                              ControlSize::Small, ButtonVariant::Ghost);
+  unfold.clicked.Listen(Action<>(this, [show, &unfold] {
+    show(true);
+    unfold.node().SetActive(false);
+  }));
 }
 
 // Below an open window it stands at the very edge: further up, an empty library has the button with which it begins.

@@ -22,6 +22,7 @@ class QueltToolTour final : public Component {
   static QueltToolTour& Make();
   void Build();
   void Fill(Box& page);
+  void Fold(Box& head, Box& foot);
   void Say();
   void Next();
   std::string tool_;

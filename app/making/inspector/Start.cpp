@@ -24,6 +24,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -66,6 +67,8 @@ void JoinEditing() {
   EnvEditor::AddChip();
   VirtualWorldManager::leaving->Listen(Action<>(&PacedChanges::FlushAll));
   CreatorPanel::taken = &TakenAtTheRight;
+  Quelt::UI::RightPanels::Open->Add(
+      [] { return QueltInspectorTabs::Selected() || CreatorPanel::AnyOpen() || RightEdge::Taken() > 0; });
   CreatorPanel::toolsTop = &Quelt::Editing::EditBar::Top;
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {

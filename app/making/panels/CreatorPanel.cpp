@@ -12,6 +12,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/WorkCanvas.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -94,16 +95,17 @@ float CreatorPanel::WidthHere() const {
   return UI::QueltPhoneSize::IsPhone() ? std::min(Width(), ObjectPanel::Width) : Width();
 }
 
+// On phones, the bar of tools ends beside panels.
 float CreatorPanel::Below() {
-  constexpr float Air = 12;
-  return (*toolsTop ? (*toolsTop)() : 0) + Air;
+  constexpr float Air = 12, Foot = 14;
+  return UI::QueltPhoneSize::IsPhone() ? Foot : (*toolsTop ? (*toolsTop)() : 0) + Air;
 }
 
 void CreatorPanel::Place() {
-  constexpr float Top = 100, Gap = 12;
+  constexpr float Gap = 12;
   const float over = *taken ? (*taken)() : 0;
   card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(WidthHere()));
-  card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -Top});
+  card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -UI::RightPanels::Top()});
   // A phone has room for one panel: that of the thing that is selected.
   const bool room = !DeviceManager::IsMobile() || !QueltInspectorTabs::Selected();
   if (room != card_->node().active()) card_->node().SetActive(room);
@@ -150,11 +152,12 @@ void CreatorPanel::Fill() {
 
 // As high as what it holds, but the panel ends above the tools at the foot of the screen.
 void CreatorPanel::FitList(Node& list, Box& content) const {
-  constexpr float Lowest = 60, Highest = 560, Above = 100;
+  constexpr float Lowest = 60, Highest = 560;
   const float besides = Layout::Preferred(*card_, 1) - Layout::Preferred(*list.Get<Box>(), 1);
   const bool flat = canvas_->kind() != Canvas::Kind::World;
   const float room =
-      flat ? (canvas_->node().Get<Box>()->height() - Above - Below()) / card_->node().localScale().y - besides
+      flat ? (canvas_->node().Get<Box>()->height() - UI::RightPanels::Top() - Below()) / card_->node().localScale().y -
+                 besides
            : Highest;
   // On a phone, a tip for newcomers may leave no room for what they came for.
   if (Node* tip = card_->node().Child("Tip"); tip && room < Lowest) tip->SetActive(false);

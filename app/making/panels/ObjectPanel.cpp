@@ -17,6 +17,7 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/WorkCanvas.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/nodes/ElementText.h"
@@ -78,12 +79,15 @@ void ObjectPanel::Build() {
   CreatorUI::Loose(ground);
   ground.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
   tabGround_ = ground.box();
-  SideScroll& strip = SideScroll::Build(above, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken);
-  strip_ = strip.content();
-  strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
-  Box& parts = CreatorUI::Row(above, "PartsRow", TabGap, TabHeight() + Inset);
-  parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, Inset});
+  if (!phone) {
+    strip_ = SideScroll::Build(above, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken).content();
+    strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
+  }
+  const float over = phone ? Inset : 0;
+  Box& parts = CreatorUI::Row(above, "PartsRow", TabGap, over + TabHeight() + Inset);
+  parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, over, Inset});
   chips_ = SideScroll::Build(parts, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
+  if (phone) strip_ = chips_;
   partsRow_ = parts;
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -180,8 +184,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
 QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::string_view icon) {
   QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Ghost, icon, {}, ControlSize::Small);
   chip.node().name = "Chip_" + id;
-  const bool phone = UI::QueltPhoneSize::IsPhone();
-  chip.node().Get<RowLayout>()->SetPadding(phone ? Padding{6, 6, 0, 0} : Padding{10, 12, 0, 0});
+  chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
   Factory::Size(chip, -1, TabHeight());
   return chip;
 }
@@ -276,7 +279,7 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
   const float phone = DeviceManager::IsMobile();
   card_->SetAnchors({phone, 1})
       .SetPivot({phone, 1})
-      .SetAnchoredPosition({phone ? -UI::QueltSharedHud::Corner(0).x : 96, -100});
+      .SetAnchoredPosition({phone ? -UI::QueltSharedHud::Corner(0).x : 96, -UI::RightPanels::Top()});
   card_->node().SetLocalScale(One * Growth());
   if (!object) CreatorUI::LetGoOfKeyboard(node());
 }
@@ -388,7 +391,7 @@ void ObjectPanel::ShowStrip() {
   for (const auto& page : *all_) {
     if (page->applies && page->button->node().parent() == &strip_->node()) tabs.push_back(page->button.Get());
   }
-  const bool alone = tabs.size() == 1;
+  const bool alone = tabs.size() == 1 || InOneRow();
   for (QueltButton* tab : tabs) {
     Factory::Size(*tab, -1, -1, alone ? 0 : 1);
     tab->node().Need<RowLayout>().SetPadding(alone ? Padding{12, 12, 0, 0} : TabPadding);
@@ -410,9 +413,13 @@ void ObjectPanel::SortChips() {
     if (page->button->label->text() != words) page->button->label->SetText(words);
     wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + TabGap;
   }
+  for (const auto& page : *all_) {
+    if (InOneRow() && page->applies && !page->role && page->button->node().parent() == &chips_->node())
+      wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + TabGap;
+  }
   Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  const bool first = offers && chips.empty();  // the way to the first role has the whole row
+  const bool first = offers && chips.empty() && !InOneRow();  // the way to the first role has the whole row
   chips_->node().parent()->SetActive(!first);
   if (offers) {                   // its sign says enough where the roles need the room
     constexpr float Around = 64;  // its sign, its edges and those of the row
@@ -423,8 +430,8 @@ void ObjectPanel::SortChips() {
     Factory::Size(*more->button, -1, -1, first);
   }
   const bool hasParts = offers || !chips.empty();
-  partsRow_->node().SetActive(hasParts);
-  const float below = hasParts ? BelowTabs + TabHeight() + Inset : 0;
+  partsRow_->node().SetActive(hasParts || InOneRow());
+  const float below = hasParts && !InOneRow() ? BelowTabs + TabHeight() + Inset : 0;
   const float side = scroll_->content() == tabGround_->node().parent()->Get<Box>() ? 0 : BodySide;
   tabGround_->SetOffsetMin({side, -StripHeight() - below}).SetOffsetMax({-side, 0});
 }

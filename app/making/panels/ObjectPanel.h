@@ -47,6 +47,7 @@ class ObjectPanel final : public Component {
   void BuildHead(Node& card);
   float TabHeight() const;
   float StripHeight() const;
+  bool InOneRow() const { return strip_ == chips_; }  // phones have tabs and chips side by side
   void AddPage(const Own<InspectorTab>& tab);
   QueltButton& AddChip(Node& parent, const std::string& name, std::string_view icon);
   Page* Find(std::string_view id);

@@ -1,4 +1,6 @@
 // What was changed of elements can be taken back, whoever changed it and in whatever way.
+#include <set>
+
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -287,16 +289,20 @@ TEST_F(RecorderTest, OnAPhoneTheWordsOfAllToolsCanBeRead) {
   QueltEditPresenter::Ensure().Session().Select(QueltEditTarget::Find("12"), Clock::RealTime());
   for (const char* language : {"en", "fr"}) {
     Quelt::UI::QueltLoc::SetLanguage(language);
-    stage.Run(0.6);
-    const auto chips = stage.Find("ToolsPanel").AllBelow<EditChip>(false);
-    EXPECT_GT(chips.size(), 12u);
-    for (const EditChip* chip : chips) {
-      ASSERT_TRUE(chip->words);
-      const Label& words = *chip->words;
-      const float height = words.layout().size() * words.node().world().Direction({0, 1, 0}).y;
-      EXPECT_GE(height, 0.99f * QueltPhoneSize::LeastLetters * Screen::Size().y) << words.text();
-      EXPECT_FALSE(words.layout().cut()) << words.text();
+    std::set<std::string> shown;
+    for (int page = 0; page < 2; ++page) {  // the panel of the chosen thing leaves no room for all at once
+      stage.Run(0.6);
+      for (const EditChip* chip : stage.Find("ToolsPanel").AllBelow<EditChip>(false)) {
+        shown.insert(chip->node().name);
+        ASSERT_TRUE(chip->words);
+        const Label& words = *chip->words;
+        const float height = words.layout().size() * words.node().world().Direction({0, 1, 0}).y;
+        EXPECT_GE(height, 0.99f * QueltPhoneSize::LeastLetters * Screen::Size().y) << words.text();
+        EXPECT_FALSE(words.layout().cut()) << words.text();
+      }
+      stage.Click("ToolsPanel/MoreTools");
     }
+    EXPECT_GT(shown.size(), 13u);
   }
   Quelt::UI::QueltLoc::SetLanguage("en");
 }
