@@ -1,8 +1,16 @@
 // Who works on the space itself sees it: bars and panels fold away, and come back.
 #include "app/activity/paths/QueltPathDrawer.h"
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
+#include "app/room/QueltSharedHud.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 namespace {
@@ -51,6 +59,35 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   mila.stage.Press(Key::Escape);
   mila.Run(0.5);
   EXPECT_GT(ShareCovered(), 0.2f);
+}
+
+TEST(RoomForWork, APanelOfAPhoneHasAllTheHeight) {
+  Visitor mila;
+  AsPhone(mila.stage);
+  Screen::Set({1600, 720});
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  ScenePermissionService::Instance().allowForMobile = true;
+  ScenePermissionService::Instance().OnPermissionsResolved();
+  mila.Run(0.5);
+  mila.PressPencil();
+  const auto globe =
+      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
+  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  mila.Run(0.5);
+  Quelt::Creator::QueltInspectorTabs::Open("place");
+  mila.Run(0.5);
+  const auto area = [&](const char* name) {
+    return Quelt::UI::ClearOfCards::AreaOf(*mila.stage.Find(name).Get<Box>());
+  };
+  EXPECT_GT(area("ObjectPanel/Card").height, 0.95f);
+  EXPECT_LT(area("ToolsPanel").right(), area("ObjectPanel/Card").x);
+  EXPECT_FALSE(Quelt::UI::QueltSharedHud::TopIsShown());
+  mila.stage.Click("ObjectPanel/Card/Head/Deselect");
+  mila.Run(0.5);
+  mila.stage.Click("ToolBox/Card/Head/CloseMenu");
+  mila.Run(0.5);
+  EXPECT_TRUE(Quelt::UI::QueltSharedHud::TopIsShown());
 }
 
 }  // namespace
