@@ -52,21 +52,43 @@ void TextLayout::Place(Vector2 area) {
   }
   BreakLines(area.x, most);
 
-  constexpr size_t Short = 4;  // lines
   const size_t needed = spans_.size();
   const auto fits = [&](float width) {
     return Fits({width, ellipsis ? area.y : Unlimited}) && spans_.size() == needed;
   };
-  if (EvenLines::Wanted() && needed > 1 && needed <= Short && paragraphs_.size() == 1 && fits(area.x) &&
-      std::ranges::none_of(markup_.stretches, [](const auto& one) { return one.look.indent != 0; })) {
+  const auto endsInOneWord = [&] {
     const std::string_view last = std::string_view(markup_.text).substr(spans_.back().from);
-    if (last.substr(0, last.find_last_not_of(' ') + 1).find(' ') == std::string_view::npos) {
+    return last.substr(0, last.find_last_not_of(' ') + 1).find(' ') == std::string_view::npos;
+  };
+  if (EvenLines::Wanted() && needed > 1 && paragraphs_.size() == 1 && fits(area.x) && endsInOneWord() &&
+      std::ranges::none_of(markup_.stretches, [](const auto& one) { return one.look.indent != 0; })) {
+    constexpr size_t Short = 4;  // lines
+    if (format_.alignX == AlignX::Center && needed <= Short) {
       float low = area.x / 2, high = area.x;  // half the width would take more lines
       while (high - low > 1) {
         const float middle = (low + high) / 2;
         (fits(middle) ? high : low) = middle;
       }
       BreakLines(high, most);
+    } else {  // the word above the last one joins it, if both have room there
+      const auto isSpace = [&](uint32_t glyph) { return markup_.text[shaped_[glyph].at] == ' '; };
+      const auto widthOf = [&](uint32_t first, uint32_t end) {
+        float pen = 0, seen = 0;
+        for (uint32_t i = first; i < end; ++i) {
+          pen += shaped_[i].advance;
+          if (!isSpace(i)) seen = pen - Spacing(shaped_[i].look);
+        }
+        return seen;
+      };
+      const Span above = spans_[needed - 2], last = spans_.back();
+      uint32_t word = above.endGlyph - 1;
+      while (word > above.firstGlyph && !(breaks_[word] && isSpace(word - 1))) --word;
+      if (const float together = widthOf(word, last.endGlyph); word > above.firstGlyph && together <= area.x) {
+        spans_.resize(needed - 2);
+        AddSpan(paragraphs_.front(), above.firstGlyph, word, widthOf(above.firstGlyph, word));
+        AddSpan(paragraphs_.front(), word, last.endGlyph, together);
+        spansWidth_ = -1;  // they aren't those of any width
+      }
     }
   }
 

@@ -249,12 +249,16 @@ TEST(Graphics, TextChangesInItsPlaceAndRestsSharply) {
 TEST(Graphics, ShortTextsDontEndInOneWordAloneUnlessTheyAreTyped) {
   Surface surface;
   int alone = 0;
-  for (int width = 120; width < 500; width += 10) {
+  for (int width = 120; width < 500; width += 5) {
     const Rect area{0, 0, static_cast<float>(width), 200};
+    const bool centred = width % 10 != 0;
     const auto write = [&](bool typed) -> const TextLayout& {
       Node& node = surface.Add(surface.canvas, area);
       if (typed) node.Add<TypedLines>();
-      return node.Add<Label>().SetText("The bell rings twice before the doors of the old house open").layout();
+      return node.Add<Label>()
+          .SetAlign(centred ? AlignX::Center : AlignX::Left, AlignY::Top)
+          .SetText("The bell rings twice before the doors of the old house open")
+          .layout();
     };
     const auto endsInOne = [](const TextLayout& text) {
       return text.text().find(' ', text.lines().back().from) == std::string::npos;
@@ -264,6 +268,8 @@ TEST(Graphics, ShortTextsDontEndInOneWordAloneUnlessTheyAreTyped) {
     if (typed.lines().size() < 2 || typed.lines().size() > 4) continue;
     alone += endsInOne(typed);
     EXPECT_FALSE(endsInOne(read)) << width;
+    for (size_t line = 0; !centred && line + 1 < read.lines().size(); ++line)
+      EXPECT_EQ(read.lines()[line].from, typed.lines()[line].from) << "it fills its width: " << width;
   }
   EXPECT_GT(alone, 0);
 }
