@@ -80,21 +80,13 @@ Label& Sentences(Label& label) {
   return label.SetTags(false).SetWrap(true);
 }
 
-// A short last word would stand alone on its line: it takes the one before it along.
-std::string WithCompany(std::string words) {
-  constexpr size_t Short = 8;
-  const size_t last = words.find_last_of(' ');
-  if (last == words.npos || words.size() - last > Short || words.find(' ') == last) return words;
-  return words.replace(last, 1, "\u00A0");
-}
-
 // What a task says: each paragraph has some air above it, as long as there are few of them.
 std::vector<std::string> ParagraphsOf(const std::string& words) {
   constexpr size_t Most = 4, MostLetters = 240;
   std::vector<std::string> all = Text::Split(words, "\n");
   std::erase_if(all, [](const std::string& one) { return Text::IsBlank(one); });
   if (all.size() > Most || Text::Length(words) > MostLetters) return {words};
-  for (std::string& one : all) one = WithCompany(Text::Trim(one));
+  for (std::string& one : all) one = Text::Trim(one);
   return all;
 }
 
@@ -364,21 +356,20 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
     detailReadBy_ = folds ? Clock::RealTime() + std::max(Shortest, 2 * UI::ReadingTime(words)) : 0;
   }
   if (words.empty()) return;
-  Node& place = folds ? CreatorUI::Row(card, "Detail", 4, -1, Align::UpperLeft).node() : card;
   const bool folded = folds && !detailOpen_;
-  Box& column = CreatorUI::Column(place, "Words", 14);  // half a line: each paragraph is a thought of its own
+  Box& column = CreatorUI::Column(card, "Detail", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
   for (const std::string& one : folded ? std::vector{words} : ParagraphsOf(words)) {
     Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
     label.SetMaxLines(folded ? 1 : 9).SetOverflow(Overflow::Ellipsis);
   }
-  if (!folds) return;
+  if (!folds || fresh_) return;  // "New" has the place in the head, and nobody has read them yet
   const auto turn = [this] {
     detailOpen_ = !detailOpen_;
     detailReadBy_ = 0;  // from now on as the player wants it
     stale_ = true;
   };
-  CreatorUI::IconButton(place, "Unfold", detailOpen_ ? "expand_less" : "expand_more",
+  CreatorUI::IconButton(*card_->body().Child("Head"), "Unfold", detailOpen_ ? "expand_less" : "expand_more",
                         detailOpen_ ? "objectives.hud.less.tip" : "objectives.hud.all.tip", {this, turn},
                         ControlSize::Small);
 }
@@ -409,7 +400,7 @@ void ObjectivesHud::AddHint(Node& card, const List& list, const TaskDef& task) {
   if (words.empty()) return;
   Box& row = CreatorUI::Row(card, "Hint", 6, -1, Align::UpperLeft);
   CreatorUI::Icon(row, "lightbulb", 18, ColorRole::Warning);
-  Factory::FillWidth(Sentences(CreatorUI::Words(row, WithCompany(words), TextRole::BodySmall)));
+  Factory::FillWidth(Sentences(CreatorUI::Words(row, words, TextRole::BodySmall)));
 }
 
 void ObjectivesHud::AddRows(Node& card, const List& list) {

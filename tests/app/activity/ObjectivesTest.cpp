@@ -452,7 +452,7 @@ TEST_F(ObjectivesTest, LongWordsOfATaskAreOneLineOnceTheyAreReadAndOpenByAPress)
   const float whole = height();
   After(30);
   EXPECT_LT(height(), whole);
-  stage.Click("Detail/Unfold");
+  stage.Click("Head/Unfold");
   After(40);
   EXPECT_EQ(height(), whole) << "now it stays";
 }
