@@ -363,7 +363,7 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
     Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
     label.SetMaxLines(folded ? 1 : 9).SetOverflow(Overflow::Ellipsis);
   }
-  if (!folds || fresh_) return;  // "New" has the place in the head, and nobody has read them yet
+  if (!folds) return;
   const auto turn = [this] {
     detailOpen_ = !detailOpen_;
     detailReadBy_ = 0;  // from now on as the player wants it

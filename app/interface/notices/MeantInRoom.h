@@ -12,6 +12,7 @@ namespace Quelt::UI {
 // task, the name of the space and the map make way for them: `WordsBehind` tells them when.
 struct MeantInRoom {
   std::vector<Rect> faces, things;  // in pixels
+  std::vector<Rect> bystanders;     // faces of characters who say nothing now: only the open card of the task minds
   static inline PerRun<Event<MeantInRoom&>> Asked;
   static inline PerRun<Event<std::vector<Vector3>&>> Speakers;  // the middle of each head in the room
   static inline PerRun<AnyOf<>> IsTaskNew;  // until it or its hint has been read, things don't count

@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 
@@ -44,7 +43,6 @@ float LongestWord(Label& label) {
 // Words for which one line has no room stand on two smaller ones: cut after the first one or two, they tell nothing.
 class FoldingWords final : public Component {
  public:
-  TextRole usual = TextRole::BodyStrong;
   void Fit() { Fit(longest_); }
   bool Fit(float longest) {  // whether anything has changed
     Label& label = *node().Get<Label>();
@@ -66,7 +64,7 @@ class FoldingWords final : public Component {
       look.SetColor(ColorRole::TextPrimary);
       return label.Preferred();
     };
-    Vector2 line = write(usual);
+    Vector2 line = write(TextRole::BodyStrong);
     const bool folds = line.x > longest_;
     if (folds) line = write(TextRole::Label);
     label.SetWrap(folds).SetMaxLines(3);
@@ -99,9 +97,6 @@ void ScreenCard::Build() {
 }
 
 ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure, std::string_view words) {
-  // On a tablet the task stands below the bars, above smaller cards.
-  const bool isTask = place_ == ScreenPlace::Left && rank_ == 0, isLoud = isTask && QueltPhoneSize::IsTablet();
-  const TextRole role = isLoud ? TextRole::Subheading : TextRole::BodyStrong;
   if (!summary_) {
     Node& row = Plate(node(), "Short", PillHeight / 2);
     summary_ = row;
@@ -110,10 +105,10 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     QueltTheme* theme = QueltThemes::Current();
     QueltIconSprites::Make(row, "Icon", icon, 18, theme ? theme->palette.accent : Color{1, 1, 1, 1});
     Factory::Size(*row.Child("Icon"), 18, 18);
-    Label& count = Factory::Text(row, "Figure", role, "", "", Align::MiddleLeft);
+    Label& count = Factory::Text(row, "Figure", TextRole::BodyStrong, "", "", Align::MiddleLeft);
     count.SetWrap(false).SetTags(false);
     count.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
-    Factory::Text(row, "Words", role, "", "", Align::MiddleLeft)
+    Factory::Text(row, "Words", TextRole::BodyStrong, "", "", Align::MiddleLeft)
         .SetWrap(false)
         .SetTags(false)
         .SetOverflow(Overflow::Ellipsis);
@@ -127,9 +122,7 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     part.SetActive(!text.empty() && !(areWords && figureAlone_));
     label.SetText(text);
     if (areWords) {
-      auto& folding = part.Need<FoldingWords>();
-      folding.usual = role;
-      folding.Fit();
+      part.Need<FoldingWords>().Fit();
     } else {
       KeepWidth(part);
     }

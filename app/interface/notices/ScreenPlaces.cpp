@@ -24,8 +24,8 @@ namespace {
 Only<ScreenPlaces> thePlaces;
 
 struct TaskPlaces {
-  Rect open, bar;  // in pixels, as they were last: of the open card, and of the pill between the bars of a phone
-  WordsBehind behindOpen, behindBar;
+  Rect open, bar;  // in pixels, as they were last: of the open card, and of the pill between the bars
+  WordsBehind behindOpen{WordsBehind::MakesWayForAll}, behindBar;
 };
 PerRun<TaskPlaces> taskPlaces;
 
@@ -49,6 +49,13 @@ constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f}, 
                           {},                                                           // Narration stands there
                           {{0.5f, 1}, Align::UpperCenter, Air, 580, 456, 560, 1.35f}};  // News
 const Spot& SpotOf(ScreenPlace place) { return Spots[static_cast<size_t>(place)]; }
+float GrowthOf(ScreenPlace place) { return DeviceManager::IsMobile() ? SpotOf(place).growth : 1; }
+float WidthOf(ScreenPlace place, Vector2 screen) {  // of its cards, at most
+  const Spot& spot = SpotOf(place);
+  if (!DeviceManager::IsMobile()) return screen.x < QueltUiScale::Narrow ? spot.narrow : spot.wide;
+  const float between = screen.x - 2 * (QueltPhoneSize::UnderThumbs(screen).x + Air);
+  return (spot.align == Align::LowerCenter ? std::min(spot.phone, between) : spot.phone) / spot.growth;
+}
 
 template <class F>
 void EachCard(const Box& place, F call) {
@@ -88,7 +95,7 @@ void ScreenPlaces::BuildBox(ScreenPlace place) {
     Factory::Column(box, apart - Short, {}, spot.align).SetExpand(false, false);
   }
   box.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  if (DeviceManager::IsMobile()) box.node().SetLocalScale(One * spot.growth);
+  box.node().SetLocalScale(One * GrowthOf(place));
   boxes_[static_cast<size_t>(place)] = box;
 }
 
@@ -107,14 +114,14 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-// Phones have the task between the bars, if it fits there and hides nothing that one reads, and beside the rail what
-// others have at their sides. A tablet has more room below the bars than between them: there the task keeps its words.
+// One line of the task stands between the bars, if it fits there and hides nothing that one reads. Phones have beside
+// the rail what others have at their sides.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
     case ScreenPlace::Left: {
-      const bool above = QueltPhoneSize::IsPhone() && card.rank_ == 0 && (!card.opened_ || card.IsShort()) &&
-                         !taskPlaces->behindBar.AreRead() && FitsBetweenBars(card);
+      const bool isLine = card.IsShort() || (phone && !card.opened_),
+                 above = card.rank_ == 0 && isLine && !taskPlaces->behindBar.AreRead() && FitsBetweenBars(card);
       return BoxOf(above ? ScreenPlace::Scores : card.place_);
     }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
@@ -127,7 +134,7 @@ Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
 
 bool ScreenPlaces::FitsBetweenBars(const ScreenCard& card) const {
   const auto [from, to] = BetweenBars();
-  return card.LeastWidth() * SpotOf(ScreenPlace::Scores).growth <= to - from;
+  return card.LeastWidth() * GrowthOf(ScreenPlace::Scores) <= to - from;
 }
 
 // The bars are longer in some languages, and the screens of tablets are narrow.
@@ -139,7 +146,6 @@ void ScreenPlaces::MoveTasks() {
     });
   }
   for (ScreenCard* card : moved) {
-    card->FitWords(size_.x);
     Sort(*card);
     QueltMotion::FadeIn(&card->node().Need<Group>());
   }
@@ -151,8 +157,8 @@ void ScreenPlaces::Sort(ScreenCard& card) {
     card.node().SetParent(&host, Keep::Local);
     if (phone_) {  // the new place may be larger than the last one
       for (QueltThemedText* words : card.node().AllBelow<QueltThemedText>()) words->Apply();
-      card.FitWords(SpotOf(ScreenPlace::Left).phone / SpotOf(ScreenPlace::Left).growth);
     }
+    card.FitWords(WidthOf(ScreenPlace::Left, size_));
   }
   const auto before = [&](const ScreenCard& other) {
     return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
@@ -180,7 +186,7 @@ void ScreenPlaces::Prepare() {
   size_ = canvas.node().Get<Box>()->size();
   phone_ = DeviceManager::IsMobile();
   narrow_ = size_.x < QueltUiScale::Narrow;
-  if (phone_) MoveTasks();
+  MoveTasks();
   ChooseCards();
   KeepTaskOffWords();
   ArrangeScores();
@@ -223,11 +229,15 @@ void ScreenPlaces::ChooseCards() {
   // Where there is no room beside a panel of the rail, only the first is left, as a pill above it.
   const bool squeezed = narrow_ && !phone_ && HasPanelAtLeft();
   const ScreenCard* first = nullptr;
-  EachCard(BoxOf(ScreenPlace::Left), [&](ScreenCard& card) {
+  const auto choose = [&](ScreenCard& card) {
     if (!first) first = &card;
     card.Shorten(phone_ || squeezed);
     card.Want(!squeezed || first == &card);
+  };
+  EachCard(BoxOf(ScreenPlace::Scores), [&](ScreenCard& card) {
+    if (card.place_ == ScreenPlace::Left) choose(card);
   });
+  EachCard(BoxOf(ScreenPlace::Left), choose);
 }
 
 // What one reads in the room, or looks at, can't move, but the task can: it folds, and as a pill it stands beside
@@ -296,10 +306,7 @@ void ScreenPlaces::AskForPlaces() {
 }
 
 void ScreenPlaces::Ask(ScreenPlace place, ScreenPiece piece) {
-  const Spot& spot = SpotOf(place);
-  const float between = size_.x - 2 * (QueltPhoneSize::UnderThumbs(size_).x + Air);
-  const float phone = spot.align == Align::LowerCenter ? std::min(spot.phone, between) : spot.phone;
-  BoxOf(place).SetSize(0, phone_ ? phone / spot.growth : narrow_ ? spot.narrow : spot.wide);
+  BoxOf(place).SetSize(0, WidthOf(place, size_));
   piece.forms = [this, place](std::vector<Vector2>& sizes) { Measure(place, sizes); };
   piece.take = [this, place](size_t dropped) { Take(place, dropped); };
   ScreenPieces::Add(BoxOf(place), std::move(piece));
@@ -379,7 +386,7 @@ void ScreenPlaces::ArrangeScores() {
   const auto [from, to] = BetweenBars();
   Box& row = BoxOf(ScreenPlace::Scores);
   const Spot& spot = SpotOf(ScreenPlace::Scores);
-  const float growth = phone_ ? spot.growth : 1, room = std::max(to - from, 0.0f);
+  const float growth = GrowthOf(ScreenPlace::Scores), room = std::max(to - from, 0.0f);
   float used = 0, score = 0;  // the second: of the one that may stand beside the task
   EachCard(row, [&](const ScreenCard& card) {
     if (card.place_ == ScreenPlace::Scores && score == 0)
@@ -388,7 +395,6 @@ void ScreenPlaces::ArrangeScores() {
   size_t scores = 0;
   EachCard(row, [&](ScreenCard& card) {
     const bool task = card.place_ == ScreenPlace::Left;
-    card.Shorten(task);
     if (task) card.FitWords((room < LeastTask + score ? room : room - score) / growth);
     const float own = Layout::Preferred(*(task ? card.node() : card.body()).Get<Box>(), 0), width = own * growth;
     if (!task) card.node().Need<LayoutSize>().SetMinWidth(own);  // the task's words give way

@@ -29,6 +29,7 @@ const Seen& Look() {
     (*WordsInRoom::Asked)(seen->areas);
     seen->meant.faces.clear();
     seen->meant.things.clear();
+    seen->meant.bystanders.clear();
     (*MeantInRoom::Asked)(seen->meant);
   }
   return *seen;
@@ -57,27 +58,28 @@ bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
 }
 
-bool WordsInRoom::AreCutBy(const Rect& area) {
+bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
   // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
   constexpr float Small = 0.021f, Missed = 0.06f;
   const float height = Screen::Size().y;
   return std::ranges::any_of(Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
     const float size = words.width * words.height;
-    return size > Small * height * height && common.width * common.height > Missed * size;
+    return (alsoSmall || size > Small * height * height) && common.width * common.height > Missed * size;
   });
 }
 
 bool WordsBehind::HaveChanged(const Rect& area) {
-  constexpr double Reads = 1;  // seconds with words below it, or without
+  constexpr double Reads = 1, Free = 3;  // seconds with words below it, or without
   const MeantInRoom& meant = Look().meant;
-  const bool cuts = WordsInRoom::AreCutBy(area), hidesFace = HidesAny(meant.faces, area),
-             hides = cuts || hidesFace || HidesAny(meant.things, area);
+  const bool forAll = kind_ == MakesWayForAll && !(*MeantInRoom::IsTaskNew)(),
+             cuts = WordsInRoom::AreCutBy(area, forAll), hidesFace = HidesAny(meant.faces, area),
+             hides = cuts || hidesFace || HidesAny(meant.things, area) || (forAll && HidesAny(meant.bystanders, area));
   const bool isSaid =
       hidesFace ||
       (cuts && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); }));
   const double now = Clock::RealTime();
-  if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + Reads;
+  if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + (areRead_ && kind_ == MakesWayForAll ? Free : Reads);
   if (hides == areRead_ || (now < changesAt_ && !isSaid)) return false;
   areRead_ = hides;
   return true;

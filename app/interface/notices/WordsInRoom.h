@@ -18,7 +18,7 @@ class WordsInRoom {
   static const std::vector<Rect>& Now();   // in pixels; looked up a few times a second
   static bool LieUnder(const Rect& area);  // in pixels, too
   // Whether one would miss a part of them for a card. A small sign may lie below it: there are many.
-  static bool AreCutBy(const Rect& area);
+  static bool AreCutBy(const Rect& area, bool alsoSmall = false);
   static inline PerRun<Event<std::vector<Rect>&>> Asked;
   static const std::vector<Rect>& Said();  // the bubbles among them: they come before all else
   static inline PerRun<Event<std::vector<Rect>&>> SaidAsked;
@@ -32,10 +32,16 @@ class WordsInRoom {
 // sign that passes while one looks around, but at once for what is being said.
 class WordsBehind {
  public:
+  // What is large, and leaves a line where it makes way, also does so for small signs and for whoever stands there. It
+  // comes back once all has been free for a while, not between two signs that one passes.
+  enum Kind : uint8_t { Usual, MakesWayForAll };
+  WordsBehind() = default;
+  explicit WordsBehind(Kind kind) : kind_(kind) {}
   bool HaveChanged(const Rect& area);  // in pixels; ask in each frame: it has to make way from now on, or no longer
   bool AreRead() const { return areRead_; }
 
  private:
+  Kind kind_ = Usual;
   bool areRead_ = false;
   double changesAt_ = 0;  // if nothing changes until then
 };

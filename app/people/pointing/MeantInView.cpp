@@ -4,6 +4,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
@@ -16,21 +17,35 @@ namespace {
 
 constexpr float Farthest = 10;  // metres: beyond that, one sees little of it anyway
 
-void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
+void AddHeads(const Camera& eye, const std::vector<Vector3>& heads, std::vector<Rect>& faces) {
   const Rect picture = eye.Area();
-  const auto add = [&](const Rect& share) {
-    const Rect face = FromShare(share, picture);
-    if (picture.Contains(face.center())) faces.push_back(face);
-  };
+  for (const Vector3& head : heads) {
+    const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
+    const Rect face = share ? FromShare(*share, picture) : Rect();
+    if (share && picture.Contains(face.center()) && LineToPerson::SeesFace(eye, head)) faces.push_back(face);
+  }
+}
+
+void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
   static std::vector<Vector3> speakers;  // its room serves the next look
   speakers.clear();
   (*MeantInRoom::Speakers)(speakers);
-  for (const Vector3& head : speakers) {
-    const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
-    if (share && LineToPerson::SeesFace(eye, head)) add(*share);
-  }
+  AddHeads(eye, speakers, faces);
   // Who stands beside them takes part in the talk.
-  if (Quelt::UI::ScreenPlaces::Talking()) std::ranges::for_each(HeadsInView::OfOthers(eye), add);
+  if (!Quelt::UI::ScreenPlaces::Talking()) return;
+  const Rect picture = eye.Area();
+  for (const Rect& share : HeadsInView::OfOthers(eye)) {
+    if (const Rect face = FromShare(share, picture); picture.Contains(face.center())) faces.push_back(face);
+  }
+}
+
+void AddBystanders(const Camera& eye, std::vector<Rect>& faces) {
+  constexpr float Face = 1.58f;  // metres above their feet
+  static std::vector<Vector3> heads;
+  heads.clear();
+  (*LabelSpot::People)(heads);
+  for (Vector3& feet : heads) feet = feet + Up * Face;
+  AddHeads(eye, heads, faces);
 }
 
 void AddThing(const Camera& eye, const Node& thing, const Bounds& area, std::vector<Rect>& things) {
@@ -45,6 +60,7 @@ void TellMeant(MeantInRoom& meant) {
   if (!eye || DeviceManager::IsHeadset()) return;
   AddFaces(*eye, meant.faces);
   if ((*MeantInRoom::IsTaskNew)()) return;
+  AddBystanders(*eye, meant.bystanders);
   // A seat is offered to whoever passes by.
   const QueltInteractable* used = QueltInteractable::Focused();
   if (used && used->about != QueltInteractable::About::Seat) {

@@ -113,13 +113,15 @@ TEST_F(PlacesTest, TheTaskFoldsWhileOneReadsASignBehindIt) {
   };
   EXPECT_FALSE(isFoldedAfter(0.5)) << "a sign may only pass as one looks around";
   EXPECT_TRUE(isFoldedAfter(1.5));
+  EXPECT_NEAR(AreaOf(task).center().x, 960, 1) << "between the bars, where it covers nothing";
   stage.Click(task.node());
   EXPECT_FALSE(isFoldedAfter(3)) << "one wants to read it all the same";
   reads = false;
-  EXPECT_FALSE(isFoldedAfter(2));
+  EXPECT_FALSE(isFoldedAfter(4));
   reads = true;
   EXPECT_TRUE(isFoldedAfter(2));
   reads = false;
+  EXPECT_TRUE(isFoldedAfter(2)) << "the next sign may come at once";
   EXPECT_FALSE(isFoldedAfter(2));
 }
 
@@ -179,7 +181,9 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
   meant = {.things = {behind}};
   EXPECT_TRUE(isFoldedAfter(3));
   meant.things = {{450, 1080 - 300, 600, 250}};
-  EXPECT_FALSE(isFoldedAfter(2)) << "only its edge is hidden";
+  EXPECT_FALSE(isFoldedAfter(4)) << "only its edge is hidden";
+  meant = {.bystanders = {behind}};
+  EXPECT_TRUE(isFoldedAfter(2)) << "nobody stands there without a head";
 }
 
 TEST_F(PlacesTest, OnAPhoneOneLineIsToldAtATime) {
