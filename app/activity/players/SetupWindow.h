@@ -1,7 +1,6 @@
 #pragma once
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -83,7 +82,6 @@ class SetupWindow : public Component {
   void Show(const char* name, std::string_view titleKey, float width, float height) {
     if (!modal_) {
       modal_ = CreatorUI::MakeModal(name, titleKey, width, height);
-      modal_->canvas->node().Add<UI::QueltWorkLetters>();
       modal_->Closing.Listen(Action<>(&SetupWindow::Close));
       FollowsDocuments::On(*modal_->body, {&self(), &SetupWindow::Redraw});
     }

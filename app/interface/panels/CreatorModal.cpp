@@ -110,24 +110,21 @@ class AsLargeAsTheScreen final : public Component {
 };
 
 // On phones and tablets, a window that is as high as what it holds scrolls where the screen has no room for it: shrunk
-// as a whole, its letters would be too small to read. One that is hardly too high is shrunk all the same, and what one
-// presses rather than fills in, such as a keypad, a little further: one uses it as a whole.
+// as a whole, its letters would be too small to read. On tablets, one that is hardly too high is shrunk all the same.
+// So is, a little further, what people press as a whole while they play, such as a keypad.
 class ScrollsWhenHigh final : public Component {
  public:
   Ref<Box> body;
+  bool asAWhole = false;
   void OnLateFrame() override {
-    constexpr float SmallestForm = 0.88f, Lowest = 160;
+    constexpr float Lowest = 160;
     Box& card = *node().Get<Box>();
     const ::Canvas& screen = ::Canvas::Of(node())->Root();
     if (!body || !screen.enabled() || screen.kind() == ::Canvas::Kind::World) return;
     const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
     if (!view_) {
       if (node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
-      // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
-      const float smallest = UI::QueltPhoneSize::IsPhone() ? 1 / UI::QueltPhoneSize::Of(screen) : 0.72f;
-      const float share = room / std::max(card.height(), 1.0f);
-      if (share >= std::max(SmallestForm, smallest)) return;
-      if (share >= smallest && !body->node().Below<TextField>()) return;
+      if (room / std::max(card.height(), 1.0f) >= Smallest(screen)) return;
       Wrap();
     }
     const float around = card.height() - view_->node().Get<Box>()->height();
@@ -140,6 +137,14 @@ class ScrollsWhenHigh final : public Component {
   }
 
  private:
+  float Smallest(const ::Canvas& screen) const {
+    constexpr float Whole = 0.995f, Form = 0.88f, Pressed = 0.72f;
+    const bool isPhone = UI::QueltPhoneSize::IsPhone();
+    if (isPhone && !asAWhole) return Whole;
+    // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
+    const float readable = isPhone ? 1 / UI::QueltPhoneSize::Of(screen) : Pressed;
+    return body->node().Below<TextField>() ? std::max(Form, readable) : readable;
+  }
   void Wrap() {
     const int place = body->node().index();
     const CreatorUI::List list = CreatorUI::Scroll(node(), "Long");
@@ -324,6 +329,7 @@ PerRun<double> workedAt{-1e9};
 
 void CreatorModal::InPlay() {
   inPlay_ = card->node().Get<OneAtATime>()->inPlay = true;
+  if (auto* high = card->node().Get<ScrollsWhenHigh>()) high->asAWhole = true;
   ScreenTurns::Begins->Listen(Action<>(this, [this] {
     if (IsShown()) RaiseClosing();
   }));
@@ -470,13 +476,9 @@ void CreatorModal::FillWindow() {
   }
   if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
   Factory::Stretch(*body);
-  // It can't show less at a time. But no phone has room for a very high one: that gives way in any case, and its
-  // letters can be as large as elsewhere.
-  constexpr float MostOnPhones = 710, Lowest = 560;
-  const Vector2 whole = card->size();
-  const bool givesWay = whole.y > MostOnPhones && UI::QueltPhoneSize::IsPhone();
-  if (auto* size = canvas->node().Get<UI::QueltPhoneSize>())
-    size->SetCard(givesWay ? Vector2{whole.x * Narrowest, Lowest} : whole);
+  // It can't show less at a time. But on phones, all windows have letters of one size: there it gives way in any case.
+  auto* size = canvas->node().Get<UI::QueltPhoneSize>();
+  if (size && !UI::QueltPhoneSize::IsPhone()) size->SetCard(card->size());
 }
 
 }  // namespace Quelt::Creator

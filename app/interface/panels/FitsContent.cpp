@@ -23,10 +23,6 @@ void FitsContent::Not(CreatorModal& modal) {
   if (FitsContent* fits = Of(modal)) fits->SetEnabled(false);
 }
 
-void FitsContent::Anew(CreatorModal& modal) {
-  if (FitsContent* fits = Of(modal)) fits->Forget();
-}
-
 float FitsContent::Most() {
   constexpr float Any = 1e6f, GrowsBy = 14;  // the last: of what is missing, a second
   constexpr double Every = 0.1;              // seconds

@@ -10,8 +10,7 @@ class CreatorModal;
 class FitsContent final : public Component {
  public:
   static void On(CreatorModal& modal);
-  static void Not(CreatorModal& modal);   // as high as it was made: for a page or a picture that takes any room
-  static void Anew(CreatorModal& modal);  // another page: it may be lower
+  static void Not(CreatorModal& modal);  // as high as it was made: for what takes any room, or changes its pages
   // No more than this. Ask in each frame.
   float Most();
   void OnDisable() override { Forget(); }

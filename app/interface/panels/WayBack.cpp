@@ -1,6 +1,7 @@
 #include "app/interface/panels/WayBack.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
@@ -48,7 +49,7 @@ void WayBack::Go() {
 }
 
 void WayBack::Show() {
-  constexpr float Longest = 240;
+  const float longest = UI::QueltPhoneSize::IsPhone() ? 320 : 240;  // as its letters
   const std::string name = Name();
   if (std::exchange(shown_, name) == name) return;
   for (const Ref<Node>& part : {button_, line_}) {
@@ -61,7 +62,7 @@ void WayBack::Show() {
   Label& words = *button.label;
   if (auto* localized = words.node().Get<UI::LocalizedText>()) DestroyNow(*localized);
   words.SetText(name).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  if (words.Preferred().x > Longest) Factory::Size(words, Longest);
+  if (words.Preferred().x > longest) Factory::Size(words, longest);
   button.node().SetIndex(0);
   Image& line = Factory::Divider(node(), "BackLine", true);
   Factory::Size(line, 1, 28, -1, 0);

@@ -28,7 +28,7 @@ namespace {
 
 constexpr float AfterTyping = 0.14f, Gap = 14;  // seconds, pixels
 constexpr int UsageOrder = 29005;
-constexpr float LeastCard = 300;  // on phones, for names in their letters
+constexpr float LeastCard = 280;  // on phones, for names in their letters
 
 }  // namespace
 

@@ -110,6 +110,7 @@ void QueltLibrary::BuildWindow() {
   modal_ = CreatorUI::MakeModal("QueltLibrary", "library.title", size.x, size.y);
   modal_->Closing.Listen(Action<>(&QueltLibrary::Close));
   modal_->FillWindow();
+  FitsContent::Not(*modal_);  // its kinds stay under the pointer, whatever they hold
   modal_->footer->node().SetActive(false);
   Node& body = modal_->body->node();
   Factory::Row(body, 24, {}, Align::UpperLeft).SetExpand(false, true);
@@ -168,16 +169,17 @@ void QueltLibrary::FillNavigation() {
   CreatorUI::Spring(*navigation_);
 }
 
-// Beside an editor only the close button is left of the head.
+// Beside an editor only the close button is left of the head, where it was.
 void QueltLibrary::SetHeadAside(bool aside) {
-  if (modal_->title->node().active() == aside) FitsContent::Anew(*modal_);
-  modal_->title->node().SetActive(!aside);
+  if (modal_->title->node().active() != aside) return;
   Box& head = *modal_->head;
+  const float height = Layout::Preferred(head, 1);
+  modal_->title->node().SetActive(!aside);
   head.node().Need<LayoutSize>().SetIgnored(aside);
   if (!aside) return head.node().SetIndex(0);
-  const float size = std::max(Layout::Preferred(modal_->close->node().Need<Box>(), 0), 44.0f);
-  const float side = UI::QueltPhoneSize::IsPhone() ? 28 : 16;
-  head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size}).SetAnchoredPosition({-side, -18});
+  const Padding& around = modal_->card->node().Get<ColumnLayout>()->padding();
+  head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Layout::Preferred(head, 0), height});
+  head.SetAnchoredPosition({-around.right, -around.top});
   head.node().SetIndex(head.node().parent()->children().size() - 1);  // over the editor
 }
 

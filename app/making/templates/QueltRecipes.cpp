@@ -2,7 +2,6 @@
 
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/interface/cards/QueltCardFeel.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/ActionCard.h"
 #include "app/interface/questions/DeleteQuestion.h"
@@ -49,7 +48,6 @@ void QueltRecipes::Open() {
   recipes = Make<QueltRecipes>();
   QueltRecipes& window = **recipes;
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
-  window.modal_->canvas->node().Add<UI::QueltWorkLetters>();
   window.modal_->Closing.Listen(Action<>(&QueltRecipes::Close));
   Node& footer = window.modal_->footer->node();
   CreatorUI::Hint(footer, "ideas.saves");

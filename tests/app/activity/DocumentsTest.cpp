@@ -69,6 +69,21 @@ TEST_F(DocumentsTest, TheLibraryStaysOpenOnWhatWasAskedFor) {
   }
 }
 
+TEST_F(DocumentsTest, NothingOfTheLibraryMovesFromUnderThePointer) {
+  const DocDef base = Create("Fire drill");
+  const Vector2 tab = Stage::Aim(stage->Shown("Section_items"));
+  const Vector2 cross = Stage::Aim(stage->Shown("QueltLibrary/Card/Head/Close"));
+  for (const char* section : {"items", "characters", "documents"}) {
+    QueltLibrary::Open(section);
+    Settle();
+    EXPECT_LT((Stage::Aim(stage->Shown("Section_items")) - tab).Length(), 1) << section;
+  }
+  static_cast<DocsSection&>(*QueltLibrary::Find("documents")).Open(base);
+  Settle();
+  ASSERT_TRUE(stage->Has("Chapters"));
+  EXPECT_LT((Stage::Aim(stage->Shown("QueltLibrary/Card/Head/Close")) - cross).Length(), 1) << "beside an editor";
+}
+
 }  // namespace
 
 TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {

@@ -1,4 +1,6 @@
 // Makers type a word and press the next button at once. On no page may the one undo the other.
+#include <map>
+
 #include "app/activity/clues/KitSettings.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
@@ -12,12 +14,17 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltTabKey.h"
+#include "app/interface/kit/QueltThemed.h"
 #include "app/lab/core/LabObject.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/templates/QueltRecipes.h"
+#include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/SignedIn.h"
 
@@ -153,22 +160,13 @@ TEST_F(TypeAndPress, OnThePagesOfAThing) {
   }
 }
 
-TEST_F(TypeAndPress, InTheWindowsOfMakers) {
-  Open();
-  Give(R"({"objectives":{"tasks":[{"id":"a","hint":{"after":30},"time":{"limit":60}}]}})");
-  QueltPresent::Change([](PresentBlock& pieces) {
-    pieces.cards.emplace_back().id = "card";
-    pieces.lines.emplace_back().id = "line";
-  });
-  Draft<KitSettings> kit = KitSettings::Edit();
-  kit->tools = {std::string(KitSettings::Notebook)};
-  KitSettings::Save(kit);
-  stage.Run(1);
-  const struct {
-    const char* window;
+struct WindowsOfMakers : TypeAndPress {
+  struct Window {
+    const char* name;
     std::function<void()> open;
     const char *first = "", *next = "";
-  } windows[] = {
+  };
+  const std::vector<Window> all{
       {"QueltObjectiveTask", [] { TaskWindow::Open(*QueltObjectives::Present()[0], "a"); }},
       {"QueltCardWindow", [] { CardWindow::Open("card"); }},
       {"QueltLineWindow", [] { LineWindow::Open("line"); }},
@@ -178,19 +176,70 @@ TEST_F(TypeAndPress, InTheWindowsOfMakers) {
       {"QueltPlayerSetup", [] { QueltPlayerSetupPanel::Open(); }, "players.setup.addRole", "Choice1"},
       {"QueltKitSettings", &KitSettingsPanel::Toggle, "kit.settings.addCategory"},
   };
-  for (const auto& [window, open, first, next] : windows) {
-    SCOPED_TRACE(std::string(window) + " " + first);
-    open();
+  void Open() {
+    TypeAndPress::Open();
+    Give(R"({"objectives":{"tasks":[{"id":"a","hint":{"after":30},"time":{"limit":60}}]}})");
+    QueltPresent::Change([](PresentBlock& pieces) {
+      pieces.cards.emplace_back().id = "card";
+      pieces.lines.emplace_back().id = "line";
+    });
+    Draft<KitSettings> kit = KitSettings::Edit();
+    kit->tools = {std::string(KitSettings::Notebook)};
+    KitSettings::Save(kit);
+    stage.Run(1);
+  }
+  // Answers its card.
+  std::string Show(const Window& window) {
+    window.open();
     stage.Run(0.7);
-    const std::string card = std::string(window) + "/Card";
-    if (*first) {
-      stage.Click(*stage.Shown(card).Find(first));
+    const std::string card = std::string(window.name) + "/Card";
+    if (*window.first) {
+      stage.Click(*stage.Shown(card).Find(window.first));
       stage.Run(0.7);
     }
-    EXPECT_GT(TryAll(card.c_str()), 0);
-    BothCount(card.c_str(), next);
+    return card;
+  }
+  void Close(const std::string& card) {
     stage.Click(card + "/Head/Close");
     stage.Run(0.7);
+  }
+};
+
+TEST_F(WindowsOfMakers, KeepWhatOneTypesBeforeOnePresses) {
+  Open();
+  for (const Window& window : all) {
+    SCOPED_TRACE(std::string(window.name) + " " + window.first);
+    const std::string card = Show(window);
+    EXPECT_GT(TryAll(card.c_str()), 0);
+    BothCount(card.c_str(), window.next);
+    Close(card);
+  }
+}
+
+TEST_F(WindowsOfMakers, HaveLettersOfOneSizeOnPhones) {
+  Open();
+  Screen::Set({1600, 720});
+  AsPhone(stage);
+  std::vector<Window> windows = all;
+  windows.push_back({"QueltLibrary", [] { QueltLibrary::Open("documents"); }});
+  windows.push_back({"QueltRecipesUI", &QueltRecipes::Open});
+  windows.push_back({"QueltSettings", [] { QueltSettingsPanel::Open(); }});
+  using Quelt::UI::QueltThemedText, Quelt::UI::TextRole;
+  std::map<TextRole, float> usual;
+  for (const Window& window : windows) {
+    const std::string card = Show(window);
+    int seen = 0;
+    for (const QueltThemedText* text : stage.Shown(card).AllBelow<QueltThemedText>(false)) {
+      const auto* words = text->node().Get<Label>();
+      if (text->keepAuthoredSize || !words || words->text().empty()) continue;
+      if (text->role != TextRole::Title && text->role != TextRole::Body && text->role != TextRole::Button) continue;
+      const float height = words->layout().size() * words->node().world().Direction({0, 1, 0}).y;
+      const float expected = usual.emplace(text->role, height).first->second;
+      EXPECT_NEAR(height, expected, 0.02f * expected) << window.name << ": " << words->text();
+      ++seen;
+    }
+    EXPECT_GT(seen, 0) << window.name;
+    Close(card);
   }
 }
 

@@ -4,7 +4,6 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/voices/VoiceHost.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
@@ -22,7 +21,6 @@ constexpr int DialogOrder = 29005;
 DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step, int variant)
     : studio_(studio), place_{std::move(step), "", variant}, language_(studio.language()) {
   modal_ = CreatorUI::MakeModal("QueltDialogueLine", "dialogues.line.title", 1000, 680, true, DialogOrder);
-  modal_->canvas->node().Add<UI::QueltWorkLetters>();
   modal_->Closing.Listen(this, [this] {
     modal_ = nullptr;
     studio_->voices().StopRecording();

@@ -6,10 +6,10 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialoguePages.h"
-#include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/TranslationHint.h"
@@ -38,7 +38,6 @@ bool Speaks(const DialogueDef& dialogue, const std::string& speaker) {
 
 DialogueSettingsDialog::DialogueSettingsDialog(DialogueStudio& studio) : studio_(studio) {
   modal_ = CreatorUI::MakeModal("QueltDialogueSettings", "dialogues.settings.title", 1100, 680, true, SettingsOrder);
-  modal_->canvas->node().Add<UI::QueltWorkLetters>();
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   Build();
   modal_->Show(true);
@@ -54,7 +53,8 @@ void DialogueSettingsDialog::Build() {
 }
 
 void DialogueSettingsDialog::Fill() {
-  constexpr float Between = 18, PlayingWidth = 440;
+  constexpr float Between = 18;
+  const float playingWidth = UI::QueltPhoneSize::IsPhone() ? 560 : 440;  // as its letters
   Box& columns = CreatorUI::Row(*modal_->body, "Columns", Between, -1, Align::UpperLeft);
   columns.node().Get<RowLayout>()->SetExpand(false, true);  // both end at the same height
   Box& people = CreatorUI::Column(columns, "People", Between);
@@ -65,7 +65,7 @@ void DialogueSettingsDialog::Fill() {
   Factory::Size(speakers, -1, -1, 1, 1);
   Speakers(speakers);
   Box& playing = SettingsGroup(columns, "Playing", "dialogues.settings.playing");
-  Factory::Size(playing, PlayingWidth, -1, 0);
+  Factory::Size(playing, playingWidth, -1, 0);
   Playing(playing);
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
@@ -143,7 +143,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                             [change](const std::string& picked) {
                               change([&](DialogueSpeaker& open) { open.defaultCharacter = picked; });
                             }},
-                           170);
+                           UI::QueltPhoneSize::IsPhone() ? 210 : 170);
   } else if (speaker.kind != DialogueSpeaker::Player) {  // its name says it already
     CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary);
   }
