@@ -51,8 +51,8 @@ const Node* LeftBehind(const Node& node, const Rect& area) {
 // Words that may be cut say so themselves.
 bool IsSqueezed(const Label& label) {
   if (label.format().overflow != Overflow::Show || !GroupOf(label.node())) return false;
-  const Rect words = PixelArea(label.node(), VisualArea(label)), place = PixelArea(label.node(), label.box().rect());
-  return words.height > place.height + Slack;
+  constexpr float Air = 0.4f;  // of a letter's height: a line has as much above and below it
+  return VisualArea(label).height > label.box().height() + Air * label.layout().size();
 }
 
 void Look(Canvas& canvas, std::set<std::string>& found) {

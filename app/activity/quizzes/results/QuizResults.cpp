@@ -226,7 +226,7 @@ void QuizResults::DrawFilters(Node& body) {
 }
 
 void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
-  Box& row = CreatorUI::Row(body, "Tiles", 10, 80);
+  Box& row = CreatorUI::Row(body, "Tiles", 10);
   row.node().Get<RowLayout>()->SetExpand(true, true);
   int finished = 0, judged = 0, passed = 0;
   double score = 0, ms = 0;
