@@ -252,10 +252,12 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
 }
 
 void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
-  constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones need no tail
+  constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones over the thing need no tail
   const Rect picture = camera.Area(), seen = FromShare(share, picture);
-  const float least = (Apart + (tail_->node().active() ? -Sway : Sway)) * plate.height;
-  if (seen.width <= 0 || seen.height <= 0 || GapBetween(seen, plate).Length() < least) return tail_->Hide();
+  const float sway = (tail_->node().active() ? -Sway : Sway) * plate.height, middle = plate.center().x;
+  const bool isBeside = middle < seen.x - sway || middle > seen.right() + sway;
+  const bool isNear = !isBeside && GapBetween(seen, plate).Length() < Apart * plate.height + sway;
+  if (seen.width <= 0 || seen.height <= 0 || isNear) return tail_->Hide();
   const auto within = [](float at, float from, float size) {  // well inside, as seen from there
     return std::clamp(at, from + size / 4, from + 3 * size / 4);
   };

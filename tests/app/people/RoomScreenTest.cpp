@@ -74,6 +74,26 @@ TEST_F(RoomScreenTest, TheMapMarksWhoIsNearAndKeepsItsBounds) {
   EXPECT_EQ(Marks(), 0);
 }
 
+TEST_F(RoomScreenTest, OnTheMapNobodyCoversSomebodyElse) {
+  Open();
+  const Vector3 there = player->position() + Forward * (QueltMiniMap::Across - 1.5f);  // below the letter
+  for (int i = 0; i < 3; ++i) {
+    Node& person = stage.Add("Friend");
+    person.SetPosition(there + Right * (0.1f * static_cast<float>(i)));
+    MapBlip::AddPerson(person, [](Node&, float) {});
+  }
+  stage.Run(0.3);
+  std::vector<Rect> taken{PixelArea(stage.Find("MapChrome/North"), stage.Find("MapChrome/North").Get<Box>()->rect())};
+  for (const Node* mark : stage.Find("MapChrome").children()) {
+    if (mark->name != "Blip") continue;
+    const Rect area = PixelArea(*mark, mark->Get<Box>()->rect());
+    for (const Rect& other : taken)
+      EXPECT_GT((area.center() - other.center()).Length(), 0.9f * (area.width + other.width) / 2);
+    taken.push_back(area);
+  }
+  EXPECT_EQ(taken.size(), 4u);
+}
+
 // Its camera looks again and again. Where it sees something new, it also draws within the same frame.
 struct MapDrawings : Object {
   int count = 0;
@@ -355,6 +375,31 @@ TEST_F(RoomScreenTest, APromptStaysBesideItsThingWhereASignHangsOverThat) {
   EXPECT_FALSE(Overlap(seen, sign));
   EXPECT_LT(seen.top(), sign.top()) << "from above, its tail would run through the words";
   EXPECT_LT(GapBetween(seen, QueltSight::OnScreen(*Camera::Main(), size)).Length(), 2 * seen.height);
+}
+
+TEST_F(RoomScreenTest, NamesStandRightAboveTheirHeadsAndTheNearerOneStays) {
+  Open();
+  const Camera& eye = *Camera::Main();
+  Node &near = AddName(), &far = AddName();
+  const Ray way = eye.Through(Screen::Size() * Vector2{0.6f, 0.55f});
+  const auto meet = [&](float nearer, float farther) {
+    for (int frame = 0; frame < 90; ++frame) {
+      for (const auto& [name, away] : {std::pair(&near, nearer), std::pair(&far, farther)}) {
+        name->SetPosition(way.At(away) + Up * 0.34f);
+        name->Get<QueltTagFacing>()->StandOver(way.At(away));
+      }
+      stage.Frame();
+    }
+  };
+  for (const float away : {2.5f, 5.0f}) {
+    meet(away, 8);
+    const Rect plate = Quelt::UI::ClearOfCards::AreaOf(*near.Get<Box>(), eye).value_or(Rect());
+    const Rect head = ShareOf({eye.ToScreen(way.At(away)).x, eye.ToScreen(way.At(away)).y, 0, 0}, eye.Area());
+    EXPECT_NEAR((plate.y - head.y) * 900, 10, 2) << away;
+    EXPECT_NEAR(plate.center().x, head.x, 0.002f) << away;
+    EXPECT_EQ(near.Get<Group>()->alpha(), 1);
+    EXPECT_EQ(far.Get<Group>()->alpha(), 0) << "it would lie on the nearer name, or above it";
+  }
 }
 
 TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
