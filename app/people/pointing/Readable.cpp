@@ -40,7 +40,7 @@ void Tell(std::vector<Rect>& areas) {
 }  // namespace
 
 std::vector<Rect> Readable::SeenBy(const Camera& eye) {
-  constexpr float Farthest = 20;  // metres
+  constexpr float Farthest = 20, Frame = 0.35f;  // metres: what holds the words hides nothing of them
   std::vector<Rect> areas;
   const Vector3 from = eye.node().position();
   for (const Readable* one : *all) {
@@ -50,8 +50,9 @@ std::vector<Rect> Readable::SeenBy(const Camera& eye) {
       continue;
     const std::optional<Readable::Words> words = one->ToRead();
     const std::optional<Rect> area = words ? AreaOf(*words, eye) : std::nullopt;
-    if (area && QueltSight::Line(from, (words->corners[0] + words->corners[2]) * 0.5f, &part->node()))
-      areas.push_back(*area);
+    if (!area) continue;
+    const Vector3 middle = (words->corners[0] + words->corners[2]) * 0.5f;
+    if (QueltSight::Line(from, middle + (from - middle).Unit() * Frame, &part->node())) areas.push_back(*area);
   }
   return areas;
 }

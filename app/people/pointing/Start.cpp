@@ -5,9 +5,12 @@
 #include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/MeantInView.h"
 #include "app/people/pointing/Readable.h"
+#include "app/people/pointing/ThroughOneself.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Scene.h"
 
 void StartPeoplePointing(Start& start) {
+  start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<ThroughOneself>(); }); });
   start.BeforeFirstScene(Readable::Boot);
   start.BeforeFirstScene(MeantInView::Boot);
   start.BeforeFirstScene([] {

@@ -3,15 +3,18 @@
 #include "app/classroom/boards/BoardsOfSpaces.h"
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/files/downloads/CacheSystem.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Rects.h"
 #include "base/Workers.h"
 #include "base/data/Files.h"
 #include "engine/input/Mouse.h"
@@ -40,6 +43,21 @@ TEST(Drawing, OneSeesTheBoardThroughOnesOwnBack) {
   EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees where one stands";
   stand(4, 0.5f);
   EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
+}
+
+TEST(Drawing, WhoStandsStillBeforeWordsReadsThemThroughThemselves) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  const Node& me = PlayerNetworkSetup::Instance->node();
+  ASSERT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
+  Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([](std::vector<Rect>& signs) {
+    const Camera& eye = *QueltViewer::Camera();
+    if (const std::optional<Rect> back = HeadsInView::OwnBack(eye)) signs.push_back(FromShare(*back, eye.Area()));
+  }));
+  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 3));
+  mila.stage.Hold(Key::W);
+  EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
+  mila.stage.Hold(Key::W, false);
 }
 
 // Somebody walks up to the board in a space and draws on it with the mouse.

@@ -1,0 +1,62 @@
+#include "app/people/pointing/ThroughOneself.h"
+
+#include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/LineToPerson.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "base/Rects.h"
+#include "engine/scene/Clock.h"
+
+namespace {
+
+float Extent(const Rect& area) { return area.width * area.height; }
+
+// A small sign far away may stay hidden, and the edge of a large one.
+bool HidesWords(const Rect& own, float pictureHeight) {
+  constexpr float Much = 0.003f, Share = 0.04f;  // of the square of the picture's height; of the words
+  return std::ranges::any_of(Quelt::UI::WordsInRoom::Signs(), [&](const Rect& words) {
+    const float hidden = Extent(Common(words, own));
+    return hidden > Much * pictureHeight * pictureHeight && hidden > Share * Extent(words);
+  });
+}
+
+bool HidesSpeaker(const Rect& own, const Camera& eye) {
+  constexpr float Farthest = 10, Share = 0.25f, Chest = 1.5f;  // metres; of what is seen of them; heads below the face
+  static std::vector<Vector3> speakers;                        // its room serves the next look
+  speakers.clear();
+  (*Quelt::UI::MeantInRoom::Speakers)(speakers);
+  return std::ranges::any_of(speakers, [&](const Vector3& head) {
+    const std::optional<Rect> face = HeadsInView::AreaOf(head, eye, Farthest);
+    if (!face) return false;
+    const Rect seen =
+        FromShare({face->x, face->y - Chest * face->height, face->width, (1 + Chest) * face->height}, eye.Area());
+    return Extent(Common(seen, own)) > Share * Extent(seen) && LineToPerson::SeesFace(eye, head);
+  });
+}
+
+}  // namespace
+
+void ThroughOneself::OnLateFrame() {
+  constexpr double Every = 0.2, Still = 0.6;   // seconds
+  constexpr float Step = 0.05f, Turn = 0.05f;  // metres; of the length of a look
+  const double now = Clock::RealTime();
+  if (now < nextLook_) return;
+  nextLook_ = now + Every;
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset() || PlayerNetworkSetup::Instance.Get() != node().Get<PlayerNetworkSetup>())
+    return;
+  if (Distance(node().position(), stoodAt_) > Step || Distance(eye->node().forward(), looked_) > Turn) {
+    stoodAt_ = node().position();
+    looked_ = eye->node().forward();
+    movedAt_ = now;
+  }
+  if (now - movedAt_ < Still) return;
+  const std::optional<Rect> back = HeadsInView::OwnBack(*eye);
+  if (!back) return;
+  const Rect own = FromShare(*back, eye->Area());
+  if (HidesWords(own, eye->Area().height) || HidesSpeaker(own, *eye)) OwnBodyFade::SeeThrough(node());
+}
