@@ -1,5 +1,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -157,4 +158,10 @@ PICTURE("toolbox-phone") {
   mila.stage.Click("ToolRail/Objects");
   mila.Run(1);
   Picture::Shoot("objects-phone.png");
+  QueltEditPresenter::Ensure().Session().Select(Named("Globe"), Clock::RealTime());
+  mila.Run(0.5);
+  if (!Quelt::UI::QueltPhoneSize::IsPhone()) return;
+  mila.stage.Click("ToolsPanel/MoreTools");
+  mila.Run(1);
+  Picture::Shoot("tools-phone.png");
 }

@@ -1,5 +1,6 @@
 #include "app/interface/panels/SideScroll.h"
 
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -51,6 +52,11 @@ SideScroll& SideScroll::Build(Node& parent, std::string name, float height, floa
       fade.SetFrom(right ? clear : surface, false);
       fade.SetColor(right ? surface : clear);
     });
+    // The row may end between two buttons: then nothing would fade.
+    Image& more = UI::QueltIconSprites::Make(edge.node(), "More", right ? "chevron_right" : "chevron_left", 18,
+                                             CreatorUI::C(ColorRole::TextSecondary));
+    more.pointerTarget = false;
+    more.box().SetAnchors({side, 0.5f}).SetPivot({side, 0.5f}).SetAnchoredPosition({});
   }
   return made;
 }
@@ -67,8 +73,11 @@ void SideScroll::OnLateFrame() {
   const float over = content_->width() - node().Get<Box>()->width(), at = -content_->anchoredPosition().x;
   view_->SetEnabled(over > 1);
   if (over <= 1 && at != 0) content_->SetAnchoredPosition({0, content_->anchoredPosition().y});
-  fades_[0]->SetEnabled(over > 1 && at > 1);
-  fades_[1]->SetEnabled(over > 1 && at < over - 1);
+  const bool goesOn[] = {over > 1 && at > 1, over > 1 && at < over - 1};
+  for (int right = 0; right < 2; ++right) {
+    fades_[right]->SetEnabled(goesOn[right]);
+    fades_[right]->node().Child("More")->SetActive(goesOn[right]);
+  }
 }
 
 }  // namespace Quelt::Creator

@@ -73,6 +73,7 @@ void ObjectsLister::Build() {
 
 void ObjectsLister::Open(bool open) {
   if (open == canvas_->enabled()) return;
+  if (open && DeviceManager::IsMobile() && QueltInspectorTabs::Selected()) QueltInspectorTabs::letGo.Get()();
   canvas_->SetEnabled(open);
   if (!open) return CreatorUI::LetGoOfKeyboard(node());
   sift_->Clear();
@@ -115,7 +116,8 @@ void ObjectsLister::Search() {
 
 void ObjectsLister::OnFrame() {
   if (!canvas_->enabled()) return;
-  if (!EditMode::IsOn()) return Open(false);
+  // A phone has room for one panel: that of the thing that is selected.
+  if (!EditMode::IsOn() || (DeviceManager::IsMobile() && QueltInspectorTabs::Selected())) return Open(false);
   RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
   RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
   const bool marks = !(chosen_ == chosen);
@@ -135,7 +137,6 @@ void ObjectsLister::OnFrame() {
 void ObjectsLister::Choose(RuntimeMadeObject& object) {
   if (object.beingDeleted) return CreateList();
   CreatorEdit::choose.Get()(object, true);
-  if (DeviceManager::IsMobile()) Open(false);  // its own panel has this place
 }
 
 // All else stands in the surroundings: they don't go by a slip of the hand.
