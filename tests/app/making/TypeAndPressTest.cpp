@@ -223,7 +223,7 @@ TEST_F(WindowsOfMakers, HaveLettersOfOneSizeOnPhones) {
   std::vector<Window> windows = all;
   windows.push_back({"QueltLibrary", [] { QueltLibrary::Open("documents"); }});
   windows.push_back({"QueltRecipesUI", &QueltRecipes::Open});
-  windows.push_back({"QueltSettings", [] { QueltSettingsPanel::Open(); }});
+  windows.push_back({"QueltSettings", [] { Quelt::UI::QueltSettingsPanel::Open(); }});
   using Quelt::UI::QueltThemedText, Quelt::UI::TextRole;
   std::map<TextRole, float> usual;
   for (const Window& window : windows) {
