@@ -33,7 +33,7 @@ void QueltGridFit::OnLateFrame() {
 // Cells have a size of their own, so the buttons in them don't grow as those in rows do.
 void QueltGridFit::FitFingers(GridLayout& grid) {
   const Canvas* canvas = Canvas::Of(node());
-  const float finger = canvas ? canvas->Root().finger() : 0;
+  const float finger = canvas ? canvas->finger() : 0;
   if (finger <= 0 || node().children().empty() || !node().children().front()->Get<Button>()) return;
   const Vector2 cell = grid.cell(), gap = grid.spacing();
   grid.SetCell({std::max(cell.x, finger - gap.x), std::max(cell.y, finger - gap.y)});

@@ -113,7 +113,7 @@ QueltButton& QueltUIFactory::IconButton(Node& parent, std::string name, char32_t
   Image& background = Shape(root, QueltSprites::Rounded(Numbers::RoundToInt(MediumRadius())));
   const float share = size == ControlSize::Small ? 0.66f : 0.5f;  // a tiny cross is neither seen nor aimed at
   const Canvas* canvas = QueltPhoneSize::IsPhone() ? Canvas::Of(parent) : nullptr;
-  const float least = canvas && canvas->Root().finger() > 0 ? 27 : 0;  // it lies in the middle of what one presses
+  const float least = canvas && canvas->finger() > 0 ? 27 : 0;  // it lies in the middle of what one presses
   Label& icon = Icon(root, "Icon", glyph, std::max(height * share, least));
   Stretch(icon.box());
   Size(root, height, height);

@@ -140,7 +140,7 @@ void SignInLine::Settle() {
   const float room = RoomAt(left ? Left : Right);
   if (out < 1 || room < Least) return;
   const float ground = std::min(out, room - 1);
-  if (Canvas::Of(node())->Root().finger() > 0) {  // they need all of its width, which may change
+  if (Canvas::Of(node())->finger() > 0) {  // they need all of its width, which may change
     const float edge = left ? 0 : 1, middle = (width / 2 - out) * (left ? 1.0f : -1.0f);
     WidenGround(left ? Left : Right, ground);
     const auto place = [&](Box& part, float wide) {

@@ -50,6 +50,12 @@ void Canvas::SetScaler(const Scaler& scaler) {
   Fit();
 }
 
+float Canvas::finger() const {
+  const Canvas* canvas = this;
+  while (canvas && canvas->finger_ <= 0) canvas = canvas->Above();
+  return canvas ? canvas->finger_ : 0;
+}
+
 void Canvas::SetFinger(float units) {
   if (units == finger_) return;
   finger_ = units;

@@ -37,7 +37,8 @@ class Canvas final : public Component {
   void SetScaler(const Scaler& scaler);
   float textSharpness = 1;  // pixels per unit for text on a canvas in the world
   // How many units lie between the middles of things that fingers press: layouts keep to it. 0 where a mouse points.
-  float finger() const { return finger_; }
+  // What lies on another canvas has it from there, unless it has its own.
+  float finger() const;
   void SetFinger(float units);
 
   // Higher ones are drawn later and hit first; of equal ones, that which was shown last.

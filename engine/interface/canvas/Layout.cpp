@@ -138,9 +138,8 @@ class LayoutPass {
   // grow with what they hold.
   static void KeepApart(Box& box, int axis, const Sizes& inside, Sizes& wants) {
     const Canvas* canvas = Canvas::Of(box.node());
-    while (canvas && canvas->finger() <= 0) canvas = canvas->Above();  // a list that opens may be for them, alone
-    if (!canvas) return;
-    const float finger = canvas->finger();
+    const float finger = canvas ? canvas->finger() : 0;
+    if (finger <= 0) return;
     const bool pressed = IsPressed(box.node()), holds = HoldsPressed(box);
     box.layout_.forFingers = pressed || holds;
     float least = holds && axis == 1 ? inside.min : 0;

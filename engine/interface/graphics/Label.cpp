@@ -20,8 +20,7 @@ bool KeepsHeight(const Label& label) {
   const TextFormat& format = label.format();
   if (format.overflow != Overflow::Show || (format.wrap && label.box().width() < Letters * format.size)) return false;
   const Canvas* canvas = Canvas::Of(label.node());
-  while (canvas && canvas->finger() <= 0) canvas = canvas->Above();
-  return canvas;
+  return canvas && canvas->finger() > 0;
 }
 
 }  // namespace
