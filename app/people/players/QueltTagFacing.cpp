@@ -318,9 +318,9 @@ void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
 }
 
 bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
-  constexpr float Half = 0.14f, Apart = 0.5f;  // metres: of a face; nobody's own name is so far before them
+  constexpr float Half = 0.14f, Apart = 0.5f;  // metres: of a face; nobody's own name is so far before or behind them
   return std::ranges::any_of(*faces, [&](Vector3 face) {
-    if (Distance(eye.node().position(), face) < distance_ + Apart) return false;
+    if (std::abs(Distance(eye.node().position(), face) - distance_) < Apart) return false;
     const Vector3 middle = eye.ToScreen(face), side = eye.ToScreen(face + eye.node().rotation() * Right * Half);
     const float half = side.x - middle.x;
     return middle.z > 0 && Overlap(name, {middle.x - half, middle.y - half, 2 * half, 2 * half});

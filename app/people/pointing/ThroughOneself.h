@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Math.h"
 #include "engine/scene/Component.h"
 
 // One sees through one's own body while it stands before what one reads, or before who speaks. Only who stands still

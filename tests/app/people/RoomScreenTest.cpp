@@ -488,6 +488,7 @@ TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
     return name.Get<Group>()->alpha();
   };
   EXPECT_EQ(seenWith(6), 0);
+  EXPECT_EQ(seenWith(2), 0) << "it would seem to be theirs";
   EXPECT_EQ(seenWith(0), 1) << "nobody speaks any more";
   EXPECT_EQ(seenWith(4.2f), 1) << "it is their own";
 }
