@@ -22,7 +22,7 @@ using People = QueltPlayers;
 
 namespace {
 
-constexpr float ColumnWidth = 220;
+float ColumnWidth() { return UI::QueltPhoneSize::IsPhone() ? 300 : 220; }  // names stand whole, and the rest scrolls
 
 // A card in the hand: the pointer carries a copy of it to the columns.
 class PersonCard final : public Component,
@@ -245,7 +245,7 @@ void QueltHostView::AddColumn(Node& row, const Column& column) {
   }
   Box& card =
       CreatorUI::Card(row, "Column_" + (column.id.empty() ? "none" : column.id), ColorRole::SurfaceRaised, 14, 12, 8);
-  Factory::Size(card, ColumnWidth, -1, 1, 1);
+  Factory::Size(card, ColumnWidth(), -1, 1, 1);
   card.node().Add<DropColumn>([&](DropColumn& made) {
     made.column = column.id;
     made.board = this;

@@ -159,7 +159,8 @@ void QueltPlayerSetupPanel::BuildOverview(Node& body) {
   }
   Head(body, "players.setup.teams", "players.setup.addTeam", {this, &QueltPlayerSetupPanel::AddTeam});
   if (setup.HasTeams()) {
-    Box& grid = CreatorUI::Grid(body, "Teams", {488, 74}, 14);
+    const float height = UI::QueltPhoneSize::IsPhone() ? 112 : 74;  // two lines, in letters for phones
+    Box& grid = CreatorUI::Grid(body, "Teams", {488, height}, 14);
     for (const TeamDef& team : setup.teams) TeamCard(grid, team);
     Box& note = CreatorUI::Card(grid, "Note", ColorRole::Surface);
     note.node().Child("Edge")->SetActive(false);  // it would look like an empty field
@@ -219,7 +220,7 @@ void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
 
 void QueltPlayerSetupPanel::TeamCard(Node& grid, const TeamDef& team) {
   Box& card = CreatorUI::Card(grid, "Team_" + team.id);
-  Box& row = CreatorUI::Row(card, "Line", 12, 46);
+  Box& row = CreatorUI::Row(card, "Line", 12);
   CreatorUI::Dot(row, team.Colour(), 28);
   Box& words = CreatorUI::Column(row, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);

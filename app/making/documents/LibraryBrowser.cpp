@@ -301,7 +301,7 @@ void LibraryBrowser::OfferFilters(size_t listed) {
 // Else a list that isn't whole looks as if the rest were gone.
 void LibraryBrowser::SayWhatIsMissing() {
   if (!setup_.failing() && setup_.read()) return;
-  Box& row = CreatorUI::Row(*body_, "Missing", 8, 24);
+  Box& row = CreatorUI::Row(*body_, "Missing", 8);
   if (setup_.failing()) CreatorUI::Icon(row, "cloud_off", 20, ColorRole::Warning);
   CreatorUI::Label(row, setup_.failing() ? "list.offline.some" : setup_.loadingKey, TextRole::BodySmall,
                    ColorRole::TextSecondary);
