@@ -33,6 +33,7 @@ class QueltEditRecorder final : public Component {
     // Is part of that entry: scripts, which are no elements.
     void Add(Own<Quelt::Editing::IEditCommand> command) const { along_->push_back(std::move(command)); }
   };
+  static bool PlacesTogether() { return together_.Get() > 0; }
   void Hold(RuntimeMadeObject& element, bool held);  // a drag: what it changes is one entry, made after it
   void BeginGroup() { group_ += Recording(); }
   void EndGroup();                                              // what was deleted in between is one entry

@@ -3,6 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/panels/WorkWindows.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -69,6 +70,7 @@ void WindowSaver::Want() {
 
 void WindowSaver::OnFrame() {
   if (!wanted_) return Rest();
+  if (QueltEditRecorder::PlacesTogether()) return;  // all of it is saved, or nothing
   const bool closed = !failed_ && WorkWindows::SinceOpen() > 0;
   if (saving_ || SceneSaver::Instance->isSaving() || (!closed && Clock::RealTime() < saveAt_)) return;
   Save().Forget();
