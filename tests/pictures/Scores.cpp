@@ -78,15 +78,20 @@ void Earn(Visitor& mila) {
   mila.Run(1);
 }
 
+// One in which the planets are worth points.
+bool EnterLesson(Visitor& mila) {
+  if (!mila.EnterStudio() || !mila.Appear()) return false;
+  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  return true;
+}
+
 }  // namespace
 
 // What makers set, what learners see while they play and at the end, and what leads a class of 20.
 PICTURE("scores") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  if (!mila.EnterStudio()) return;
-  mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  if (!EnterLesson(mila)) return;
   Picture::Edit(mila);
   mila.Run(1);
   ScoreSetupPanel::Open();
@@ -131,9 +136,7 @@ PICTURE("scores-phone") {
   Visitor mila;
   Picture::SetSize({844, 390});
   Picture::OnDevice(mila.stage, true);
-  if (!mila.EnterStudio()) return;
-  mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  if (!EnterLesson(mila)) return;
   Earn(mila);
   QueltScore::Add("points", 5, QueltScore::Mine());
   Picture::Save(mila, "scores-phone");
@@ -146,9 +149,8 @@ PICTURE("scores-phone") {
 PICTURE("scores-headset") {
   Wearer mila;
   Picture::SetSize({1280, 720});
-  if (!mila.EnterStudio() || !mila.Appear()) return;
+  if (!EnterLesson(mila)) return;
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
-  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
   Earn(mila);
   ScoreResults::Show("");
   SaveEyes(mila, "results");
@@ -158,9 +160,7 @@ PICTURE("scores-headset") {
 PICTURE("scores-ranked") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  if (!mila.EnterStudio()) return;
-  mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  if (!EnterLesson(mila)) return;
   Draft<PlayersSetup> players = QueltPlayers::Edit();
   players->roles.push_back(Called<RoleDef>("learns", "Explorer", "#34D399"));
   players->roles.push_back(Called<RoleDef>("leads", "Teacher", "#C2475F"));
@@ -182,9 +182,7 @@ PICTURE("scores-ranked") {
 PICTURE("dashboard") {
   Visitor mila;
   Picture::SetSize({1280, 720});
-  if (!mila.EnterStudio()) return;
-  mila.Appear();
-  Change(mila, [](ScoringSetup& setup) { setup = PlanetScores(); });
+  if (!EnterLesson(mila)) return;
   Learners learners(mila);
   learners.Come(19);
   int number = 0;

@@ -73,8 +73,8 @@ EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners
   auto& moment = modal.card->node().Need<EndMoment>();
   const bool begins = !std::exchange(moment.on_, true);
   if (begins) moment.Enter(modal);
-  moment.PlaceFigure(modal, title == Title::Speaks ? Beyond : 0,
-                     winners);  // the others hang at the screen's upper edge
+  const float beyond = title == Title::Speaks ? Beyond : 0;  // the others hang at the screen's upper edge
+  moment.PlaceFigure(modal, beyond, winners);
   SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Subheading);
   modal.title->SetWrap(true);
   return moment;

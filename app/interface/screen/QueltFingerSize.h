@@ -5,8 +5,8 @@ class Canvas;
 
 namespace Quelt::UI {
 
-// On the canvas of a window, a question, a page or a list that opens: on phones and tablets, its layouts keep what one
-// presses about 7 mm apart. Bars and panels over the room have measures of their own, so that all find a place.
+// On a canvas with buttons: on phones and tablets, its layouts keep what one presses about 7 mm apart. Windows, makers'
+// panels and lists that open have it; bars over the room have measures of their own, so that all find a place.
 class QueltFingerSize final : public Component, public SizeHandler {
  public:
   static void On(Canvas& canvas);

@@ -107,6 +107,11 @@ std::shared_ptr<IQueltRecord> RoomBaseline::BeforeRemoval(const IQueltRecord& sa
 // ---- what changes here
 
 void RoomBaseline::Hear(RuntimeMadeObject& element) {
+  if (!quiet_.Get()) (*Changing)(element);
+  Keep(element);
+}
+
+void RoomBaseline::Keep(RuntimeMadeObject& element) {
   const std::string& id = element.objectApiID;
   if (quiet_.Get() || !(QueltSceneChanges::BelongsToScene(element) || element.isSceneEnvironment)) return;
   touched_[id] = Clock::RealTime();
@@ -122,7 +127,9 @@ void RoomBaseline::Hear(RuntimeMadeObject& element) {
 
 void RoomBaseline::HearPlaced(RuntimeMadeObject& element) {
   element.WhenKnown({this, [this, made = Ref(element)] {
-                       if (made && !quiet_.Get() && QueltSceneChanges::BelongsToScene(*made)) NoteMe(made->objectApiID);
+                       if (!made || quiet_.Get()) return;
+                       (*Changing)(*made);
+                       if (QueltSceneChanges::BelongsToScene(*made)) NoteMe(made->objectApiID);
                      }});
 }
 
@@ -143,7 +150,7 @@ std::vector<std::string> RoomBaseline::OthersAt(const std::string& id) {
 }
 
 void RoomBaseline::HearMove(QueltNetworkTransform& thing) {
-  if (auto* element = thing.node().Get<RuntimeMadeObject>()) Hear(*element);
+  if (auto* element = thing.node().Get<RuntimeMadeObject>()) Keep(*element);
 }
 
 void RoomBaseline::Remember(const std::string& id, std::string before) {

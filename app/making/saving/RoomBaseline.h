@@ -3,7 +3,9 @@
 #include <set>
 
 #include "app/backend/records/SceneDocument.h"
+#include "base/Event.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 #include "engine/scene/Component.h"
 #include "rooms/wire/RoomValue.h"
 
@@ -15,6 +17,8 @@ class RuntimeMadeObject;
 class RoomBaseline final : public Component {
  public:
   static inline Only<RoomBaseline> Instance;
+  static inline PerRun<Event<RuntimeMadeObject&>>
+      Changing;  // by the person here: it, or what it is; not where it stands
   // As it was before; none where nobody here has changed it since the space was saved.
   std::shared_ptr<IQueltRecord> Before(const RuntimeMadeObject& element) const;
   std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
@@ -35,6 +39,7 @@ class RoomBaseline final : public Component {
  private:
   std::string Kept(const std::string& id) const;  // the record before; empty where there is none
   void Hear(RuntimeMadeObject& element);
+  void Keep(RuntimeMadeObject& element);
   void HearPlaced(RuntimeMadeObject& element);
   void NoteMe(const std::string& id);
   void HearMove(QueltNetworkTransform& thing);

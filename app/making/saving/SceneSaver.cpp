@@ -108,8 +108,12 @@ Task<bool> SceneSaver::Save(bool automatically, bool isPart, bool wasTold) {
   co_return job->good && (!automatically || job->open.empty());
 }
 
+Task<> SceneSaver::WhenFree() {
+  while (Instance && Instance->saving_) co_await NextFrame();
+}
+
 Task<bool> SceneSaver::SaveLatest() {
-  while (saving_) co_await NextFrame();
+  co_await WhenFree();
   co_return !Ended() && co_await Save(false, true);
 }
 
@@ -159,7 +163,7 @@ void SceneSaver::UseOthersSave(TP details) {
 Task<bool> SceneSaver::TakeOverSaved() {
   Ref<SceneMaker> maker = SceneMaker::Instance.Get();
   const int scene = TPSaver::SceneId();
-  while (saving_) co_await NextFrame();
+  co_await WhenFree();
   if (!maker || !maker->myTP || scene <= 0) co_return false;
   auto job = std::make_shared<SaveJob>();
   job->scene = scene;

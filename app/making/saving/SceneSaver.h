@@ -18,6 +18,7 @@ class SceneSaver final : public Component {
   static inline PerRun<Event<>> SceneSaved;  // all of it
 
   bool isSaving() const { return saving_; }
+  static Task<> WhenFree();  // nothing is being saved, or the room was left
   // Whether all of it is saved. The person reads what came of it.
   Task<bool> SaveNow(bool automatically = false) { return Save(automatically, false); }
   // For what says itself that it is done: only a failure is told. Also what came after a save began that still runs.

@@ -4,6 +4,7 @@
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/panels/WorkWindows.h"
 #include "app/making/editing/QueltEditRecorder.h"
+#include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -26,9 +27,7 @@ bool IsFromWindow(const RuntimeMadeObject& element) {
 
 void WindowSaver::OnCreate() {
   Instance = this;
-  RuntimeMadeObject::Changing->Listen(this, &WindowSaver::HearChange);
-  RuntimeMadeObject::Placed->Listen(this, &WindowSaver::HearPlaced);
-  RuntimeMadeObject::Deleting->Listen(this, &WindowSaver::HearChange);
+  RoomBaseline::Changing->Listen(this, &WindowSaver::HearChange);
   SceneSaver::SceneSaved->Listen(this, &WindowSaver::HearSaved);
   Rest();
 }
@@ -46,12 +45,6 @@ void WindowSaver::SaveSoon() {
 
 void WindowSaver::HearChange(RuntimeMadeObject& element) {
   if (IsFromWindow(element)) Want();
-}
-
-void WindowSaver::HearPlaced(RuntimeMadeObject& element) {
-  element.WhenKnown({this, [this, made = Ref(element)] {
-                       if (made) HearChange(*made);
-                     }});
 }
 
 // Somebody has pressed the button after we had failed.

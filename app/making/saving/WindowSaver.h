@@ -26,7 +26,6 @@ class WindowSaver final : public Component {
 
  private:
   void HearChange(RuntimeMadeObject& element);
-  void HearPlaced(RuntimeMadeObject& element);
   void HearSaved();
   void Want();
   Task<> Save();

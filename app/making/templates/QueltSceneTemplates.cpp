@@ -140,10 +140,6 @@ Task<bool> BringSurroundings(std::string place) {
   co_return true;
 }
 
-Task<> NothingIsSaved() {
-  while (SceneSaver::Instance && SceneSaver::Instance->isSaving()) co_await NextFrame();
-}
-
 // The backend may have got some of it before the line went. It must not come back with the next save.
 Task<> Withdraw(std::vector<std::string> ids, std::string scene) {
   constexpr float Longest = 30;  // seconds between two tries
@@ -256,7 +252,7 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
   const Own<SceneMaker> maker(SceneMaker::Instance.Get());
   if (!maker || !SceneSaver::Instance || !PageManager::Instance) co_return false;
   const QueltEditRecorder::Together oneEntry;
-  co_await NothingIsSaved();  // or a part of it would be kept, though the rest may fail
+  co_await SceneSaver::WhenFree();  // or a part of it would be kept, though the rest may fail
   std::vector<Ref<RuntimeMadeObject>> placed;
   std::string missing;
   const Vector3 shift = co_await BringSurroundings(scene->env) ? Vector3() : scene->Shift();
@@ -286,7 +282,7 @@ Task<bool> QueltSceneTemplates::Place(std::shared_ptr<const SceneTemplate> scene
     begun = Clock::SinceStart();
   }
   const bool whole = placed.empty() || placed.back();
-  co_await NothingIsSaved();  // what began meanwhile is without what is new
+  co_await SceneSaver::WhenFree();  // what began meanwhile is without what is new
   if (whole && SceneSaver::Instance && co_await SceneSaver::Instance->SaveLatest()) {
     oneEntry.Add(Make<NewScripts>(WritePages(*scene, name)));
     co_return true;

@@ -22,10 +22,9 @@ PerRun<Seen> seen;
 constexpr float Half = 0.16f;  // metres: of a head
 
 void FindOthers(const Camera& eye, std::vector<Rect>& found) {
-  constexpr float Standing = 1.58f, Farthest = 6;  // metres
+  constexpr float Farthest = 6;  // metres
   std::vector<Vector3> heads;
-  LabelSpot::People.Get()(heads);
-  for (Vector3& feet : heads) feet = feet + Up * Standing;
+  HeadsInView::AddCharacters(heads);
   for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
     const bool isOther = one && !(one == PlayerNetworkSetup::Instance.Get());
     const Animator* body = isOther ? one->node().Get<Animator>() : nullptr;
@@ -38,6 +37,13 @@ void FindOthers(const Camera& eye, std::vector<Rect>& found) {
 }
 
 }  // namespace
+
+void HeadsInView::AddCharacters(std::vector<Vector3>& heads) {
+  constexpr float Standing = 1.58f;  // metres above their feet
+  const size_t before = heads.size();
+  (*LabelSpot::People)(heads);
+  for (Vector3& feet : std::span(heads).subspan(before)) feet = feet + Up * Standing;
+}
 
 std::optional<Rect> HeadsInView::AreaOf(Vector3 head, const Camera& eye, float farthest) {
   constexpr float Nearest = 0.4f;  // metres

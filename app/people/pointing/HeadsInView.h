@@ -14,6 +14,7 @@ class HeadsInView {
   static const std::vector<Rect>& Now(const Camera& eye);  // looked up once in each frame
   static std::span<const Rect> OfOthers(const Camera& eye);
   static std::optional<Rect> OwnBack(const Camera& eye);
+  static void AddCharacters(std::vector<Vector3>& heads);  // the middles of theirs
   // Of a head with its middle there; nothing if it is behind the eye, or farther away.
   static std::optional<Rect> AreaOf(Vector3 head, const Camera& eye, float farthest);
 };

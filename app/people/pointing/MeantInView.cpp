@@ -4,7 +4,6 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/HeadsInView.h"
-#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
@@ -40,11 +39,9 @@ void AddFaces(const Camera& eye, std::vector<Rect>& faces) {
 }
 
 void AddBystanders(const Camera& eye, std::vector<Rect>& faces) {
-  constexpr float Face = 1.58f;  // metres above their feet
-  static std::vector<Vector3> heads;
+  static std::vector<Vector3> heads;  // its room serves the next look
   heads.clear();
-  (*LabelSpot::People)(heads);
-  for (Vector3& feet : heads) feet = feet + Up * Face;
+  HeadsInView::AddCharacters(heads);
   AddHeads(eye, heads, faces);
 }
 

@@ -61,6 +61,13 @@ struct ToolboxTest : ElementsTest {
     box = stage.Add("Room").AddHiddenChild("Toolbox").Add<ToolsGenerator>();
     box->InitDefaultModels();
   }
+  void OpenOnPhone() {
+    Open();
+    AsPhone(stage);
+    ScenePermissionService::Instance().allowForMobile = true;
+    ToolsGenerator::Instance = box.Get();
+    QueltSpawnDock::Make();
+  }
   const ToolBoxBTN& Tile(std::string_view name) {
     return *std::ranges::find(box->ObjectsInSpawnlist, name, &ToolBoxBTN::name);
   }
@@ -528,11 +535,7 @@ TEST_F(ToolboxTest, WhatIsLetGoAtAWallEarlyStandsWithItsBackToIt) {
 }
 
 TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
-  Open();
-  AsPhone(stage);
-  ScenePermissionService::Instance().allowForMobile = true;
-  ToolsGenerator::Instance = box.Get();
-  QueltSpawnDock::Make();
+  OpenOnPhone();
   stage.Run(0.3);
   const size_t before = RuntimeMadeObject::All->size();
   for (size_t placed = 1; placed <= 5; ++placed) {
@@ -551,11 +554,7 @@ TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
 
 // Also while the panel still arrives: it is a little smaller then.
 TEST_F(ToolboxTest, OnAPhoneTheKindsOfThingsAreAsHighAsFingersNeed) {
-  Open();
-  AsPhone(stage);
-  ScenePermissionService::Instance().allowForMobile = true;
-  ToolsGenerator::Instance = box.Get();
-  QueltSpawnDock::Make();
+  OpenOnPhone();
   stage.Run(1);
   const Node& models = stage.Shown("Kinds/Content/objects.type.model");
   const float high = PixelArea(models, models.Get<Box>()->rect()).height / Screen::Size().y;
