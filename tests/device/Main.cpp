@@ -231,7 +231,10 @@ class ToldDevice {
   }
 
  private:
-  void Frame() { (maker_ ? maker_->stage() : visitor_ ? visitor_->stage : *plain_).LiveFrame(); }
+  void Frame() {
+    (maker_ ? maker_->stage() : visitor_ ? visitor_->stage : *plain_).LiveFrame();
+    if (pause_ > 0) usleep(static_cast<useconds_t>(pause_ * 1000));
+  }
 
   static std::string Said() {
     if (!Quelt::UI::QueltPopup::IsOpen()) return "";
@@ -245,6 +248,7 @@ class ToldDevice {
     std::istringstream words(line);
     std::string what, name;
     words >> what;
+    if (what == "slow") return words >> pause_, "slow";  // milliseconds more for each frame
     if (maker_) {
       std::string value;
       words >> name;
@@ -430,6 +434,7 @@ class ToldDevice {
   std::string title_;
   std::shared_ptr<CountingStore> store_ = std::make_shared<CountingStore>();
   std::map<std::string, double> startedAt_;
+  int pause_ = 0;
   PlainWorld::Until until_ = [this](const std::function<bool()>& holds) {
     for (Patience patience(60); !holds() && patience.Lasts();) Frame();
     return holds();

@@ -7,6 +7,7 @@
 #include "app/network/hub/RoomEntries.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
@@ -174,6 +175,17 @@ void TellOfMine() {
   // Together with where their scripts stand.
   for (const auto& [page, start] : std::exchange(desk->begun, {})) Net::SetRoomInfo(BegunOf(page), start);
 }
+
+// Once scripts have done all that they do in this frame, and before any of it leaves this device. If it dies, whoever
+// goes on for it knows both what they did and where they stand, or neither.
+class TellsOfScripts final : public Component {
+ public:
+  static constexpr int Order = 1000;
+  void OnLateFrame() override {
+    if (desk->toTell.empty() && desk->toForget.empty() && desk->begun.empty()) return;
+    if (Net::Online() && !IsUnsure()) TellOfMine();
+  }
+};
 
 // Those that another device has taken over, and those that the room has forgotten, as their page was started anew.
 void StopWhatIsNoLongerMine() {
@@ -343,7 +355,6 @@ bool LastingScripts::Holds(const RunningScript& script) {
          (IsUnsure() || HeardNothingFor(Fresh) || Clock::RealTime() < desk->settledAt);
 }
 
-// Comes after what scripts did in this frame, so that the room never hears of a place before the steps that led there.
 void LastingScripts::Frame() {
   if (!Net::Online()) {
     for (auto& [page, taken] : std::exchange(*desk, Desk{}).pages) taken.Request();
@@ -356,7 +367,6 @@ void LastingScripts::Frame() {
     return;
   }
   if (std::exchange(desk->changed, false)) StopWhatIsNoLongerMine();
-  TellOfMine();
   if (!Net::Decides() || Clock::RealTime() < desk->looksAt) return;
   desk->looksAt = Clock::RealTime() + LooksEvery;
   BeginWhatNobodyBegan();
@@ -379,6 +389,7 @@ void LastingScripts::Boot() {
   standing = Make<Scripts>(std::string(Key));
   (*standing)->Changed.Listen([](auto&&...) { desk->changed = true; });
   Multiplayer::Client().Happened.Listen(Action<const RoomEvent&>(&HearAnswer));
+  Scenes::Kept().Add("LastingScripts").Add<TellsOfScripts>();
   Net::AwayChanged->Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
     if (Net::IsAway(&player)) desk->awaySince[player.actor] = Clock::RealTime();
   }));

@@ -430,6 +430,7 @@ TEST(FilmsTakenOver, GreetWhoComesThoughTheyStillWaitedForTheirTurn) {
   OtherDevice other(space.service.address(), space.scene);
   ASSERT_EQ(other.Ask("enter", space), "there");
   ASSERT_TRUE(space.Enter());
+  other.Ask("slow 300", space);  // so that it dies right between two frames
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   ASSERT_TRUE(space.Until([] { return !Films::OnScreen().empty(); }));
   const std::string first = Films::OnScreen();
