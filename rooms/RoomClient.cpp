@@ -481,6 +481,17 @@ void RoomClient::Ended(Cause cause, const std::string& error) {
   lastCause_ = cause;
   state_ = State::Idle;
   if (wasIn) RoomLeft();
+  // What was said here and hasn't come back yet is done here, like all that is said until the line is back.
+  const bool goesOn = wasIn && MayReturn();
+  std::vector<std::pair<int32_t, RoomView::Untold>> untold;
+  for (RoomView* view : goesOn ? Views() : std::vector<RoomView*>()) {
+    for (const RoomView::Untold& call : view->untold_) {
+      if (call.alone) untold.emplace_back(view->id_, call);
+    }
+  }
+  for (const auto& [id, call] : untold) {
+    if (RoomView* view = FindView(id)) view->calls.Run(call.name, call.arguments, {.view = view});
+  }
   Disconnected(cause);
 }
 

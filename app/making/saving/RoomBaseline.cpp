@@ -17,9 +17,10 @@ namespace {
 constexpr std::string_view Prefix = UnsavedChanges::Before;
 constexpr double JustNow = 5, ToKnow = 3;  // seconds: by then the room has told what was changed and what is saved
 
-const std::string* Known(const std::string& id) {
-  JoinedRoom* room = Multiplayer::Client().room();
-  return room ? room->properties.Get<std::string>(std::string(Prefix) + id) : nullptr;
+// While the line is down: as it was then.
+JoinedRoom* TheRoom() {
+  const RoomClient& client = Multiplayer::Client();
+  return client.room() ? client.room() : client.MayReturn() ? client.left() : nullptr;
 }
 
 std::optional<std::string> IdOf(const RoomKey& key, std::string_view prefix = Prefix) {
@@ -64,12 +65,21 @@ void RoomBaseline::OnCreate() {
   QueltNetworkTransform::Moving->Listen(this, &RoomBaseline::HearMove);
   QueltSceneChanges::BaselineChanged->Listen(this, &RoomBaseline::HearSaved);
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &RoomBaseline::HearRoom);
-  Multiplayer::Client().RoomLeft.Listen(this, &RoomBaseline::ForgetAll);
+  Multiplayer::Client().RoomLeft.Listen(this, &RoomBaseline::HearLeft);
   Multiplayer::Client().RoomJoined.Listen(this, &RoomBaseline::HearReturn);
+}
+
+// Once we are back, what it was to hear meanwhile goes out again.
+void RoomBaseline::HearLeft() {
+  const auto told = Multiplayer::Client().MayReturn() ? told_ : std::map<std::string, std::string>();
+  ForgetAll();
+  told_ = told;
 }
 
 // The room hears only now of what was changed while the line was down.
 void RoomBaseline::HearReturn() {
+  told_.clear();
+  settled_.clear();
   for (auto& [id, at] : touched_) at = Clock::RealTime();
 }
 
@@ -81,6 +91,12 @@ void RoomBaseline::ForgetAll() {
   settled_.clear();
   unsure_.clear();
   perhaps_.clear();
+}
+
+const std::string* RoomBaseline::Known(const std::string& id) const {
+  const JoinedRoom* room = TheRoom();
+  if (!room || (room == Multiplayer::Client().left() && settled_.contains(id))) return nullptr;
+  return room->properties.Get<std::string>(std::string(Prefix) + id);
 }
 
 std::string RoomBaseline::Kept(const std::string& id) const {
@@ -172,9 +188,11 @@ void RoomBaseline::WaitAgain() {
 
 // ---- what is saved
 
+// Without a line as well: the room hears of it later, unless others have changed the same there meanwhile.
 void RoomBaseline::Settle(const std::set<std::string>& open) {
-  JoinedRoom* room = Multiplayer::Client().room();
+  JoinedRoom* room = TheRoom();
   if (!room) return;
+  const bool away = room == Multiplayer::Client().left();
   for (const std::string& id : open) {
     auto unsure = unsure_.find(id);
     if (unsure == unsure_.end() || unsure->second.before.empty()) continue;
@@ -189,7 +207,8 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
   });
   std::set<std::string> changed;
   for (const auto& [key, value] : room->properties) {
-    if (std::optional<std::string> id = IdOf(key)) changed.insert(*std::move(id));
+    std::optional<std::string> id = IdOf(key);
+    if (id && !(away && settled_.contains(*id))) changed.insert(*std::move(id));
   }
   for (const auto& [id, before] : told_) changed.insert(id);  // the room may not have heard of it yet
   RoomTable changes;
@@ -197,12 +216,15 @@ void RoomBaseline::Settle(const std::set<std::string>& open) {
     if (open.contains(id)) continue;
     RoomValue& before = changes[std::string(Prefix) + id];
     // Work goes on while something is saved, which may take long.
-    if (const std::string saved = Saved(id); Differs(id, saved)) {
-      before = saved;
-      continue;
+    const std::string saved = Saved(id);
+    const bool goesOn = Differs(id, saved);
+    before = goesOn ? RoomValue(saved) : RoomValue();
+    if (away) {
+      told_.erase(id);
+      marked_.erase(id);
+      if (goesOn) told_[id] = saved;
     }
-    before = nullptr;
-    settled_.insert(id);
+    if (away || !goesOn) settled_.insert(id);
   }
   for (const auto& [key, value] : room->properties) {
     const std::optional<std::string> id = IdOf(key, UnsavedChanges::By);

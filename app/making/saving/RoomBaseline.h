@@ -37,7 +37,8 @@ class RoomBaseline final : public Component {
   void OnFrame() override;
 
  private:
-  std::string Kept(const std::string& id) const;  // the record before; empty where there is none
+  const std::string* Known(const std::string& id) const;  // to the room: the record before
+  std::string Kept(const std::string& id) const;          // the same as far as we know; empty where there is none
   void Hear(RuntimeMadeObject& element);
   void Keep(RuntimeMadeObject& element);
   void HearPlaced(RuntimeMadeObject& element);
@@ -45,6 +46,7 @@ class RoomBaseline final : public Component {
   void HearMove(QueltNetworkTransform& thing);
   void HearRoom(const RoomTable& changes);
   void HearSaved();
+  void HearLeft();
   void HearReturn();
   static void WaitAgain();  // they stayed after all, and go on working
   void Remember(const std::string& id, std::string before);

@@ -25,6 +25,7 @@
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+#include "rooms/RoomLine.h"
 
 using Quelt::Tutorial::QueltTutorialSession;
 using Quelt::UI::Answer, Quelt::UI::QueltLoc, Quelt::UI::QueltPopup, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
@@ -34,7 +35,8 @@ namespace {
 constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
 constexpr const char* TurnKey = "quelt.saves";   // of the room: who does so now
 constexpr double SlowSeconds = 3;
-constexpr double EchoSeconds = 2, TurnSeconds = 15, AskAgainSeconds = 1;
+constexpr double EchoSeconds = RoomLine::Silence + 2;  // by then a line that says nothing is given up
+constexpr double TurnSeconds = 15, AskAgainSeconds = 1;
 
 std::string Why(int status, std::string_view error) {
   switch (status) {
@@ -246,9 +248,10 @@ Task<> SceneSaver::TakeTurn() {
   }
 }
 
+// Also where the line has dropped since: others would wait for us until our next save.
 void SceneSaver::GiveTurn() {
   RoomClient& client = Multiplayer::Client();
-  if (client.room()) client.SetRoomProperties({{TurnKey, nullptr}}, {{TurnKey, client.me().actor}});
+  client.SetRoomProperties({{TurnKey, nullptr}}, {{TurnKey, client.me().actor}});
 }
 
 // Changes that others saved since this room opened are newer than what was read here.

@@ -17,6 +17,7 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/making/saving/WindowSaver.h"
+#include "app/network/Multiplayer.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -117,6 +118,29 @@ TEST_F(KeptWindows, WithoutTheServiceItIsToldOnceAndSavedLater) {
   space.service.When("/scenes/saveObjects", MoodyService::Well);
   EXPECT_TRUE(IsKept(60));
   EXPECT_NE(space.Saved().Textes[2].properties.find("optional"), std::string::npos);
+}
+
+// The line to the room drops right after a change, but not the one over which it is saved.
+TEST_F(KeptWindows, ADroppedLineTakesNothingWithItAndMakesNoStrangerOfOneself) {
+  ASSERT_TRUE(space.Enter());
+  const auto line = [] { return Multiplayer::Client().line(); };
+  for (const bool optional : {true, false, true}) {
+    TaskWindow::Open(On<QueltObjectives>("22"), "a");
+    line()->Freeze(true);  // the room hears of it, and she doesn't hear the room
+    Click("objectives.window.optional/Switch");
+    Click("QueltObjectiveTask/Card/Footer/common.done");
+    const auto isAway = [&] {
+      if (Multiplayer::Client().state() != RoomClient::State::Idle) line()->Break();
+      return !Multiplayer::InRoom();
+    };
+    ASSERT_TRUE(space.Until(isAway));
+    EXPECT_TRUE(space.Until([&] { return isAway() && WindowSaver::Now() == WindowSaver::State::Saved && !Unsaved(); }));
+    const std::string kept = space.Saved().Textes[2].properties;
+    EXPECT_NE(kept.find(optional ? "\"optional\":true" : "\"optional\":false"), std::string::npos) << kept;
+    ASSERT_TRUE(space.Until([] { return Multiplayer::InRoom(); }));
+    space.Until([] { return false; }, 1);
+    EXPECT_TRUE(IsKept()) << Unsaved();
+  }
 }
 
 }  // namespace
