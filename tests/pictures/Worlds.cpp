@@ -39,7 +39,7 @@ PICTURE("escape") {
   save("pool", {2.2f, 0, 0.9f}, {2.9f, 0, -4}, 3);
   game.Say("shake");
   for (int jar = 1; jar <= EscapeState::Lamps; ++jar) game.Say("oil", jar, jar - 1);
-  save("bridge", {3.2f, 0, -2.2f}, {6.4f, 0, 0.9f}, 12);
+  save("bridge", {2.6f, 0, 0.4f}, {6.4f, 0, -1.2f}, 12);
   save("stars", {14.6f, 0, 0.9f}, {12.2f, 0, -3.9f}, 3);
   game.Say("lever", 0);
   for (const int lever : {1, 3, 5}) game.Say("lever", lever);
