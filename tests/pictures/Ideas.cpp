@@ -40,6 +40,26 @@ PICTURE("ideas-beside") {
   }
 }
 
+// Who has three chests before them, close together, and each can be opened.
+PICTURE("ideas-chests") {
+  Visitor mila;
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  Picture::Edit(mila);
+  mila.Run(1);
+  MakeActivity(mila, "escape");
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  std::vector<const Node*> chests;
+  for (const RuntimeMadeObject* one : QueltRecords::All("control")) chests.push_back(&one->node());
+  mila.Run(6);  // until the new task has been read
+  for (size_t i = 0; i < chests.size(); ++i) {
+    const Vector3 before = chests[i]->forward();
+    PlayerMovement::Stand(chests[i]->position() + Vector3{before.x, 0, before.z} * 1.3f,
+                          std::atan2(-before.x, -before.z) * ToDegrees);
+    Picture::Save(mila, "ideas-chests-" + std::to_string(i + 1), 2);
+  }
+}
+
 // Ready-made activities, an escape room as it stands there, and how a quiz starts; on a phone in French.
 PICTURE("ideas") {
   for (const bool phone : {false, true}) {

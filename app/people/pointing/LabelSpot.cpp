@@ -3,6 +3,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
@@ -60,6 +61,17 @@ bool LabelSpot::HidesSomebody(Vector3 label, float width) const {
   });
 }
 
+// Things that stand side by side, such as chests. Where they stand decides, not where they are seen: it stays calm.
+bool LabelSpot::HidesAnother(Vector3 label, float width, const Bounds& thing) const {
+  constexpr float Half = 0.25f, Clear = 0.15f, Level = 0.8f;  // metres: of a thing; others are on another level
+  const float reach = width / 2 + Half + (above_ ? Clear : 0);
+  return std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
+    const Vector3 other = one->Target().position();
+    return FlatDistance(other, label) < reach && std::abs(other.y - label.y) < Level &&
+           FlatDistance(other, thing.center()) > Half && one->Target().shown();
+  });
+}
+
 Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   constexpr float Ahead = 0.1f, Apart = 0.05f, Above = 0.05f, AboveEye = 0.1f;  // metres
   constexpr float HalfHeight = 0.15f;                                           // of a label, in its greatest width
@@ -76,7 +88,7 @@ Vector3 LabelSpot::Beside(const Bounds& thing, const Node* prompt) {
   at.y = std::min(thing.max.y + Above, from.y + AboveEye);
   side_ = QueltGrowPrompt::LabelSide(at + right * aside, at - right * aside, width, side_);
   const Vector3 beside = at + right * (aside * side_);
-  above_ = HidesSomebody(beside, width);
+  above_ = HidesSomebody(beside, width) || HidesAnother(beside, width, thing);
   if (!above_) return beside;
   at.y = thing.max.y + Above + QueltWorldPrompt::WidthAt(Distance(from, middle)) * HalfHeight;
   return at;

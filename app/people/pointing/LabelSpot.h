@@ -8,7 +8,7 @@
 class Node;
 
 // Where the label of a thing stands: right beside it, a little before it, on the side where it covers less. Where it
-// would lie on somebody, it stands above the thing.
+// would lie on somebody, or on something else that one can use, it stands above the thing.
 class LabelSpot {
  public:
   static inline PerRun<Event<std::vector<Vector3>&>> People;  // who else stands around, by their feet
@@ -16,6 +16,7 @@ class LabelSpot {
 
  private:
   bool HidesSomebody(Vector3 label, float width) const;
+  bool HidesAnother(Vector3 label, float width, const Bounds& thing) const;
   float side_ = 1;
   bool above_ = false;
 };

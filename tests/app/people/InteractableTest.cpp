@@ -7,6 +7,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
@@ -71,6 +72,18 @@ TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
   EXPECT_TRUE(QueltHandGrips::Near(box, left) && left);
   EXPECT_FALSE(QueltHandGrips::Near(box, left, 0.05f));
   Headset::SetDevice(nullptr);
+}
+
+TEST_F(Interactables, ALabelStandsOnItsOwnThingWhereItWouldLieOnTheNextOne) {
+  const Vector3 place{0.3f, 0.5f, 2};
+  Thing(place);
+  const Bounds area{place - One * 0.2f, place + One * 0.2f};
+  const auto aside = [&] { return std::abs(LabelSpot().Beside(area, nullptr).x - place.x); };
+  EXPECT_GT(aside(), 0.4f);
+  Thing(place + Forward * 3);
+  EXPECT_GT(aside(), 0.4f) << "that one is far behind it";
+  for (const float side : {-0.6f, 0.6f}) Thing(place + Right * side);
+  EXPECT_LT(aside(), 0.1f);
 }
 
 TEST_F(Interactables, OneOfThemHasTheFocus) {
