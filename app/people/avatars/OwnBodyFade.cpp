@@ -5,7 +5,7 @@
 #include "engine/scene/Layers.h"
 
 namespace {
-constexpr float SeenThrough = 0.3f;
+constexpr float SeenThrough = 0.25f;  // one of four samples: a calm picture
 }
 
 void OwnBodyFade::At(Node& player, float distance) {

@@ -15,25 +15,24 @@ namespace {
 
 float Extent(const Rect& area) { return area.width * area.height; }
 
-// A small sign far away may stay hidden, and the edge of a large one.
+// Small signs may stay hidden, since there are many, and the edge of a large one.
 bool HidesWords(const Rect& own, float pictureHeight) {
-  constexpr float Much = 0.003f, Share = 0.04f;  // of the square of the picture's height; of the words
+  constexpr float Small = 0.01f, Share = 0.04f;  // of the square of the picture's height; of the words
   return std::ranges::any_of(Quelt::UI::WordsInRoom::Signs(), [&](const Rect& words) {
-    const float hidden = Extent(Common(words, own));
-    return hidden > Much * pictureHeight * pictureHeight && hidden > Share * Extent(words);
+    return Extent(words) > Small * pictureHeight * pictureHeight && Extent(Common(words, own)) > Share * Extent(words);
   });
 }
 
 bool HidesSpeaker(const Rect& own, const Camera& eye) {
-  constexpr float Farthest = 10, Share = 0.25f, Chest = 1.5f;  // metres; of what is seen of them; heads below the face
-  static std::vector<Vector3> speakers;                        // its room serves the next look
+  constexpr float Farthest = 10, Share = 0.25f, ToWaist = 2;  // metres; of what is seen of them; heads below the face
+  static std::vector<Vector3> speakers;                       // its room serves the next look
   speakers.clear();
   (*Quelt::UI::MeantInRoom::Speakers)(speakers);
   return std::ranges::any_of(speakers, [&](const Vector3& head) {
     const std::optional<Rect> face = HeadsInView::AreaOf(head, eye, Farthest);
     if (!face) return false;
     const Rect seen =
-        FromShare({face->x, face->y - Chest * face->height, face->width, (1 + Chest) * face->height}, eye.Area());
+        FromShare({face->x, face->y - ToWaist * face->height, face->width, (1 + ToWaist) * face->height}, eye.Area());
     return Extent(Common(seen, own)) > Share * Extent(seen) && LineToPerson::SeesFace(eye, head);
   });
 }

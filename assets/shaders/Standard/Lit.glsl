@@ -62,8 +62,7 @@ vec3 Vertex() {
 #ifdef FRAGMENT
 vec4 Fragment() {
 #ifdef _FADING
-  // Points are left out so evenly that the eye takes it for glass.
-  if (fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715)))) >= _Fade) discard;
+  ThinTo(_Fade);
 #endif
   vec4 base = _BaseColor;
 #ifdef _CORNER_COLORS
