@@ -168,6 +168,22 @@ TEST(Camera, SeesThroughWhatIsInTheWay) {
   }
 }
 
+// Dots would flicker, and make what lies behind hard to read.
+TEST(Camera, WhatThinsOutLooksEvenLikeGlass) {
+  Scenery scene;
+  TargetOptions options;
+  options.samples = 4;
+  scene.target = Make<RenderTarget>(64, 64, options);
+  scene.camera.SetTarget(scene.target);
+  const Own<Material> glass = scene.Plain(Red, "Standard/Lit");
+  glass->SetKeyword("_FADING", true);
+  glass->Set("_Fade", 0.25f);
+  scene.Put(glass, {0, 0, 5}, 3);
+  scene.camera.Render();
+  const Pixels seen = Device::Read(*scene.target);
+  for (int pixel = 0; pixel < 100; ++pixel) EXPECT_NEAR(seen.At(28 + pixel % 10, 28 + pixel / 10)[3], 64, 1);
+}
+
 TEST(Camera, DrawsWithinAnotherOnesTurn) {
   Scenery scene;
   scene.Put(scene.Plain(Red), {0, 0, 9}, 9);
