@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/interface/graphics/RunningText.h"
 
 namespace Quelt::UI {
 
@@ -58,6 +59,7 @@ Label& QueltUIFactory::Text(Node& parent, std::string name, TextRole role, std::
   Label& label = node.Add<Label>([](Label& made) { made.pointerTarget = false; });
   label.SetAlign(Across(align), Down(align)).SetText(literal);
   if (role == TextRole::Body || role == TextRole::BodySmall) label.SetLineSpacing(25);  // running text needs air
+  if (role == TextRole::Body || role == TextRole::BodySmall || role == TextRole::Caption) node.Add<RunningText>();
   node.Add<QueltThemedText>([&](QueltThemedText& themed) { themed.role = role; });
   if (!key.empty()) LocalizedText::Say(&label, key);
   return label;

@@ -2,6 +2,7 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/graphics/RunningText.h"
 #include "engine/interface/graphics/TypedLines.h"
 #include "engine/interface/text/EvenLines.h"
 #include "engine/render/Material.h"
@@ -21,6 +22,26 @@ bool KeepsHeight(const Label& label) {
   if (format.overflow != Overflow::Show || (format.wrap && label.box().width() < Letters * format.size)) return false;
   const Canvas* canvas = Canvas::Of(label.node());
   return canvas && canvas->finger() > 0;
+}
+
+// How much of a width its lines take, with its margins.
+float LineWithin(const Label& label, float width) {
+  constexpr float Single = 4.0f / 3;
+  const TextFormat& format = label.format();
+  const float longest = RunningText::Longest * format.size + label.margins().left + label.margins().right;
+  if (width <= longest || !format.wrap || format.largest > 0 || !label.node().Get<RunningText>()) return width;
+  return label.Preferred().x <= std::min(width, longest * Single) ? width : longest;
+}
+
+// Its margins, and what its lines leave free.
+Label::Margins Around(const Label& label) {
+  Label::Margins around = label.margins();
+  const float width = label.box().width(), free = width - LineWithin(label, width);
+  const AlignX align = label.format().alignX;
+  const float before = align == AlignX::Left ? 0 : align == AlignX::Center ? 0.5f : 1;
+  around.left += free * before;
+  around.right += free * (1 - before);
+  return around;
 }
 
 }  // namespace
@@ -99,14 +120,16 @@ void Label::OnResized() {
 }
 
 Vector2 Label::Area() const {
-  Rect rect = box().rect();
-  return {std::max(rect.width - margins_.left - margins_.right, 0.0f),
-          std::max(rect.height - margins_.bottom - margins_.top, 0.0f)};
+  const Rect rect = box().rect();
+  const Margins around = Around(*this);
+  return {std::max(rect.width - around.left - around.right, 0.0f),
+          std::max(rect.height - around.bottom - around.top, 0.0f)};
 }
 
 Vector2 Label::corner() const {
-  Rect rect = box().rect();
-  return {rect.x + margins_.left, rect.y + margins_.bottom};
+  const Rect rect = box().rect();
+  const Margins around = Around(*this);
+  return {rect.x + around.left, rect.y + around.bottom};
 }
 
 Vector2 Label::Preferred(float width) const {
@@ -119,7 +142,8 @@ Vector2 Label::Preferred(float width) const {
       laid.arranged = false;
     }
     float across = margins_.left + margins_.right;
-    known.size = laid.layout.Measure(width < TextLayout::Unlimited ? std::max(width - across, 0.0f) : width);
+    known.size =
+        laid.layout.Measure(width < TextLayout::Unlimited ? std::max(LineWithin(*this, width) - across, 0.0f) : width);
     known.size += {across, margins_.bottom + margins_.top};
     known.width = width;
   }
@@ -128,12 +152,16 @@ Vector2 Label::Preferred(float width) const {
 
 const TextLayout& Label::layout() const {
   Laid& laid = *laid_;
-  if (!laid.set) laid.layout.Set(changer_ ? changer_->Change(text_) : text_, format_);
-  if (!laid.set || !laid.arranged) {
+  if (!laid.set) {
+    laid.layout.Set(changer_ ? changer_->Change(text_) : text_, format_);
+    laid.set = true;
+    laid.arranged = false;
+  }
+  if (!laid.arranged) {
     const EvenLines even(format_.wrap && !node().Get<TypedLines>());
     laid.layout.Arrange(Area());
+    laid.arranged = true;
   }
-  laid.set = laid.arranged = true;
   return laid.layout;
 }
 

@@ -101,6 +101,35 @@ TEST_F(KitTest, ThemedPiecesFollowTheTheme) {
   EXPECT_EQ(QueltTheme::Hex("#12"), QueltTheme::Hex("magenta"));
 }
 
+// In wide windows too: from the end of a long line, the eye doesn't find the next one.
+TEST_F(KitTest, RunningTextHasLinesOfSomeSeventyLetters) {
+  const std::string word = "letters ";
+  struct {
+    int words;
+    Align align;
+    bool isOneLine;
+  } cases[]{{10, Align::UpperLeft, true},
+            {12, Align::UpperLeft, true},  // it needs no next line
+            {16, Align::UpperLeft, false},
+            {60, Align::UpperLeft, false},
+            {60, Align::UpperCenter, false}};
+  for (const auto& [words, align, isOneLine] : cases) {
+    std::string text;
+    for (int i = 0; i < words; ++i) text += word;
+    Label& label = Factory::Text(root, "Words", TextRole::Body, "", text, align);
+    label.box().SetSize({1500, 400});
+    const auto& lines = label.layout().lines();
+    EXPECT_EQ(lines.size() == 1, isOneLine) << words;
+    EXPECT_NEAR(label.Preferred(1500).y, label.Preferred().y * static_cast<float>(lines.size()), 40)
+        << "its own height";
+    if (isOneLine) continue;
+    const size_t letters = lines.front().to - lines.front().from;
+    EXPECT_TRUE(letters > 60 && letters <= 88) << letters;
+    const float middle = label.corner().x + lines.front().left + lines.front().width / 2 - label.box().rect().x;
+    EXPECT_TRUE(align == Align::UpperCenter ? std::abs(middle - 750) < 2 : middle < 400) << middle;
+  }
+}
+
 TEST_F(KitTest, SmallPrintCanBeReadOnWhatIsChosen) {
   Image& card = Factory::Panel(root, "Card", ColorRole::SurfaceRaised, 10);
   const Label& first = Factory::Text(card, "First", TextRole::Caption, "", "10 points");
