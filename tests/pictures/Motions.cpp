@@ -65,7 +65,7 @@ PICTURE("talkers") {
   stage.Click("Look2");
   stage.Run(3);
   Picture::Save(stage, "talkers-look");
-  stage.Click(*stage.Find("NpcLookPicker/Footer").children()[1]);
+  stage.Click(*stage.Find("NpcLookPicker/Footer").children()[0]);
   stage.Run(0.5);
   stage.TypeInto("Message/Field", "Welcome aboard!");
   stage.Click("Play");

@@ -2,6 +2,7 @@
 
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
@@ -182,10 +183,9 @@ void AnimationsTab::Change(F change) {
 }
 
 void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) {
-  Box& head = CreatorUI::Row(page, "Head", 6, 40);
-  CreatorUI::IconButton(head, "Back", "arrow_back", "animations.back", {this, [this] { OpenOne(""); }},
-                        ControlSize::Small);
-  TextField& name = CreatorUI::Field(head, "animations.name", animation.animationName,
+  WayBack::Add(CreatorUI::Row(page, "Head", 8, 36), "animations.back", {this, [this] { OpenOne(""); }},
+               ControlSize::Small);
+  TextField& name = CreatorUI::Field(page, "animations.name", animation.animationName,
                                      {this, [this](const std::string& typed) {
                                         const std::string wanted = Text::Trim(typed);
                                         AnimationSystem* system = System();

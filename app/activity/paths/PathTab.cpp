@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
@@ -250,10 +251,7 @@ void PathTab::AddTry(Node& page) {
 void PathTab::ShowStop(Node& page) {
   const StopDef stop = feature()->block().stops[static_cast<size_t>(stop_)];
   Box& head = CreatorUI::Row(page, "Head", 8, 36);
-  QueltButton& back = CreatorUI::Button(head, "", ButtonVariant::Ghost, "",
-                                        {feature(), [path = feature()] { OpenStop(*path, -1); }}, ControlSize::Small);
-  back.node().name = "Back";
-  back.label->SetText("‹ " + UI::QueltDefaultNames::Show(feature()->Name()));
+  WayBack::Add(head, "paths.stop.back", {feature(), [path = feature()] { OpenStop(*path, -1); }}, ControlSize::Small);
   CreatorUI::Spring(head);
   const Color colour = CreatorUI::C(ColorRole::Warning, Marked);
   CreatorUI::Pill(head, QueltLoc::Get("paths.stop.of", {stop_ + 1, static_cast<int>(feature()->block().stops.size())}),

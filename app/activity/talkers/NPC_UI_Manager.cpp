@@ -4,6 +4,7 @@
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/UnsavedForm.h"
@@ -44,7 +45,6 @@ void NPC_UI_Manager::Build() {
   looks_ = QueltNpcLookPicker::Create(side);
   looks_->Previewed.Listen(this, &NPC_UI_Manager::PreviewLook);
   looks_->Chosen.Listen(this, &NPC_UI_Manager::OnLookChosen);
-  looks_->Cancelled.Listen(this, &NPC_UI_Manager::OnLookCancelled);
   BuildForm(side);
 }
 
@@ -95,6 +95,8 @@ void NPC_UI_Manager::ShowLooks(bool looks) {
   else
     looks_->Close();
   form_->SetActive(!looks);
+  const bool changes = looks && !avatarLink_.empty();
+  WayBack::ToPage(*modal_, "npc.message", changes ? Action<>(this, &NPC_UI_Manager::KeepLook) : Action<>());
 }
 
 // ---- its look
@@ -108,8 +110,7 @@ void NPC_UI_Manager::OnLookChosen(const std::string& url) {
   avatarLink_ = url;
   ShowLooks(false);
 }
-void NPC_UI_Manager::OnLookCancelled() {
-  if (avatarLink_.empty()) return OnCloseMenu();
+void NPC_UI_Manager::KeepLook() {
   if (previewedLink_ != avatarLink_) PreviewLook(avatarLink_);
   ShowLooks(false);
 }

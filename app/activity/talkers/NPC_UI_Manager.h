@@ -37,7 +37,7 @@ class NPC_UI_Manager final : public Object {
   void ShowLooks(bool looks);
   void PreviewLook(const std::string& url);
   void OnLookChosen(const std::string& url);
-  void OnLookCancelled();
+  void KeepLook();  // the one they had
   void OnBody(bool stands);
   void RemoveMessageField(Node& row);
   void NameMessages();

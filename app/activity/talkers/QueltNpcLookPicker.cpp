@@ -30,9 +30,6 @@ void QueltNpcLookPicker::Build() {
   }
   status_ = CreatorUI::Label(node(), "npc.look.pick", TextRole::Caption, ColorRole::TextMuted);
   Box& footer = CreatorUI::Row(node(), "Footer", 10, 44);
-  Factory::FillWidth(
-      CreatorUI::Button(footer, "npc.look.back", ButtonVariant::Ghost, "arrow_back", {this, [this] { Cancelled(); }})
-          .node());
   use_ = CreatorUI::Button(footer, "npc.look.use", ButtonVariant::Primary, "check", {this, [this] {
                                                                                        if (!shown_.empty() && !loading_)
                                                                                          Chosen(std::string(shown_));

@@ -13,7 +13,6 @@ class QueltNpcLookPicker final : public Component {
   void Loaded(const std::string& url, bool ok);
   void Preview(const std::string& url);
   Event<const std::string&> Previewed, Chosen;
-  Event<> Cancelled;
 
  private:
   void Build();

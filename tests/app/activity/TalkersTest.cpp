@@ -27,7 +27,7 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   QueltEditRail::OpenTool("talkers");
   space.stage.Run(0.3);
   space.stage.Click("Look2");
-  auto& use = space.stage.Find("NpcLookPicker/Footer").children()[1]->Need<QueltButton>();
+  auto& use = space.stage.Find("NpcLookPicker/Footer").children()[0]->Need<QueltButton>();
   EXPECT_FALSE(use.interactable()) << "her look is on its way";
   ASSERT_TRUE(space.Until([&] { return use.interactable(); }));
   space.stage.Click(use.node());

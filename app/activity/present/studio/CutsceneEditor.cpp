@@ -14,6 +14,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/EditActions.h"
@@ -335,7 +336,7 @@ void CutsceneEditor::FindView(std::vector<View> views) {
     });
   }
   Factory::Divider(bar);
-  CreatorUI::Button(bar, "present.shot.back", ButtonVariant::Ghost, "arrow_back", {this, &CutsceneEditor::ComeBack});
+  WayBack::Add(bar, "present.shot.back", {this, &CutsceneEditor::ComeBack});
 }
 
 void CutsceneEditor::ComeBack() {
