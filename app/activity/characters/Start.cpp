@@ -13,6 +13,7 @@
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/panels/SpeechTail.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
@@ -84,6 +85,7 @@ void StartActivityCharacters(Start& start) {
     QueltNavMesh::Boot();
     QueltClues::Register(LibraryClues<CharacterDef>::In(QueltCharacters::Library(), &CluesOf));
     CharactersSection::Boot();
+    ListMakers::Add("characters", {"characters", "character_phrases", "character_gestures"});
     QueltEditRail::Add<QueltCharactersPanel>({.id = "characters",
                                               .group = RoomTool::Group::People,
                                               .order = 2,

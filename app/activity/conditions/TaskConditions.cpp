@@ -16,14 +16,6 @@ namespace {
 
 constexpr float LabelWidth = 120;
 
-// The tools that make what a row offers.
-struct Maker {
-  std::string_view labelKey, tool;
-};
-constexpr Maker Makers[]{{"objectives.field.character", "characters"}, {"objectives.field.dialogue", "dialogues"},
-                         {"objectives.field.document", "documents"},   {"objectives.field.hunt", "hunts"},
-                         {"objectives.field.quiz", "quizzes"},         {"objectives.field.what", "items"}};
-
 // Conditions about people's deeds in the space come first, then those of other features, then those that need other
 // tasks or a script.
 int RankOf(const ITaskCondition& kind) {
@@ -58,14 +50,13 @@ std::vector<const ITaskCondition*> TaskConditions::All() {
   return all;
 }
 
-void TaskConditions::Pick(Node& page, std::string_view labelKey, Options options, const std::string& now,
+void TaskConditions::Pick(Node& page, const Field& asked, Options options, const std::string& now,
                           Action<const std::string&> choose, std::string_view noneKey) {
-  Box& row = CreatorUI::LabelledRow(page, labelKey, LabelWidth);
+  Box& row = CreatorUI::LabelledRow(page, asked.labelKey, LabelWidth);
   if (!noneKey.empty()) options.insert(options.begin(), {.id = "", .words = QueltLoc::Get(noneKey)});
   if (options.empty()) {
-    const auto maker = std::ranges::find(Makers, labelKey, &Maker::labelKey);
-    if (maker != std::end(Makers)) return (void)CreatorLinks::Tool(row, std::string(maker->tool));
-    CreatorUI::Label(row, "objectives.field.nothingHere", TextRole::BodySmall, ColorRole::TextMuted);
+    if (!CreatorLinks::ToMaker(row, asked.list))
+      CreatorUI::Label(row, "objectives.field.nothingHere", TextRole::BodySmall, ColorRole::TextMuted);
     return;
   }
   const bool known = std::ranges::count(options, now, &CreatorPick::Option::id);

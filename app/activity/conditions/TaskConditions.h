@@ -64,8 +64,14 @@ class TaskConditions {
 
   // ---- rows of editors
   using Options = CreatorPick::Options;
+  // What a row asks for. `list` is where its options come from, such as "quizzes": while there are none, the row leads
+  // to the tool that makes them.
+  struct Field {
+    Field(const char* label, std::string_view from = {}) : labelKey(label), list(from) {}
+    std::string_view labelKey, list;
+  };
   // `noneKey`: one may also choose none, which this text names.
-  static void Pick(Node& page, std::string_view labelKey, Options options, const std::string& now,
+  static void Pick(Node& page, const Field& asked, Options options, const std::string& now,
                    Action<const std::string&> choose, std::string_view noneKey = {});
   // A number of at least 0; what is no number is passed over.
   static void Number(Node& page, std::string_view labelKey, float now, Action<float> typed,

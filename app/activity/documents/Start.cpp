@@ -9,6 +9,7 @@
 #include "app/activity/documents/studio/DocScripts.h"
 #include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/documents/studio/SheetTiles.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/QueltRecords.h"
@@ -23,6 +24,7 @@ void StartActivityDocuments(Start& start) {
     RegisterDocScripts();
     SheetTiles::AddTemplates();
     QueltWorldClicks::covered->Add(&DocReader::IsOpen);
+    ListMakers::Add("documents", {"docs", "doc_boards", "doc_kbs"});
     QueltEditRail::Add<QueltDocsPanel>({.id = "documents",
                                         .group = RoomTool::Group::Content,
                                         .order = 3,

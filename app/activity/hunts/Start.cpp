@@ -1,6 +1,7 @@
 #include "app/activity/hunts/HuntCard.h"
 #include "app/activity/hunts/HuntTab.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 #include "engine/scene/Scene.h"
@@ -31,6 +32,7 @@ void StartActivityHunts(Start& start) {
   start.Loaded([] {
     QueltRecords::Add<QueltHunt>(QueltHunt::Kind);
     QueltInspectorTabs::Register<HuntTab>();
+    ListMakers::Add("hunts", {"hunts"});
     QueltEditRail::Add<QueltHuntsPanel>({.id = "hunts",
                                          .group = RoomTool::Group::Activities,
                                          .order = 3,

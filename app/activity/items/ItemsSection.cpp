@@ -7,6 +7,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -21,6 +22,7 @@ using Factory = UI::QueltUIFactory;
 
 void ItemsSection::Boot() {
   StudioSection::Boot();
+  ListMakers::Add(Current().Id(), {"items", "items_any", "items_tags", "placed_items"});
   QueltLibrary::AddTool(Current(), RoomTool::Group::Content, 2,
                         [] { return static_cast<int>(QueltItem::Present().size()); });
 }

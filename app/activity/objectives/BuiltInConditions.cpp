@@ -29,6 +29,7 @@ namespace Quelt::Creator {
 namespace {
 
 using Options = TaskConditions::Options;
+using Field = TaskConditions::Field;
 using Conditions = TaskConditions;
 
 // ---- what one can choose
@@ -138,9 +139,9 @@ struct Rows {
   TaskCondition& condition;
   Action<> changed;  // what one chooses calls it long after the page was built
 
-  void Pick(std::string_view key, const Options& options, std::optional<std::string> TaskCondition::* field,
+  void Pick(const Field& asked, const Options& options, std::optional<std::string> TaskCondition::* field,
             std::string_view noneKey = {}) const {
-    Conditions::Pick(page, key, options, (condition.*field).value_or(""),
+    Conditions::Pick(page, asked, options, (condition.*field).value_or(""),
                      Action<const std::string&>([*this, field](const std::string& id) {
                        condition.*field = id.empty() ? std::nullopt : std::optional(id);
                        changed();
@@ -148,8 +149,8 @@ struct Rows {
                      noneKey);
   }
   // Its endings or states are others than those of the one before.
-  void Target(std::string_view key, const Options& options) const {
-    Conditions::Pick(page, key, options, std::string(condition.Target()),
+  void Target(const Field& asked, const Options& options) const {
+    Conditions::Pick(page, asked, options, std::string(condition.Target()),
                      Action<const std::string&>([*this](const std::string& id) {
                        condition.target = id;
                        condition.extra.reset();
@@ -157,8 +158,8 @@ struct Rows {
                      }));
   }
   // One that isn't such a thing yet becomes one.
-  void Thing(std::string_view key, const Options& options, const char* role) const {
-    Conditions::Pick(page, key, options, std::string(condition.Target()),
+  void Thing(const Field& asked, const Options& options, const char* role) const {
+    Conditions::Pick(page, asked, options, std::string(condition.Target()),
                      Action<const std::string&>([*this, role](const std::string& id) {
                        Become(role, id);
                        condition.target = id;
@@ -253,13 +254,13 @@ struct Talk final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    Conditions::Pick(page, "objectives.field.character", OptionsOf(QueltCharacter::Present()),
+    Conditions::Pick(page, {"objectives.field.character", "characters"}, OptionsOf(QueltCharacter::Present()),
                      std::string(condition.Target()), Action<const std::string&>([&condition, changed](const auto& id) {
                        condition.target = id;
                        TakeDialogue(condition);
                        changed();
                      }));
-    rows.Pick("objectives.field.dialogue", Dialogues(condition.Extra()), &TaskCondition::extra,
+    rows.Pick({"objectives.field.dialogue", "dialogues"}, Dialogues(condition.Extra()), &TaskCondition::extra,
               "objectives.field.anyDialogue");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -373,7 +374,7 @@ struct Put final : ITaskCondition {
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
     rows.Pick("objectives.field.spot", OptionsOf(QueltDropSpot::Present()), &TaskCondition::target);
-    rows.Pick("objectives.field.what", ItemsAndTags(condition.Item()), &TaskCondition::item,
+    rows.Pick({"objectives.field.what", "items"}, ItemsAndTags(condition.Item()), &TaskCondition::item,
               "objectives.field.anyItem");
     rows.Count("objectives.field.count", 1);
     CreatorUI::SwitchRow(page, "objectives.field.rightOnly", "objectives.field.rightOnly.hint", condition.rightOnly,
@@ -413,7 +414,7 @@ struct Carry final : ITaskCondition {
   std::string_view Icon() const override { return "front_hand"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.what", ItemsAndTags(condition.Item()), &TaskCondition::item);
+    rows.Pick({"objectives.field.what", "items"}, ItemsAndTags(condition.Item()), &TaskCondition::item);
     rows.Count("objectives.field.count", 1);
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -438,7 +439,7 @@ struct Hunt final : ITaskCondition {
   std::string_view Icon() const override { return "search"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.hunt", OptionsOf(QueltHunt::Present()), &TaskCondition::target);
+    rows.Pick({"objectives.field.hunt", "hunts"}, OptionsOf(QueltHunt::Present()), &TaskCondition::target);
     rows.Count("objectives.field.found", 0, "objectives.field.found.all");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -462,7 +463,7 @@ struct Dialogue final : ITaskCondition {
   std::string_view Icon() const override { return "forum"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Target("objectives.field.dialogue", Dialogues(condition.Target()));
+    rows.Target({"objectives.field.dialogue", "dialogues"}, Dialogues(condition.Target()));
     const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target()));
     if (!dialogue) return;
     Options endings;

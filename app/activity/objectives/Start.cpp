@@ -12,6 +12,7 @@
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
@@ -103,6 +104,7 @@ void StartActivityObjectives(Start& start) {
     BuiltInConditions::Register();
     RegisterObjectiveBlocks();
     QueltInspectorTabs::Register<ObjectivesTab>();
+    ListMakers::Add("objectives", {"objective_lists", "objective_tasks"});
     QueltEditRail::Add<QueltObjectivesPanel>({.id = "objectives",
                                               .group = RoomTool::Group::Activities,
                                               .order = 2,

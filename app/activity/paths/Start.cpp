@@ -11,6 +11,7 @@
 #include "app/activity/paths/SeenFirst.h"
 #include "app/activity/paths/StopsInHand.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -51,6 +52,7 @@ void StartActivityPaths(Start& start) {
     QueltInspectorTabs::Built->Listen([](std::string_view id, Node& page, RuntimeMadeObject& object) {
       if (id == "spawn") ArrivalChips::Add(page, object);
     });
+    ListMakers::Add("points", {"paths", "points"});
     QueltEditRail::Add<QueltPointsPanel>(
         {.id = "points", .group = RoomTool::Group::Places, .order = 1, .icon = "route", .label = "paths.panel.title"});
     QueltPlaces::Boot();

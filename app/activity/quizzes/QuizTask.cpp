@@ -64,7 +64,8 @@ bool QuizTask::ScriptStarts(const std::string& quiz) {
 }
 
 void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const {
-  TaskConditions::Pick(page, "objectives.field.quiz", Offered(condition.Target()), std::string(condition.Target()),
+  TaskConditions::Pick(page, {"objectives.field.quiz", "quizzes"}, Offered(condition.Target()),
+                       std::string(condition.Target()),
                        Action<const std::string&>([&condition, changed](const std::string& quiz) {
                          condition.target = quiz;
                          changed();

@@ -63,7 +63,8 @@ void RegisterLeaderboard() {
                                const ScoreDef* score = QueltScore::Setup().Score(id);
                                return score ? score->Name() : "?";
                              },
-                         .rows = &RowsOf});
+                         .rows = &RowsOf,
+                         .list = "scores"});
 }
 
 }  // namespace Quelt::Creator

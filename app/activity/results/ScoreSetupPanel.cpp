@@ -16,6 +16,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/making/saving/SavedLine.h"
@@ -55,7 +56,10 @@ std::string NumberShown(float value) { return QueltNumbers::Say(value, "0.##"); 
 
 // ---- the window
 
-void ScoreSetupPanel::Boot() { AddTool(RoomTool::Group::Activities, 4, "celebration", "score.setup.title"); }
+void ScoreSetupPanel::Boot() {
+  AddTool(RoomTool::Group::Activities, 4, "celebration", "score.setup.title");
+  ListMakers::Add(Tool, {"badges", "scores", "skills"});
+}
 
 void ScoreSetupPanel::Open(Page page) {
   ScoreSetupPanel& panel = Begin();

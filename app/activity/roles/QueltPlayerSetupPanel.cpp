@@ -14,6 +14,7 @@
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/making/sharing/QueltShareSheet.h"
@@ -78,17 +79,21 @@ std::string Places(const RoleLimit& limit) {
   return QueltLoc::Get("players.setup.limit.none");
 }
 
-}  // namespace
-
 int PlacesIn(const std::string& typed) {
   return static_cast<int>(std::clamp<int64_t>(Numbers::ParseLong(Text::Trim(typed)).value_or(0), 0, 999));
 }
 
 std::string PlacesShown(int places) { return places > 0 ? std::to_string(places) : std::string(); }
 
-void ShowWhatCounts(TextField& places) {
-  places.ended.Listen(Action<const std::string&>(
-      &places, [&places](const std::string& typed) { places.SetQuietly(PlacesShown(PlacesIn(typed))); }));
+}  // namespace
+
+void PlacesField(Node& parent, std::string_view noneKey, int places, const Action<int>& changed) {
+  const float width = UI::QueltPhoneSize::IsPhone() ? 150 : 120;
+  const Action<const std::string&> committed([changed](const std::string& typed) { changed(PlacesIn(typed)); });
+  TextField& field = CreatorUI::Field(parent, noneKey, PlacesShown(places), committed, width, true);
+  // It shows what counts, also where more was typed than there may be.
+  field.ended.Listen(Action<const std::string&>(
+      &field, [&field](const std::string& typed) { field.SetQuietly(PlacesShown(PlacesIn(typed))); }));
 }
 
 // ---- the window
@@ -96,6 +101,7 @@ void ShowWhatCounts(TextField& places) {
 void QueltPlayerSetupPanel::Boot() {
   AddTool(RoomTool::Group::People, 1, "groups", "players.setup.title",
           [] { return static_cast<int>(People::Setup().roles.size()); });
+  ListMakers::Add(Tool, {"roles", "teams"});
 }
 
 void QueltPlayerSetupPanel::Open() {
@@ -379,11 +385,8 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   CreatorUI::Swatches(CreatorUI::LabelledRow(body, "players.team.colour", 130),
                       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, team->color,
                       {this, [change](const std::string& colour) { change([&](TeamDef& to) { to.color = colour; }); }});
-  ShowWhatCounts(CreatorUI::Field(
-      CreatorUI::LabelledRow(body, "players.team.max", 130, "players.team.max.tip"), "players.team.maxNone",
-      PlacesShown(team->max),
-      {this, [change](const std::string& typed) { change([&](TeamDef& to) { to.max = PlacesIn(typed); }); }},
-      UI::QueltPhoneSize::IsPhone() ? 150 : 120, true));
+  PlacesField(CreatorUI::LabelledRow(body, "players.team.max", 130, "players.team.max.tip"), "players.team.maxNone",
+              team->max, {this, [change](int places) { change([&](TeamDef& to) { to.max = places; }); }});
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
   SavedLine::Add(*team_->footer);

@@ -77,9 +77,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Tab tab_ = Tab::Look;
 };
 
-// The number in a field for places: a whole one from 0 to 999.
-int PlacesIn(const std::string& typed);
-std::string PlacesShown(int places);
-void ShowWhatCounts(TextField& places);  // also where more was typed than there may be
+// For how many there is room: a whole number up to 999. Empty, as `noneKey` says there: for any number.
+void PlacesField(Node& parent, std::string_view noneKey, int places, const Action<int>& changed);
 
 }  // namespace Quelt::Creator

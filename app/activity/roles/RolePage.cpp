@@ -13,7 +13,6 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -154,10 +153,8 @@ void Panel::BuildLook(Node& page) {
   Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
   const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
     CreatorUI::Label(places, key, TextRole::BodySmall);
-    ShowWhatCounts(CreatorUI::Field(
-        places, "players.role.places.any", PlacesShown(value),
-        {this, Sets(*this, [limit](RoleDef& to, const std::string& typed) { to.limit.*limit = PlacesIn(typed); })},
-        UI::QueltPhoneSize::IsPhone() ? 150 : 120, true));
+    PlacesField(places, "players.role.places.any", value,
+                {this, Sets(*this, [limit](RoleDef& to, int count) { to.limit.*limit = count; })});
   };
   field("players.role.places.room", role.limit.room, &RoleLimit::room);
   if (draft_->HasTeams()) field("players.role.places.perTeam", role.limit.perTeam, &RoleLimit::perTeam);

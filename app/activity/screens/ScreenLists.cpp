@@ -94,7 +94,7 @@ void ScreenLists::Boot() {
                   return zone ? zone->Name() : "?";
                 },
             .rows = &InZone,
-            .tool = "zones"});
+            .list = "zones"});
   Register({.id = "hunt",
             .nameKey = "screens.list.hunt",
             .targets = [] { return IdsByName(QueltHunt::Present()); },
@@ -104,7 +104,7 @@ void ScreenLists::Boot() {
                   return hunt ? hunt->Title() : "?";
                 },
             .rows = &OfHunt,
-            .tool = "hunts"});
+            .list = "hunts"});
   Register({.id = "spot",
             .nameKey = "screens.list.spot",
             .targets = [] { return IdsByName(QueltDropSpot::Present()); },

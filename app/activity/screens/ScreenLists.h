@@ -24,7 +24,7 @@ class ScreenLists {
     std::function<std::vector<std::string>()> targets;                 // ids, in the order in which makers see them
     std::function<std::string(const std::string& target)> say;         // its name; "?" where there is none
     std::function<Rows(const std::string& target, size_t most)> rows;  // the best first
-    std::string tool = {};                                             // of makers, which makes targets
+    std::string list = {};                                             // from which makers choose targets elsewhere
   };
   static inline PerRun<NamedList<Source>> All;
   static const Source* Get(std::string_view id) { return All->Find(id); }

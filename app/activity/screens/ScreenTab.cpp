@@ -317,7 +317,7 @@ void ScreenTab::AddRanking(Node& page) {
   const std::vector<std::string> targets = source ? source->targets() : std::vector<std::string>();
   if (targets.empty()) {
     CreatorUI::Hint(page, "screens.list.noTargets");
-    if (source && !source->tool.empty()) CreatorLinks::Tool(page, source->tool);
+    if (source) CreatorLinks::ToMaker(page, source->list);
   } else {
     std::vector<std::string> words;
     for (const std::string& target : targets) words.push_back(source->say(target));

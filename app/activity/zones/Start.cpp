@@ -7,6 +7,7 @@
 #include "app/activity/zones/ZoneState.h"
 #include "app/activity/zones/ZoneTab.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -29,6 +30,7 @@ void StartActivityZones(Start& start) {
   start.AfterFirstScene(&QueltZoneEffects::Boot);
   start.AfterFirstScene(&ZoneHandles::Boot);
   start.AfterFirstScene([] {
+    ListMakers::Add("zones", {"gates", "turnstiles", "zones"});
     QueltEditRail::Add<QueltZonesPanel>({.id = "zones",
                                          .group = RoomTool::Group::Places,
                                          .order = 2,

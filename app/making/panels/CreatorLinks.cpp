@@ -1,5 +1,6 @@
 #include "app/making/panels/CreatorLinks.h"
 
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/RoomTool.h"
@@ -20,14 +21,16 @@ Box& CreatorLinks::ToTool(Node& parent, std::string_view hintKey, std::string to
   return Row(parent, hintKey, name, [id = std::move(toolId)] { QueltEditRail::OpenTool(id); });
 }
 
-QueltButton& CreatorLinks::Tool(Node& row, std::string toolId) {
-  const std::string name = QueltEditRail::NameKeyOf(toolId);
-  const auto go = [row = Ref(row), id = std::move(toolId)] {
+bool CreatorLinks::ToMaker(Node& row, std::string_view list) {
+  const KeptTool tool = ListMakers::Of(list);
+  if (!tool) return false;
+  const auto go = [row = Ref(row), id = tool->id] {
     const auto* dialog = row ? row->Above<CreatorModalGuard>() : nullptr;
     if (dialog && dialog->modal) dialog->modal->RaiseClosing();
     QueltEditRail::OpenTool(id);
   };
-  return CreatorUI::Button(row, name, ButtonVariant::Secondary, "arrow_forward", Action<>(go), ControlSize::Small);
+  CreatorUI::Button(row, tool->label, ButtonVariant::Secondary, "arrow_forward", Action<>(go), ControlSize::Small);
+  return true;
 }
 
 Box& CreatorLinks::ToFlow(Node& parent, std::string_view hintKey) {

@@ -9,8 +9,9 @@ class CreatorLinks {
   static Box& Row(Node& parent, std::string_view hintKey, std::string_view linkKey, const Action<>& go,
                   std::string_view icon = "arrow_forward");
   static Box& ToTool(Node& parent, std::string_view hintKey, std::string toolId);
-  // The same without a sentence, for a row that has nothing to choose from yet. The dialog that it stands in gives way.
-  static QueltButton& Tool(Node& row, std::string toolId);
+  // For a row that has nothing to choose from yet: to the tool that makes what this list offers, if there is one. The
+  // dialog that the row stands in gives way.
+  static bool ToMaker(Node& row, std::string_view list);
   static Box& ToFlow(Node& parent, std::string_view hintKey);
   static void Flow();
 };

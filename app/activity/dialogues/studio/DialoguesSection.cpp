@@ -3,6 +3,7 @@
 #include "app/activity/characters/DialogueRow.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialoguePreview.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/TextField.h"
@@ -22,6 +23,7 @@ std::string Counted(std::string_view key, size_t count) {
 void DialoguesSection::Boot() {
   StudioSection::Boot();
   DialogueRow::edit = Action<const std::string&>(&DialoguesSection::OpenAny);
+  ListMakers::Add(Current().Id(), {"dialogues"});
   QueltLibrary::AddTool(Current(), RoomTool::Group::People, 3, [] { return Current().CountHere(); });
   // It would go on behind the window from which it was started.
   DialogueStart::TakesPart->Listen(Action<>([] {

@@ -144,7 +144,7 @@ class ReadCondition final : public ITaskCondition {
   }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const std::string document(condition.Target());
-    TaskConditions::Pick(page, "objectives.field.document", Documents(), document,
+    TaskConditions::Pick(page, {"objectives.field.document", "docs"}, Documents(), document,
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
                            condition.target = chosen;
                            condition.extra.reset();

@@ -1,4 +1,5 @@
 #include "app/activity/present/studio/PresentPanel.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "engine/scene/Program.h"
 
@@ -6,6 +7,7 @@ using namespace Quelt::Creator;
 
 void StartActivityPresentStudio(Start& start) {
   start.AfterFirstScene([] {
+    ListMakers::Add(PresentPanel::Tool, {"cards", "cutscenes", "music_tracks", "narration_lines"});
     QueltEditRail::Add<PresentPanel>({.id = PresentPanel::Tool,
                                       .group = RoomTool::Group::Content,
                                       .order = 4,

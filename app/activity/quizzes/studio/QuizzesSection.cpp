@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/making/panels/ListMakers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
 #include "base/Text.h"
@@ -32,6 +33,7 @@ std::string KindKey(std::string_view kind) { return "quiz.kind." + std::string(k
 
 void QuizzesSection::Boot() {
   StudioSection::Boot();
+  ListMakers::Add(Current().Id(), {"quizzes", "quiz_questions"});
   QueltLibrary::AddTool(Current(), RoomTool::Group::Activities, 1, [] { return Current().CountHere(); });
 }
 

@@ -155,6 +155,12 @@ void ChoiceField::Paint(const BlockPen& pen, const Rect& area) const {
   pen.Icon("expand_more", {area.right() - T::FieldPadX - T::DropdownArrow / 2, area.center().y}, 18, T::TextOnBlock);
 }
 
+std::optional<ChoiceField::Maker> ChoiceField::MakerOf(std::string_view list) {
+  const auto known = makers->find(list);
+  if (known != makers->end()) return known->second;
+  return *toolFor ? (*toolFor)(list) : std::nullopt;
+}
+
 void ChoiceField::Press() {
   std::vector<Option> options = Options();
   std::vector<std::string> words;
@@ -165,13 +171,12 @@ void ChoiceField::Press() {
   }
   const bool nothing = std::ranges::all_of(options, [](const Option& option) { return option.value.empty(); });
   const std::string &list = input().parameter->dynamicProviderKey, nothingKey = "flow.empty." + list;
-  const auto maker = makers->find(list);
-  const bool makes = nothing && maker != makers->end();
-  if (makes) {
-    const std::string label = QueltLoc::Get(maker->second.labelKey);
-    words.push_back(maker->second.opens ? QueltLoc::Get("flow.empty.open", {label}) : label);
+  const std::optional<Maker> maker = nothing ? MakerOf(list) : std::nullopt;
+  if (maker) {
+    const std::string label = QueltLoc::Get(maker->labelKey);
+    words.push_back(maker->opens ? QueltLoc::Get("flow.empty.open", {label}) : label);
   }
-  const auto pick = [this, options, make = makes ? maker->second.make : Action<>()](int index) {
+  const auto pick = [this, options, make = maker ? maker->make : Action<>()](int index) {
     if (const auto at = static_cast<size_t>(index); at < options.size()) return Choose(options[at].value);
     make();
   };

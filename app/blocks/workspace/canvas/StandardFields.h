@@ -1,5 +1,7 @@
 #pragma once
+#include <functional>
 #include <map>
+#include <optional>
 
 #include "app/blocks/workspace/canvas/BlockField.h"
 #include "base/Event.h"
@@ -39,7 +41,8 @@ class ChoiceField : public BlockField {
     Action<> make;
     bool opens = false;  // what the label names, where people make one
   };
-  static inline PerRun<std::map<std::string, Maker, std::less<>>> makers;  // by the key of the list
+  static inline PerRun<std::map<std::string, Maker, std::less<>>> makers;                    // by the key of the list
+  static inline PerRun<std::function<std::optional<Maker>(std::string_view list)>> toolFor;  // asked about others
   virtual std::vector<Option> Options() const;
   std::string First() const override;
   std::string Shown() const override;
@@ -53,6 +56,7 @@ class ChoiceField : public BlockField {
   const BlockWord::Shared& word() const { return word_; }
 
  private:
+  static std::optional<Maker> MakerOf(std::string_view list);
   std::string Say(const std::string& value) const;
   std::string Linked() const;   // what is chosen in the input on which this one depends
   std::string Nothing() const;  // how it reads when nothing is chosen
