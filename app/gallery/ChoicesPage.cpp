@@ -1,5 +1,6 @@
 #include "app/gallery/Pages.h"
 #include "app/gallery/Specimens.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/sound/QueltVolumeFollow.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -62,6 +63,7 @@ void Choices(Node& sheet) {
     slider.changed.Listen(Action<float>([](float volume) { QueltAudio::SetVolume(QueltAudioBus::Ui, volume); }));
     block.Add<QueltVolumeFollow>().Bind(QueltAudioBus::Ui, &slider, &figure);
   }
+  ProgressBar::Add(sliders, "Progress", 0.4f);
 
   Node& lists = Specimens::Columns(Specimens::Section(sheet, "dropdowns"));
   auto dropdown = [&](std::string_view key) -> DropDown& {

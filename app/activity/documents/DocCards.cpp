@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocsSection.h"
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -120,12 +121,8 @@ Box& Plate(Node& parent, const char* name, float radius, const Action<>& open) {
 void ReadLine(Node& words, const std::string& reference) {
   const int share = QueltDocs::ReadShare(reference);
   Box& row = CreatorUI::Row(words, "Read", 8, UI::QueltPhoneSize::IsPhone() ? 24 : 16);
-  Image& track = Factory::Panel(row, "Track", ColorRole::SurfaceSunken, 3);
-  Factory::Size(track, 10, 5, 1, 0);
-  if (share > 0) {
-    Image& fill = Factory::Panel(track, "Fill", share < 100 ? ColorRole::Accent : ColorRole::Success, 3);
-    fill.box().SetAnchors({0, 0}, {Clamp01(static_cast<float>(share) / 100), 1}).SetOffsetMin({}).SetOffsetMax({});
-  }
+  UI::ProgressBar::Add(row, "Track", static_cast<float>(share) / 100,
+                       share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
   const std::string said = share >= 100 ? QueltLoc::Get("docs.kit.readAll")
                            : share > 0  ? QueltLoc::Get("docs.reader.read", {share})
                                         : QueltLoc::Get("docs.kit.unread");

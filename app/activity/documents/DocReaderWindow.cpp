@@ -4,6 +4,7 @@
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/documents/DocRecording.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/panels/FitsContent.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -109,10 +110,9 @@ void DocReader::BuildFooter() {
   read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
   Factory::Size(read, DeviceManager::IsMobile() ? 110 : 90, 22, 0);
   readLabel_ = read;
-  Image& bar = Factory::Panel(footer, "ReadBar", ColorRole::SurfaceSunken, 4);
-  Factory::Size(bar, 140, 8, 0);
-  readFill_ = Factory::Panel(bar, "Fill", ColorRole::Success, 4).box();
-  readFill_->node().SetActive(false);  // until it is known how much was read
+  auto& bar = UI::ProgressBar::Add(footer, "ReadBar");
+  Factory::Size(bar, 140, -1, 0);
+  readFill_ = bar.fill().box();
 }
 
 // ---- what changes
@@ -162,8 +162,8 @@ void DocReader::ShowProgress() {
   const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
   const std::string said = share > 0 ? QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)}) : "";
   readLabel_->SetText(said);
-  readFill_->SetAnchors({0, 0}, {static_cast<float>(share) / 100, 1}).Fill();
-  readFill_->node().SetActive(share > 0);
+  auto& bar = *readFill_->node().Above<UI::ProgressBar>();
+  bar.Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
   modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") +
                  (said.empty() ? "" : "  ·  " + said));
 }

@@ -1,6 +1,7 @@
 #include "app/activity/hunts/HuntCard.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -63,13 +64,7 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   Factory::FillWidth(title);
   CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
 
-  constexpr float Thick = 8;
-  Image& bar = Factory::Panel(card.body(), "Bar", ColorRole::SurfaceSunken, Thick / 2);
-  Factory::Size(bar, -1, Thick, 1);
-  Image& fill = Factory::Panel(bar, "Fill", ColorRole::TextSecondary, Thick / 2);
-  const float share = static_cast<float>(found) / static_cast<float>(std::max(total, 1));
-  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  fill.node().SetActive(found > 0);
+  UI::ProgressBar::Add(card.body(), "Bar", static_cast<float>(found) / static_cast<float>(std::max(total, 1)));
 
   const std::string& scope = hunt.block().scope;
   if (scope == HuntBlock::Each) return;  // what others find is nothing to who hunts alone

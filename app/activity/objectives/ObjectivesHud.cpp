@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ReadingTime.h"
@@ -228,19 +229,12 @@ void ObjectivesHud::Redraw(List& list) {
 
 // As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.
 void ObjectivesHud::AddBar(Node& card, const ObjectiveView& view, bool onTheWay) {
-  constexpr float Thick = 6;
-  Image& bar = Factory::Panel(card, "Bar", ColorRole::SurfaceSunken, Thick / 2);
-  Factory::Size(bar, -1, Thick, 1);
-  const auto part = [&](const char* name, int tasks, float alpha) {
-    if (tasks <= 0) return;
-    Image& fill = Factory::Panel(bar, name, ColorRole::TextSecondary, Thick / 2);
-    const float share = static_cast<float>(tasks) / static_cast<float>(std::max(view.TaskCount(), 1));
-    fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-    if (alpha < 1) fill.node().Need<Group>().SetAlpha(alpha);
+  const auto share = [&](int tasks) {
+    return static_cast<float>(tasks) / static_cast<float>(std::max(view.TaskCount(), 1));
   };
   const int shown = view.ShownNumber();
-  if (onTheWay) part("Now", shown, 0.35f);
-  part("Fill", onTheWay ? shown - 1 : shown, 1);
+  auto& bar = UI::ProgressBar::Add(card, "Bar", share(onTheWay ? shown - 1 : shown));
+  if (onTheWay) bar.SetUnderWay(share(shown));
 }
 
 void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {

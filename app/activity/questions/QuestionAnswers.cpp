@@ -1,6 +1,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -225,10 +226,7 @@ void QuestionTypes::Bars(Node& parent, const std::vector<QuizBar>& rows, int peo
     const std::string value = people > 0 ? UI::QueltNumbers::Percent(share) : UI::QueltNumbers::Say(row.value, "0.##");
     ::Label& number = CreatorUI::Words(head, value, TextRole::BodyStrong, ColorRole::TextSecondary);
     Factory::Size(number.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 60, 22, 0);
-    Image& track = Factory::Panel(bar, "Track", ColorRole::SurfaceSunken, 5);
-    Factory::Size(track, -1, 10, 1);
-    Image& fill = Factory::Panel(track, "Fill", row.right ? ColorRole::Success : ColorRole::Accent, 5);
-    fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+    UI::ProgressBar::Add(bar, "Track", share, row.right ? ColorRole::Success : ColorRole::TextSecondary);
   }
 }
 

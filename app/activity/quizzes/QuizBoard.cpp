@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -21,7 +22,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr float RowHeight = 60, Gap = 8, BarHeight = 8;
+constexpr float RowHeight = 60, Gap = 8;
 
 // Who stood where, so that one sees who passes whom.
 struct Places {
@@ -107,12 +108,8 @@ Box& DrawRow(Node& list, size_t rank, const QuizRuns::Score& score, float most, 
   ::Label& who = CreatorUI::Words(middle, name, TextRole::BodyStrong);
   who.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(who, -1, 26, 1).SetMinWidth(10);
-  Image& track = Factory::Panel(middle, "Track", mine ? ColorRole::SurfaceSunken : ColorRole::Surface, BarHeight / 2);
-  Factory::Size(track, -1, BarHeight, 1);
-  Image& fill = Factory::Panel(track, "Fill", medal ? ColorRole::None : ColorRole::Info, BarHeight / 2);
-  if (medal) fill.SetColor(Medals[rank - 1]);
-  const float share = most > 0 ? std::clamp(score.points / most, 0.0f, 1.0f) : 0;
-  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  auto& bar = UI::ProgressBar::Add(middle, "Track", most > 0 ? score.points / most : 0);
+  if (medal) bar.SetColor(Medals[rank - 1]);
 
   ::Label& points = CreatorUI::Words(row, QuizVerdict::Points(score.points), TextRole::Subheading);
   Factory::Size(points.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 70, -1, 0);

@@ -36,7 +36,7 @@ constexpr double LettersPerSecond = 90;
 constexpr float LeastPicture = 120;
 constexpr int MostDots = 40;
 constexpr float QuestionLetters = 28;
-constexpr float TimeWidth = 160, TimeHeight = 8;
+constexpr float TimeWidth = 160;
 
 float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
 
@@ -142,12 +142,8 @@ void QuizQuestionView::DrawTop() {
   }
   Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
   clockIcon_ = watch.node();
-  Image& time = Factory::Panel(top, "Time", ColorRole::SurfaceSunken, TimeHeight / 2);
-  Factory::Size(time, TimeWidth, TimeHeight, 0, 0);
-  Image& rest = Factory::Panel(time, "Fill", ColorRole::TextPrimary, TimeHeight / 2);
-  rest.box().SetAnchors({0, 0}, {1, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  timeLeft_ = rest;
-  timeShown_ = -1;
+  timeLeft_ = UI::ProgressBar::Add(top, "Time", 1, ColorRole::TextPrimary);
+  Factory::Size(*timeLeft_, TimeWidth, -1, 0);
   ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong);
   clock.node().name = "Clock";
   clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
@@ -155,12 +151,8 @@ void QuizQuestionView::DrawTop() {
   clock_ = clock;
   seconds_ = -2;
 
-  Image& track = Factory::Panel(body, "Progress", ColorRole::SurfaceSunken, 3);
-  Factory::Size(track, -1, 6, 1);
   const int done = attempt_->Now() == Step::Asking ? number - 1 : number;
-  const float share = std::clamp(static_cast<float>(done) / static_cast<float>(std::max(all, 1)), 0.0f, 1.0f);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::TextSecondary, 3);
-  fill.box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  UI::ProgressBar::Add(body, "Progress", static_cast<float>(done) / static_cast<float>(std::max(all, 1)));
 }
 
 // Kept as a name, or as the id of a character in the scene or in the library.
@@ -487,19 +479,17 @@ void QuizQuestionView::Tick() {
 
 void QuizQuestionView::ShowTime(const std::optional<QuizClock::Left>& left) {
   if (!clock_) return;
-  if (left) {  // by whole pixels: it is still in most frames
-    const float share = std::ceil(Clamp01(static_cast<float>(left->seconds / left->given)) * TimeWidth) / TimeWidth;
-    if (std::exchange(timeShown_, share) != share) timeLeft_->box().SetAnchors({0, 0}, {share, 1});
-  }
+  if (left)  // by whole pixels: it is still in most frames
+    timeLeft_->Set(std::ceil(Clamp01(static_cast<float>(left->seconds / left->given)) * TimeWidth) / TimeWidth);
   const int seconds = left ? static_cast<int>(std::ceil(left->seconds)) : -1;
   if (std::exchange(seconds_, seconds) == seconds) return;
   clock_->node().SetActive(left.has_value());
   clockIcon_->SetActive(left.has_value());
-  timeLeft_->node().parent()->SetActive(left.has_value());
+  timeLeft_->node().SetActive(left.has_value());
   if (!left) return;
   clock_->SetText(QuizClock::Say(seconds));
   const ColorRole tone = left->seconds < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
-  timeLeft_->node().Get<UI::QueltThemedImage>()->SetRole(tone);
+  timeLeft_->SetRole(tone);
   CreatorUI::Tone(*clock_, tone);
   clockIcon_->Get<Image>()->SetColor(UI::QueltPaper::At(*clockIcon_, tone));
 }

@@ -2,6 +2,7 @@
 #include "app/activity/questions/QuestionType.h"
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/quizzes/QuizClock.h"
+#include "app/interface/kit/ProgressBar.h"
 
 namespace Quelt::Creator {
 
@@ -55,14 +56,13 @@ class QuizQuestionView final : public Object {
   std::string key_;  // of the question that is shown
   Ref<::Label> question_, clock_, answered_, hint_;
   Ref<Node> answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
-  Ref<Image> timeLeft_;
+  Ref<UI::ProgressBar> timeLeft_;
   std::vector<Ref<Image>> dots_;  // one for each person
   Vector2 scrolled_;              // where the answers stand in a long list
   uint32_t arranged_ = 0;         // when it was last looked whether they have room
   double typedFrom_ = 0;
-  int seconds_ = -2;      // that the clock shows
-  float timeShown_ = -1;  // by the bar beside it, as a share
-  int frames_ = 0;        // for which the question has been shown
+  int seconds_ = -2;  // that the clock shows
+  int frames_ = 0;    // for which the question has been shown
 };
 
 }  // namespace Quelt::Creator

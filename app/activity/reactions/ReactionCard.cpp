@@ -63,12 +63,7 @@ void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
   };
   gauge.change = number(TextRole::Caption, 44);
   gauge.value = number(TextRole::BodyStrong, 46);
-  Image& track = Factory::Panel(card, "Track", ColorRole::Surface, 4);
-  Factory::Size(track, -1, 8, 1);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, 4);
-  if (auto* themed = fill.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
-  fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  gauge.fill = fill;
+  gauge.bar = UI::ProgressBar::Add(card, "Track");
 }
 
 void ReactionCard::AddReply(Node& column, const QuizItem& item) {
@@ -113,8 +108,7 @@ void ReactionCard::Turn(Gauge& gauge) {
   const float now = gauge.shown ? *gauge.shown + std::clamp(target - *gauge.shown, -step, step) : target;
   gauge.shown = now;
   const Color tone = UI::QueltPaper::Legible(node(), QueltGauges::Tone(score.Goodness(now)));
-  gauge.fill->box().SetAnchors({0, 0}, {score.Share(now), 1});
-  gauge.fill->SetColor(tone);
+  gauge.bar->Set(score.Share(now)).SetColor(tone);
   const std::string percent = QueltGauges::Percent(score, target);
   if (gauge.value->text() != percent) gauge.value->SetText(percent);
   if (gauge.face) {

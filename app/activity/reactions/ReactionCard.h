@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/quizzes/QuizAttempt.h"
 #include "app/activity/scoring/ScoringSetup.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -16,7 +17,8 @@ class ReactionCard final : public Component {
   struct Gauge {
     ScoreDef score;
     Ref<Node> card;
-    Ref<Image> fill, face;
+    Ref<UI::ProgressBar> bar;
+    Ref<Image> face;
     Ref<Label> value, change;
     std::optional<float> shown, pending;  // as it was in the frame before
   };

@@ -6,6 +6,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
@@ -207,9 +208,8 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   row.name.label = Column(card, "", Least, NameGrows, false);
   Box& task = CreatorUI::Row(card, "Task", 10, RowHeight);
   Factory::Size(task, Least, -1, TaskGrows).SetMinWidth(0);
-  ScoreHud::Track(task, 5, 0, CreatorUI::C(ColorRole::Info));
-  Factory::Size(*task.node().Child("Track"), 52, 5, 0);
-  row.share = task.node().Child("Track")->Child("Fill")->Get<Box>();
+  row.share = UI::ProgressBar::Add(task, "Track");
+  Factory::Size(*row.share, 52, -1, 0);
   row.task.label = Column(task, "", Least, 1, false);
   row.since.label = Spare(Column(card, "", Number, 0, true));
   for (size_t i = 0; i < Columns().size(); ++i) {
@@ -305,11 +305,8 @@ void HostPeople::Update(RoomPlayer& player) {
   row.since.Say(work.state == HostWork::Away ? QueltLoc::Get("score.host.lineDown")
                 : work.seconds <= 0          ? ""
                                     : QueltLoc::Get("score.host.minutes", {static_cast<int>(work.seconds / 60)}));
-  const float share = work.of ? static_cast<float>(work.done) / static_cast<float>(work.of) : 0;
-  if (row.share->anchorMax().x != share) row.share->SetAnchors({0, 0}, {share, 1});
-  if (row.share->node().active() != share > 0) row.share->node().SetActive(share > 0);
-  Node& track = *row.share->node().parent();
-  if (track.active() != work.of > 0) track.SetActive(work.of > 0);
+  row.share->Set(work.of ? static_cast<float>(work.done) / static_cast<float>(work.of) : 0);
+  if (row.share->node().active() != work.of > 0) row.share->node().SetActive(work.of > 0);
   const std::vector<const ScoreDef*> columns = Columns();
   for (size_t i = 0; i < std::min(columns.size(), row.scores.size()); ++i)
     row.scores[i].Say(ScoreHud::Words(*columns[i], Score::Get(columns[i]->id, &player)));

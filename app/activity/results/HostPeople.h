@@ -5,6 +5,10 @@
 #include "app/interface/panels/Studio.h"
 #include "app/network/hub/QueltCreatorNet.h"
 
+namespace Quelt::UI {
+class ProgressBar;
+}
+
 namespace Quelt::Creator {
 
 // The class at work: a row for each person, those who need help first, and help for the one who is chosen. Rows change
@@ -27,7 +31,7 @@ class HostPeople final : public Object {
   struct Row {
     Ref<Node> node;
     Ref<Image> mark, team;
-    Ref<Box> share;
+    Ref<UI::ProgressBar> share;
     Cell name, letter, task, since, skills, quiz;
     std::vector<Cell> scores;
     HostWork::State state = HostWork::AtWork;

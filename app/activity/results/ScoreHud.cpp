@@ -9,6 +9,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -154,10 +155,7 @@ void ScoreHud::Refresh() {
     if (words == pill.words) continue;
     pill.value->SetText(words);
     pill.words = std::move(words);
-    if (pill.fill) {
-      pill.fill->SetAnchors({0, 0}, {score->Share(value), 1});
-      pill.fill->node().SetActive(score->Share(value) > 0);
-    }
+    if (pill.bar) pill.bar->Set(score->Share(value));
   }
   if (IsOpen()) FillCard();
 }
@@ -182,10 +180,8 @@ void ScoreHud::BuildPills(const std::vector<const ScoreDef*>& shown) {
     name.SetWrap(false).SetTags(false);
     Pill pill{.score = score->id, .card = card};
     if (score->shown == ScoreDef::Bar) {
-      Track(body, 8, 0, score->Colour());
-      Node& track = *body.Child("Track");
-      Factory::Size(track, 70, 8, 0);
-      pill.fill = *track.Child("Fill")->Get<Box>();
+      pill.bar = UI::ProgressBar::Add(body, "Track").SetColor(score->Colour());
+      Factory::Size(*pill.bar, 70, -1, 0);
     }
     pill.value = CreatorUI::Words(body, "", TextRole::BodyStrong);
     pill.value->SetWrap(false);

@@ -6,6 +6,10 @@
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 
+namespace Quelt::UI {
+class ProgressBar;
+}
+
 namespace Quelt::Creator {
 
 // What learners see of their scores while they play: up to three pills at the top, what changes below them, badges as
@@ -36,7 +40,6 @@ class ScoreHud final : public Component {
   static void PlaceLine(Node& parent, When when);
   static std::string PlaceWords(When when);
   static ::Label& Paint(::Label& words, Color colour);  // whatever the theme
-  static void Track(Node& parent, float thick, float share, Color colour);
 
   static void Boot();
   void OnCreate() override;
@@ -47,7 +50,7 @@ class ScoreHud final : public Component {
     std::string score, words;
     Ref<UI::ScreenCard> card;
     Ref<::Label> value;
-    Ref<Box> fill;
+    Ref<UI::ProgressBar> bar;
     Ref<Box> change;
     float sum = 0;  // of changes that are shown together
     double since = 0;

@@ -1,6 +1,7 @@
 // Pieces that all screens about scores share.
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -53,17 +54,6 @@ Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption)
   return card;
 }
 
-void ScoreHud::Track(Node& parent, float thick, float share, Color colour) {
-  Image& track = Factory::Panel(parent, "Track", ColorRole::SurfaceSunken, thick / 2);
-  Factory::Size(track, -1, thick, 1);
-  Image& fill = Factory::Panel(track, "Fill", ColorRole::Accent, thick / 2);
-  DestroyNow(*fill.node().Get<UI::QueltThemedImage>());
-  fill.SetColor(colour);
-  fill.box().SetPivot({0, 0.5f}).SetAnchors({0, 0}, {std::clamp(share, 0.0f, 1.0f), 1});
-  fill.box().SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  fill.node().SetActive(share > 0);
-}
-
 void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {
   Box& column = CreatorUI::Column(parent, "Skill_" + skill.id, 4);
   Factory::Size(column, -1, -1, 1);
@@ -72,7 +62,7 @@ void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {
   name.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(name);
   CreatorUI::Words(top, Percent(level), TextRole::BodyStrong).SetWrap(false);
-  Track(column, 8, std::isnan(level) ? 0 : level / 100, skill.Colour());
+  UI::ProgressBar::Add(column, "Track", std::isnan(level) ? 0 : level / 100).SetColor(skill.Colour());
 }
 
 void ScoreHud::BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned) {

@@ -3,6 +3,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/network/UnsavedWork.h"
@@ -90,12 +91,9 @@ void VoiceHost::Controls(Node& parent, const std::string& place, const std::stri
     ShowClock(clock);
     Box& level = Factory::Rect(row, "Level");
     Factory::Size(level, 64, 24, 0);
-    Box& track = Factory::Panel(level, "Track", ColorRole::SurfaceSunken, 3).box();
-    track.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 6}).SetAnchoredPosition({});
-    Box& fill = Factory::Panel(track, "Fill", ColorRole::Success, 3).box();
-    fill.SetAnchors({0, 0}, {0, 1}).SetSizeDelta({}).SetAnchoredPosition({});
+    Factory::Row(level, 0, {}, Align::MiddleLeft);
+    meter_ = UI::ProgressBar::Add(level, "Track", 0, ColorRole::Success);
     UI::QueltTooltipTarget::Explain(&level, "characters.voice.level.tip");
-    meter_ = fill;
   }
   CreatorUI::Button(row, "characters.voice.upload", ButtonVariant::Secondary, "upload_file",
                     {this, [this, place, language] { PickFile(place, language); }}, ControlSize::Small,
@@ -144,8 +142,8 @@ Task<> VoiceHost::Watch() {
     loudest = std::max(loudest, level);
     if (clock_) clock_->SetText(Clock(seconds));
     if (meter_) {
-      const float shown = meter_->anchorMax().x;
-      meter_->SetAnchors({0, 0}, {shown + (level - shown) * 0.35f, 1});
+      const float shown = meter_->share();
+      meter_->Set(shown + (level - shown) * 0.35f);
     }
     if (seconds > QuietAfter && loudest < QuietBelow && !std::exchange(warned, true))
       QueltToasts::ShowKey("characters.voice.quiet", ToastKind::Warning);

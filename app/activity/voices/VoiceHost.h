@@ -7,6 +7,10 @@
 #include "base/Task.h"
 #include "engine/sound/SoundClip.h"
 
+namespace Quelt::UI {
+class ProgressBar;
+}
+
 namespace Quelt::Creator {
 
 // Lets an editor record, upload, play and remove the voices of what is said in its document. The editor names each
@@ -94,7 +98,7 @@ class VoiceHost final : public Object {
   Setup setup_;
   Voice recording_, sending_;
   Ref<Label> clock_;
-  Ref<Box> meter_;
+  Ref<UI::ProgressBar> meter_;
 };
 
 }  // namespace Quelt::Creator

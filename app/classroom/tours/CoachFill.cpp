@@ -1,6 +1,7 @@
 // What the card says and offers in each step.
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -72,16 +73,7 @@ void QueltCoach::Fill() {
   Reveal(*progress_, counts);
   if (counts) {
     LocalizedText::Say(counter_.Get(), "tutorial.ui.step", {card.step, card.total});
-    if (filling_) filling_->Stop();
-    const auto to = Clamp01(static_cast<float>(card.step) / static_cast<float>(card.total));
-    const auto reach = [bar = fill_](float share) {
-      if (bar) bar->box().SetAnchors({0, 0}, {share, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-    };
-    if (QueltMotion::Reduced()) {
-      reach(to);
-    } else {
-      filling_ = Tween::Change(*fill_, fill_->box().anchorMax().x, to, QueltMotion::Slow(), reach).InRealTime();
-    }
+    progress_->GlideTo(static_cast<float>(card.step) / static_cast<float>(card.total));
   }
   FillKeys();
   FillChoices();

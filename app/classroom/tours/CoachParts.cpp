@@ -2,6 +2,7 @@
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltCoachDim.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -155,11 +156,7 @@ void QueltCoach::BuildCard() {
   choices_ = Factory::Rect(card, "Choices");
   Factory::Row(*choices_, 12, {}, Align::MiddleCenter);
   Factory::Size(*choices_, -1, 56);
-  Image& track = Factory::Panel(card, "Progress", ColorRole::SurfaceSunken, 3);
-  Factory::Size(track, -1, 6);
-  progress_ = track.box();
-  fill_ = Factory::Panel(track, "Fill", ColorRole::Accent, 3);
-  fill_->box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  progress_ = ProgressBar::Add(card, "Progress");
   BuildFooter();
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltStandingNotice.h"
@@ -392,7 +393,7 @@ void QueltCoach::Pulse(bool on) {
 
 void QueltCoach::Celebrate() {
   if (QueltMotion::Reduced()) return;
-  Tween::PunchScale(*fill_, {0, 0.6f, 0}, 0.35f, 6, 0.6f).InRealTime();
+  Tween::PunchScale(progress_->fill(), {0, 0.6f, 0}, 0.35f, 6, 0.6f).InRealTime();
   if (!ring_->node().shown()) return;
   Tween::StopAll(*ring_);
   ring_->SetColor(Accent(ColorRole::Accent));

@@ -11,8 +11,9 @@
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::UI {
+class ProgressBar;
 class QueltButton;
-}
+}  // namespace Quelt::UI
 
 namespace Quelt::Tutorial {
 
@@ -107,12 +108,13 @@ class QueltCoach final : public Component {
   float aside_ = 0;
 
   Ref<Group> group_, cardGroup_;
-  Ref<Box> root_, card_, caret_, arrow_, badge_, keys_, choices_, progress_, footer_, stack_, spacer_;
+  Ref<Box> root_, card_, caret_, arrow_, badge_, keys_, choices_, footer_, stack_, spacer_;
   Ref<QueltCoachDim> dim_;
-  Ref<Image> ripple_, glow_, ring_, fill_, badgeGlow_, icon_, badgeIcon_, primaryArrow_;
+  Ref<UI::ProgressBar> progress_;
+  Ref<Image> ripple_, glow_, ring_, badgeGlow_, icon_, badgeIcon_, primaryArrow_;
   Ref<Label> eyebrow_, counter_, line_;
   Ref<UI::QueltButton> close_, skip_, skipStep_, secondary_, primary_, stackPrimary_, stackLink_;
-  Ref<Tween> pulse_, rippling_, filling_, breathing_;
+  Ref<Tween> pulse_, rippling_, breathing_;
 };
 
 }  // namespace Quelt::Tutorial

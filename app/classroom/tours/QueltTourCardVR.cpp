@@ -58,10 +58,7 @@ void QueltTourCardVR::OnCreate() {
   Factory::Row(keys, 8);
   Factory::Size(keys, -1, 42, 1);
   keys_ = keys.node();
-  Image& progress = Factory::Panel(card, "Progress", ColorRole::SurfaceSunken, 3);
-  Factory::Size(progress, -1, 6, 1);
-  fill_ = Factory::Panel(progress, "Fill", ColorRole::Accent, 3);
-  fill_->box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  progress_ = ProgressBar::Add(card, "Progress");
   BuildFooter(card);
   Place(true);
 }
@@ -103,11 +100,7 @@ void QueltTourCardVR::Show(const CoachCard& content) {
   QueltIconSprites::Set(icon_.Get(), content.icon.empty() ? "school" : content.icon);
   counter_->node().SetActive(content.total > 0);
   LocalizedText::Say(counter_.Get(), "tutorial.ui.step", {content.step, content.total});
-  if (filling_) filling_->Stop();
-  const float share = Clamp01(static_cast<float>(content.step) / static_cast<float>(std::max(content.total, 1)));
-  filling_ = Tween::Change(*fill_, fill_->box().anchorMax().x, share, 0.4f, [bar = fill_](float now) {
-               if (bar) bar->box().SetAnchors({0, 0}, {now, 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-             }).InRealTime();
+  progress_->GlideTo(static_cast<float>(content.step) / static_cast<float>(std::max(content.total, 1)));
   FillKeys(content.keys);
   Tween::StopAll(*card_);
   card_->SetLocalScale(One * 0.94f);

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/classroom/tours/CoachCard.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "base/Event.h"
 #include "engine/animation/Tween.h"
 #include "engine/interface/graphics/Image.h"
@@ -30,9 +31,9 @@ class QueltTourCardVR final : public Component {
   void Place(bool snap);
 
   Ref<Node> card_, keys_, skipStep_;
-  Ref<Image> icon_, fill_;
+  Ref<Image> icon_;
+  Ref<UI::ProgressBar> progress_;
   Ref<Label> eyebrow_, counter_, line_;
-  Ref<Tween> filling_;
   bool following_ = false;
 };
 

@@ -128,7 +128,7 @@ void QueltIntiliazer::SetStatus(std::string_view key, QueltLoc::Arguments argume
 
 void QueltIntiliazer::SetBar(float share) {
   sweep->SetEnabled(false);
-  bar->SetAnchors({0, 0}, {Clamp01(share), 1});
+  bar->Set(share);
 }
 
 void QueltIntiliazer::OnVersion(bool mayGoOn) {
@@ -212,18 +212,15 @@ void AddLoadingLine(Node& column, UpdatesManager& updates, QueltIntiliazer& firs
   updates.title = Factory::Text(line.node(), "Title", TextRole::Display, "loading.title");
   Label& status = Factory::Text(line.node(), "Status", TextRole::Body);
   status.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
-  Image& track = Factory::Panel(line.node(), "Progress", ColorRole::SurfaceSunken, 3);
-  Factory::Size(track.node(), -1, 6, 1);
-  Image& fill = Factory::Panel(track.node(), "Fill", ColorRole::Accent, 3);
-  fill.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
-  first.sweep = track.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& sweep) { sweep.band = fill.box(); });
+  ProgressBar& bar = ProgressBar::Add(line.node(), "Progress");
+  first.sweep = bar.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& sweep) { sweep.band = bar.Band(); });
   QueltButton& again = MainButton(line.node(), "Again", "browse.again");
   again.clicked.Listen(&updates, &UpdatesManager::OnTryAgain);
   again.node().SetActive(false);
   first.status = updates.status = status;
-  first.bar = fill.box();
+  first.bar = bar;
   updates.again = again;
-  updates.progress = track.node();
+  updates.progress = bar.node();
   updates.loadingLine = line.node();
 }
 

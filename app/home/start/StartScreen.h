@@ -1,6 +1,7 @@
 #pragma once
 #include "app/backend/client/ApiConnection.h"
 #include "app/files/downloads/BundleLoader.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/data/Record.h"
@@ -64,7 +65,7 @@ class QueltIntiliazer final : public Component {
  public:
   Ref<UpdatesManager> updates;
   Ref<Label> status;
-  Ref<Box> bar;
+  Ref<Quelt::UI::ProgressBar> bar;
   Ref<Quelt::UI::QueltIndeterminateBar> sweep;  // until there is something to count
   void OnStart() override;
 

@@ -4,6 +4,7 @@
 #include "app/interface/cover/QueltLoadingScreen.h"
 #include "app/interface/cover/QueltLoadingTips.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -19,7 +20,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float BarWidth = 800, BarHeight = 6, BarFromBottom = 157, Gap = 24;
+constexpr float BarWidth = 800, BarFromBottom = 157, Gap = 24;
 
 // How far from an edge: a share of the screen, and units.
 struct Distance {
@@ -73,27 +74,20 @@ void BuildPicture(Node& root) {
 }
 
 void BuildBar(Node& parent, QueltLoadingScreen& screen) {
-  Image& track = Factory::Panel(parent, "Progress", ColorRole::SurfaceSunken, BarHeight / 2);
-  track.pointerTarget = false;
-  track.box()
-      .SetAnchors({0.5f, 0})
+  ProgressBar& bar = ProgressBar::Add(parent, "Progress");
+  Node& track = bar.node();
+  track.Get<Box>()
+      ->SetAnchors({0.5f, 0})
       .SetPivot({0.5f, 0.5f})
-      .SetSize({BarWidth, BarHeight})
+      .SetSize({BarWidth, ProgressBar::Thick})
       .SetAnchoredPosition({0, BarFromBottom});
-  Factory::Outline(track.node(), "Edge", ColorRole::Border, BarHeight / 2);
-  auto part = [&](const char* name) -> Box& {
-    Image& made = Factory::Panel(track.node(), name, ColorRole::Accent, BarHeight / 2);
-    made.pointerTarget = false;
-    return made.box().SetAnchors({0, 0}, {0, 1}).SetOffsetMin({}).SetOffsetMax({});
-  };
-  screen.trail = part("Trail");
-  Box& fill = part("Fill");
-  screen.fill = fill;
-  screen.progress = track.node().Add<Slider>([](Slider& slider) {
+  screen.trail = bar.Behind();
+  screen.fill = bar.Band();
+  screen.progress = track.Add<Slider>([](Slider& slider) {
     slider.tinted = false;
     slider.SetInteractable(false);
   });
-  screen.sweep = track.node().Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& bar) { bar.band = fill; });
+  screen.sweep = track.Add<QueltIndeterminateBar>([&](QueltIndeterminateBar& sweep) { sweep.band = screen.fill; });
 }
 
 void BuildWords(Node& parent, QueltLoadingScreen& screen) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -187,23 +188,18 @@ void QueltStandingNotice::Progress(std::string_view key, float through) {
   if (found == instance->signs_.end() || !found->second.pill) return;
   Sign& sign = found->second;
   if (through < 0) {
-    if (sign.track) DestroyNow(sign.track->node());
+    if (sign.bar) DestroyNow(sign.bar->node());
     return;
   }
-  if (!sign.track) {
-    auto bar = [](Node& parent, std::string name, ColorRole role) -> Box& {
-      Image& image = Factory::Panel(parent, std::move(name), role, 2);
-      image.pointerTarget = false;
-      return image.box();
-    };
-    Box& track = bar(sign.pill->node(), "Track", ColorRole::SurfaceSunken);
-    Factory::Size(track.node()).SetIgnored(true);
-    track.SetAnchors({0, 0}, {1, 0}).SetOffsetMin({14, 8}).SetOffsetMax({-14, 11});
-    sign.track = track;
-    sign.fill = bar(track.node(), "Fill", ColorRole::Accent);
+  if (!sign.bar) {
+    sign.bar = ProgressBar::Add(sign.pill->node(), "Track");
+    Factory::Size(*sign.bar).SetIgnored(true);
+    constexpr float Beside = 16, Below = 6;
+    Box& box = *sign.bar->node().Get<Box>();
+    box.SetAnchors({0, 0}, {1, 0}).SetOffsetMin({Beside, Below}).SetOffsetMax({-Beside, Below + ProgressBar::Thick});
     sign.pill->node().Get<RowLayout>()->SetPadding({20, 22, 0, 10});
   }
-  sign.fill->SetAnchors({0, 0}, {std::min(through, 1.0f), 1}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
+  sign.bar->Set(through);
 }
 
 void QueltStandingNotice::OnFrame() {

@@ -11,6 +11,8 @@
 
 namespace Quelt::UI {
 
+class ProgressBar;
+
 // States that last, in sight until they end: frozen, muted, a download under way.
 class QueltStandingNotice final : public Component {
  public:
@@ -37,7 +39,7 @@ class QueltStandingNotice final : public Component {
   struct Sign {
     Ref<Box> pill;
     Ref<Label> title, detail;
-    Ref<Box> track, fill;
+    Ref<ProgressBar> bar;
     std::function<Words()> say;
   };
   static QueltStandingNotice& Ensure();

@@ -162,12 +162,12 @@ void QueltMyAssets::BuildFooter() {
   Cards::Words(words, 14, 1, &colors.textPrimary).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   words.box().Fill(56, 12, 60, 6);
   footerWords_ = words;
-  Box& track = Factory::Rect(footer, "Track");
-  track.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({56, 12}).SetOffsetMax({-60, 16});
-  Factory::Stretch(Cards::Fill(track, "Back", colors.surfaceSunken, 2, 1).box());
-  Image& fill = Cards::Fill(track, "Fill", colors.accent, 2, 1);
-  fill.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({0, 0});
-  footerFill_ = fill.box();
+  footerBar_ = ProgressBar::Add(footer, "Track");
+  footerBar_->node()
+      .Get<Box>()
+      ->SetAnchors({0, 0}, {1, 0})
+      .SetOffsetMin({56, 11})
+      .SetOffsetMax({-60, 11 + ProgressBar::Thick});
   QueltButton& stop = Cards::IconButton(footer, "Stop", "close", 36, "assets.uploads.stop", 1);
   stop.node().Need<Box>().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-12, 0});
   stop.clicked.Listen(Action<>(&AssetUploads::DismissAll));

@@ -275,7 +275,7 @@ void QueltMyAssets::ShowFooter() {
                     {std::min(done + 1, all.size()), all.size(), std::to_string(Numbers::RoundToInt(progress * 100))});
   if (footerWords_->text() != words) footerWords_->SetText(words);
   const float share = (static_cast<float>(done) + progress) / static_cast<float>(all.size());
-  footerFill_->SetAnchors({0, 0}, {std::clamp(share, 0.0f, 1.0f), 1});
+  footerBar_->Set(share);
 }
 
 }  // namespace Quelt::UI

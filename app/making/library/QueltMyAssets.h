@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/AssetCarry.h"
@@ -77,7 +78,8 @@ class QueltMyAssets final : public QueltAssetPage {
   Ref<ScrollView> scroll_;
   Ref<class QueltLazyList> lazy_;
   Ref<QueltCatalogueSearch> search_;
-  Ref<Box> path_, footerFill_;
+  Ref<Box> path_;
+  Ref<ProgressBar> footerBar_;
   Ref<Label> count_, emptyTitle_, emptyHint_, footerWords_;
   Ref<Node> filters_, empty_, footer_;
   Ref<Image> emptyMark_;

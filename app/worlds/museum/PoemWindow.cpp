@@ -48,9 +48,7 @@ void PoemWindow::Build() {
   play_ = button("museum.poem.play", "play_arrow", play);
   pause_ = button("museum.poem.pause", "pause", play);
   stop_ = button("museum.poem.stop", "stop", {players.Get(), &SDK_Poesie_AudioPlayerManager::Stop});
-  Image& track = Factory::Panel(row, "Track", ColorRole::SurfaceSunken, 4);
-  Factory::Size(track, -1, 8, 1);
-  heard_ = Factory::Panel(track.node(), "Heard", ColorRole::Accent, 4).box();
+  heard_ = Quelt::UI::ProgressBar::Add(row, "Track");
   left_ = CreatorUI::Words(*window_->body, "", TextRole::BodySmall);
   quit_ = CreatorUI::Button(*window_->body, "museum.poem.quit", ButtonVariant::Secondary, "logout",
                             Action<>([] { Application::Now().AskToClose(); }));
@@ -82,5 +80,5 @@ void PoemWindow::Show() {
 }
 
 void PoemWindow::OnFrame() {
-  if (window_) heard_->SetAnchors({}, {players->Heard(poem), 1}).SetSizeDelta({});
+  if (window_) heard_->Set(players->Heard(poem));
 }

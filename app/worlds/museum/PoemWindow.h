@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/panels/CreatorModal.h"
 
 class SDK_Poesie_AudioPlayerManager;
@@ -19,5 +20,5 @@ class PoemWindow final : public Component {
   Own<Quelt::Creator::CreatorModal> window_;
   Ref<Quelt::UI::QueltButton> play_, pause_, stop_, quit_;
   Ref<Label> left_;
-  Ref<Box> heard_;
+  Ref<Quelt::UI::ProgressBar> heard_;
 };
