@@ -2,13 +2,14 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
 namespace {
+
+constexpr float Arrow = 20, Faded = 20;  // how wide they are at each end that the row goes on at
 
 // A new row takes some frames until it is laid out, and words change: what was shown last is brought into view again.
 struct StaysInView final : Component {
@@ -19,7 +20,7 @@ struct StaysInView final : Component {
     auto& view = *node().Get<ScrollView>();
     const bool grew = std::exchange(width, view.content()->width()) != view.content()->width();
     if (settling > 0) --settling;
-    if (item && item->node().shown() && (grew || settling > 0)) view.Show(*item, 28);
+    if (item && item->node().shown() && (grew || settling > 0)) view.Show(*item, Arrow + Faded);
   }
 };
 
@@ -29,23 +30,27 @@ SideScroll& SideScroll::Build(Node& parent, std::string name, float height, floa
   Box& box = Factory::Rect(parent, std::move(name));
   Factory::Size(box, -1, height, 1).SetMinWidth(0).SetPreferredWidth(0);
   box.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
-  box.node().Add<ClipBox>();
-  Box& content = Factory::Rect(box, "Content");
+  Box& view = Factory::Rect(box, "View");
+  Factory::Stretch(view);
+  Box& content = Factory::Rect(view, "Content");
   content.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetSizeDelta({0, 0}).SetAnchoredPosition({});
   Factory::Row(content, spacing);
   content.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
   SideScroll& made = box.node().Add<SideScroll>();
   made.content_ = content;
-  made.view_ = box.node().Add<ScrollView>([&](ScrollView& view) {
-    view.horizontal = true;
-    view.vertical = false;
-    view.slowing = 0.12f;
-    view.SetContent(&content);
+  made.clip_ = view.node().Add<ClipBox>();
+  made.view_ = box.node().Add<ScrollView>([&](ScrollView& scrolls) {
+    scrolls.horizontal = true;
+    scrolls.vertical = false;
+    scrolls.slowing = 0.12f;
+    scrolls.SetViewport(&view);
+    scrolls.SetContent(&content);
   });
   for (int right = 0; right < 2; ++right) {
-    Box& edge = Factory::Rect(box, right ? "FadeRight" : "FadeLeft");
+    Box& edge = Factory::Rect(view, right ? "FadeRight" : "FadeLeft");
     const auto side = static_cast<float>(right);
-    edge.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({28, 0}).SetAnchoredPosition({});
+    edge.SetAnchors({side, 0}, {side, 1}).SetPivot({side, 0.5f}).SetSizeDelta({Faded, 0});
+    edge.SetAnchoredPosition({right ? -Arrow : Arrow, 0});
     const Color surface = CreatorUI::C(ground), clear = CreatorUI::Alpha(surface, 0);
     made.fades_[right] = edge.node().Add<Gradient>([&](Gradient& fade) {
       fade.pointerTarget = false;
@@ -53,10 +58,12 @@ SideScroll& SideScroll::Build(Node& parent, std::string name, float height, floa
       fade.SetColor(right ? surface : clear);
     });
     // The row may end between two buttons: then nothing would fade.
-    Image& more = UI::QueltIconSprites::Make(edge.node(), "More", right ? "chevron_right" : "chevron_left", 18,
+    Image& more = UI::QueltIconSprites::Make(box.node(), right ? "MoreRight" : "MoreLeft",
+                                             right ? "chevron_right" : "chevron_left", 18,
                                              CreatorUI::C(ColorRole::TextSecondary));
     more.pointerTarget = false;
     more.box().SetAnchors({side, 0.5f}).SetPivot({side, 0.5f}).SetAnchoredPosition({});
+    made.arrows_[right] = more.node();
   }
   return made;
 }
@@ -76,8 +83,9 @@ void SideScroll::OnLateFrame() {
   const bool goesOn[] = {over > 1 && at > 1, over > 1 && at < over - 1};
   for (int right = 0; right < 2; ++right) {
     fades_[right]->SetEnabled(goesOn[right]);
-    fades_[right]->node().Child("More")->SetActive(goesOn[right]);
+    arrows_[right]->SetActive(goesOn[right]);
   }
+  clip_->SetPadding({.left = goesOn[0] ? Arrow : 0, .right = goesOn[1] ? Arrow : 0});  // no letters under the arrows
 }
 
 }  // namespace Quelt::Creator

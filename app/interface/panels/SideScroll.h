@@ -2,10 +2,11 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Image.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
-// A row of buttons that scrolls sideways where it is too long, and fades where it goes on.
+// A row of buttons that scrolls sideways where it is too long, and fades into an arrow where it goes on.
 class SideScroll final : public Component {
  public:
   static SideScroll& Build(Node& parent, std::string name, float height, float spacing,
@@ -17,7 +18,9 @@ class SideScroll final : public Component {
  private:
   Ref<Box> content_;
   Ref<ScrollView> view_;
+  Ref<ClipBox> clip_;
   Ref<Gradient> fades_[2];  // left, right
+  Ref<Node> arrows_[2];
 };
 
 }  // namespace Quelt::Creator

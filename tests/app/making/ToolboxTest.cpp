@@ -144,9 +144,9 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   stage.TypeInto("ToolBox/Card/Search/Field/Box", " CAP ");
   stage.Run(0.1);
   EXPECT_EQ(dock.Showing(), 1u);
-  stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");  // a capsule is none
+  stage.Click("ToolBox/Card/Kinds/View/Content/objects.type.light");  // a capsule is none
   EXPECT_EQ(dock.Showing(), 0u);
-  stage.Click("ToolBox/Card/Kinds/Content/objects.type.light");
+  stage.Click("ToolBox/Card/Kinds/View/Content/objects.type.light");
   box->GenerateUI({.name = "Landscape"});
   EXPECT_EQ(dock.Showing(), 2u);
   // Films are told apart by what they show.
@@ -556,7 +556,7 @@ TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
 TEST_F(ToolboxTest, OnAPhoneTheKindsOfThingsAreAsHighAsFingersNeed) {
   OpenOnPhone();
   stage.Run(1);
-  const Node& models = stage.Shown("Kinds/Content/objects.type.model");
+  const Node& models = stage.Shown("Kinds/View/Content/objects.type.model");
   const float high = PixelArea(models, models.Get<Box>()->rect()).height / Screen::Size().y;
   EXPECT_GT(high, 0.085f);  // a phone is about 70 mm high
   EXPECT_LT(high, 0.11f);
