@@ -160,8 +160,10 @@ Node& ObjectsLister::BuildRow(Node& shelf) {
   view.mark = Factory::Icon(*view.disc, "Mark", 0xE53B, 17);
   Factory::Stretch(view.mark->box());
   view.name = CreatorUI::Words(plate, "", TextRole::Body);
-  view.name->SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(*view.name, -1, 24, 1).SetMinWidth(0);
+  // Rows for fingers are high enough for two lines of a long name.
+  const bool high = DeviceManager::IsMobile();
+  view.name->SetWrap(high).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+  Factory::Size(*view.name, -1, high ? 52 : 24, 1).SetMinWidth(0);
   view.play = CreatorUI::IconButton(plate, "Play", "play_arrow", "objects.row.play.tip",
                                     {&view,
                                      [&view] {

@@ -10,9 +10,9 @@ struct ToolBoxBTN;
 class QueltSpawnDock final : public Component {
  public:
   static constexpr float Width = 304;
-  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 50, TabletPictureHeight = 64,
+  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 46, TabletPictureHeight = 64,
                          BesidePicture = 60,
-                         BelowOnPhone = 54;  // for names of two lines
+                         BelowOnPhone = 60;  // for names of two lines
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
   static void Toggle();

@@ -90,7 +90,9 @@ void DialogueLineDialog::Fill() {
 void DialogueLineDialog::Voice(Node& page, const DialogueLine& line, const std::string& language) {
   Box& card = CreatorUI::Card(page, "Voice_" + language, ColorRole::SurfaceSunken, 12, 12, 6);
   Box& head = CreatorUI::Row(card, "Head", 10, 30);
-  Factory::Size(CreatorUI::Label(head, "dialogues.line.voice." + language, TextRole::BodyStrong), 110, 22, 0);
+  Factory::Size(CreatorUI::Label(head, "dialogues.line.voice." + language, TextRole::BodyStrong).SetWrap(false), -1, 22,
+                0)
+      .SetMinWidth(110);
   if (VoiceHost::Has(&line, language)) {
     const auto seconds = line.seconds.find(language);
     CreatorUI::Words(head, VoiceHost::Clock(seconds == line.seconds.end() ? 0 : seconds->second), TextRole::BodySmall,
