@@ -48,10 +48,13 @@ void ShowAll(const std::string& name, const char* language, bool phone) {
     save(step.line);
     QueltSettingsPanel::Close();
   }
+  using Quelt::UI::QueltLoc;
   coach.Show({.lineId = "tut_home_13_settings",
               .icon = "directions_walk",
               .keys = {KeyCap::Key("W"), KeyCap::Key("A"), KeyCap::Key("S"), KeyCap::Key("D"),
-                       KeyCap::Both("mouse", "Click"), KeyCap::Key("Space", true), KeyCap::Key("Shift", true)},
+                       KeyCap::Both("mouse", QueltLoc::Get("tutorial.ui.click")),
+                       KeyCap::Key(QueltLoc::Get("tutorial.ui.space"), true),
+                       KeyCap::Key(QueltLoc::Get("tutorial.ui.shift"), true)},
               .showSkipStep = true,
               .step = 3,
               .total = 40},

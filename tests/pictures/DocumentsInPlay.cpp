@@ -54,9 +54,9 @@ PICTURE("documents-in-play") {
   QueltDocs::Reading(lamp).percent = 60;
   KitWindow::Open(KitWindow::Documents);
   Picture::Save(mila, "documents-kit", 2);
-  QueltDocs::Give(
-      Sheet(mila, "Letters", {"Dear Ada,", "the storm took the roof.", "Do you have nails?", "Yours, Hugo"}),
-      {QueltCreatorNet::Me()});
+  QueltDocs::Give(Sheet(mila, Picture::InFrench() ? "Lettres" : "Letters",
+                        {"Dear Ada,", "the storm took the roof.", "Do you have nails?", "Yours, Hugo"}),
+                  {QueltCreatorNet::Me()});
   mila.Until([&] { return mila.stage.Find("Search").shown(); }, 10);  // there is more to read now
   mila.stage.TypeInto("Search", "storm");
   mila.stage.Press(Key::Enter);

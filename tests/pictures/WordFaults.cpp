@@ -71,6 +71,11 @@ const std::set<std::string>& OtherWords(const std::string& language) {
     const std::set<std::string> english = all["en"];
     for (const std::string& text : all["fr"]) all["en"].erase(text);
     for (const std::string& text : english) all["fr"].erase(text);
+    // What is English alone among these may be the French name of a thing: a table is a "Table" in both.
+    for (const char* file : {"assets/catalogue/fr.json", "assets/lessons/things.fr.json"}) {
+      const auto names = ReadJson(Files::Read(file).value_or("{}"));
+      for (const auto& [name, french] : names->items()) all["en"].erase(french.get<std::string>());
+    }
   }
   return all[language == "fr" ? "en" : "fr"];
 }
