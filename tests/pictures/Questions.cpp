@@ -32,9 +32,7 @@ PICTURE("questions") {
     for (size_t i = 0; i < QuestionTypes::All().size(); ++i) {
       const std::string name =
           "questions-" + std::string(screen.name) + "-" + std::string(QuestionTypes::All()[i]->Id());
-      DropDown& type = *stage.Find("Workbench/Editor/Type").Get<DropDown>();
-      EventSystem::Current()->Select(&type.node());  // whoever chooses there types nowhere else
-      type.SetValue(static_cast<int>(i));
+      stage.Find("Workbench/Editor/Type").Get<DropDown>()->SetValue(static_cast<int>(i));
       stage.Run(0.6);
       Picture::Shoot(name + "-asked.png");
       if (Node* found = stage.Find("Workbench").Find("Card")) {
@@ -43,7 +41,7 @@ PICTURE("questions") {
           answer->Get<Button>()->Press();
         else if (auto* field = card.Below<TextField>())
           field->SetText("25");
-        if (Node* confirm = card.Find("Confirm")) stage.Click(*confirm);
+        if (Node* confirm = card.Find("Confirm")) confirm->Get<Button>()->Press();
       }
       stage.Run(0.6);
       Picture::Shoot(name + "-answered.png");
