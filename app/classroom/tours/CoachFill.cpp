@@ -69,7 +69,7 @@ void QueltCoach::Fill() {
   LocalizedText::Say(line_.Get(), "tutorial." + card.lineId);
 
   const bool counts = card.total > 0;
-  Reveal(*counter_, counts && !QueltPhoneSize::IsPhone());  // there, the bar below says it alone
+  ShowCounter(true);
   Reveal(*progress_, counts);
   if (counts) {
     LocalizedText::Say(counter_.Get(), "tutorial.ui.step", {card.step, card.total});
@@ -78,6 +78,11 @@ void QueltCoach::Fill() {
   FillKeys();
   FillChoices();
   FillButtons();
+}
+
+// On phones, the bar below says it alone.
+void QueltCoach::ShowCounter(bool hasRoom) {
+  Reveal(*counter_, hasRoom && current_->total > 0 && !QueltPhoneSize::IsPhone());
 }
 
 void QueltCoach::FillKeys() {

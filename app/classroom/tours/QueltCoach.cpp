@@ -348,7 +348,7 @@ void QueltCoach::FitWidth(const CoachLayout& layout, const std::optional<Rect>& 
   if (card_->width() == width) return;
   card_->SetSize(0, width);
   ShowPart(*icon_, !narrow);
-  ShowPart(*counter_, !narrow && current_->total > 0 && !QueltPhoneSize::IsPhone());
+  ShowCounter(!narrow);
   Layout::Rebuild(*card_);
 }
 

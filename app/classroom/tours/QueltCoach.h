@@ -68,6 +68,7 @@ class QueltCoach final : public Component {
 
   // ---- what the card says
   void Fill();
+  void ShowCounter(bool hasRoom);
   void PressPrimary();
   void PressSecondary();
   void FillButtons();
