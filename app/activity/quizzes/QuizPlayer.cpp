@@ -16,6 +16,7 @@
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/PerRun.h"
@@ -239,9 +240,10 @@ void QuizPlayer::KeepFoot(bool drawn) {
     Layout::Update();
   }
   const float around = card.height() - body.height();
-  if (height_ == 0) height_ = around + (attempt_->Live() ? Live : Usual);
+  const float most = modal_->canvas->node().Get<Box>()->height() - 2 * Margin;
+  if (height_ == 0) height_ = UI::QueltPhoneSize::IsPhone() ? most : around + (attempt_->Live() ? Live : Usual);
   if (measures) height_ = std::max(height_, card.height());
-  height_ = std::min(height_, modal_->canvas->node().Get<Box>()->height() - 2 * Margin);
+  height_ = std::min(height_, most);
   size.SetMinHeight(height_ - around);
   const float top = (modal_->canvas->node().Get<Box>()->height() - height_) / 2;  // in the middle, as other cards
   if (std::abs(std::exchange(*hangsAt, top) - top) > 0.5f) modal_->HangFromTop(top);

@@ -326,7 +326,8 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
                                            : QueltNumbers::Percent(share);
     ::Label& value = CreatorUI::Words(node, words, TextRole::BodyStrong,
                                       share >= 0 && share < 0.5f ? ColorRole::Danger : ColorRole::TextSecondary);
-    Factory::Size(value.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle), 110, 22, 0);
+    value.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
+    Factory::Size(value, std::max(110.0f, std::ceil(value.Preferred().x)), 22, 0);
   }
 }
 
