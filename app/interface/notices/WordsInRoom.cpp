@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/MeantInRoom.h"
 #include "base/Rects.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -10,16 +11,28 @@ namespace Quelt::UI {
 namespace {
 
 struct Seen {
-  double nextLook = 0;
+  double nextLook = 0, movedAt = 0;
+  Vector3 from, ahead;  // where one stands, and looks
   std::vector<Rect> areas, said, handles;
   MeantInRoom meant;
 };
 PerRun<Seen> seen;
 
+void NoteMoves() {
+  constexpr float Step = 0.1f, Turn = 0.03f;  // metres, and about two degrees: nobody walks or looks around so slowly
+  const Camera* eye = Camera::Main();
+  if (!eye) return;
+  const Vector3 from = eye->node().position(), ahead = eye->node().forward();
+  if (Distance(from, seen->from) > Step || Distance(ahead, seen->ahead) > Turn) seen->movedAt = Clock::RealTime();
+  seen->from = from;
+  seen->ahead = ahead;
+}
+
 const Seen& Look() {
   constexpr double Every = 0.2;  // seconds
   if (const double now = Clock::RealTime(); now >= seen->nextLook) {
     seen->nextLook = now + Every;
+    NoteMoves();
     seen->said.clear();
     seen->handles.clear();
     (*WordsInRoom::HandlesAsked)(seen->handles);
@@ -71,6 +84,7 @@ bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
 
 bool WordsBehind::HaveChanged(const Rect& area) {
   constexpr double Reads = 1, Free = 3;  // seconds with words below it, or without
+  constexpr double Stands = 0.4;  // seconds after which one no longer looks around; then an open card may be read
   const MeantInRoom& meant = Look().meant;
   const bool forAll = kind_ == MakesWayForAll && !(*MeantInRoom::IsTaskNew)(),
              cuts = WordsInRoom::AreCutBy(area, forAll), hidesFace = HidesAny(meant.faces, area),
@@ -80,7 +94,8 @@ bool WordsBehind::HaveChanged(const Rect& area) {
       (cuts && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); }));
   const double now = Clock::RealTime();
   if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + (areRead_ && kind_ == MakesWayForAll ? Free : Reads);
-  if (hides == areRead_ || (now < changesAt_ && !isSaid)) return false;
+  const bool stands = hides && kind_ == Usual && now - seen->movedAt > Stands;
+  if (hides == areRead_ || (now < changesAt_ - (stands ? Reads - Stands : 0) && !isSaid)) return false;
   areRead_ = hides;
   return true;
 }

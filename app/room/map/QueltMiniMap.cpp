@@ -155,10 +155,7 @@ void QueltMiniMap::ShowDisc() {
 
 // It would hide half a board. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
-  constexpr float Corners = 0.1f;  // of its width: it is round
-  const Rect whole = PixelArea(root_->node(), root_->rect());
-  const float in = Corners * whole.width;
-  if (!behind_.HaveChanged({whole.x + in, whole.y + in, whole.width - 2 * in, whole.height - 2 * in})) return;
+  if (!behind_.HaveChanged(PixelArea(root_->node(), root_->rect()))) return;
   insists_ = false;
   if (std::exchange(aside_, behind_.AreRead()) != behind_.AreRead()) ShowDisc();
 }
