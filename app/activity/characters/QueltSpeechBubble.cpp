@@ -25,7 +25,7 @@ namespace {
 constexpr float Least = 0.35f;         // of its size: right before one's eyes
 constexpr float OnPhones = 1.4f;       // they are small
 constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
-constexpr int Lowest = 1;              // in halves of its height: below that it would cover their face
+constexpr int UpOrDown = 2;            // in quarters of its height: below that it would cover their face
 constexpr float Tail = 2.4f;           // units
 
 // Around the words stand the speaker's name and, where there are several pages, their count: in units.
@@ -206,7 +206,9 @@ void QueltSpeechBubble::OnLateFrame() {
   }
   Place();
   if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) {
-    node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, {.aside = FarthestAside, .down = Lowest});
+    node().Get<UI::ClearOfCards>()->Keep(
+        plate_->box(), *eye,
+        {.aside = FarthestAside, .down = UpOrDown, .up = UpOrDown, .step = 0.25f, .overFace = true});
   }
   tail_->PointAt(node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom));
   if (now < nextRead_) return;

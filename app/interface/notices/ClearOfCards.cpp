@@ -37,9 +37,9 @@ std::optional<Rect> ClearOfCards::AreaOf(const Box& box, const Camera& eye) {
 
 namespace {
 // Edges of signs have no letters: what belongs to a thing beside one may touch it.
-bool HidesWords(const Rect& plate) {
+bool HidesAny(std::span<const Rect> signs, const Rect& plate) {
   constexpr float Edge = 0.06f;  // of the sign's shorter side
-  return std::ranges::any_of(WordsInRoom::Now(), [&](const Rect& sign) {
+  return std::ranges::any_of(signs, [&](const Rect& sign) {
     const float edge = Edge * std::min(sign.width, sign.height);
     return Overlap({sign.x + edge, sign.y + edge, sign.width - 2 * edge, sign.height - 2 * edge}, plate);
   });
@@ -86,12 +86,12 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 }
 
 std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
-  constexpr float Step = 0.1f, Below = 0.5f;
+  constexpr float Step = 0.1f;
   constexpr float Away = 1.5f;   // plates stand over their thing: upwards, they leave it
   constexpr float Air = 0.012f;  // to what lies beside it, in heights of the screen
   constexpr float Stays = 0.1f;  // in such ones, too: another place is so much nearer, else it would go to and fro
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
-  const float steep = ways.up > 0 ? 1 : 4;
+  const float steep = ways.up > 0 && !ways.overFace ? 1 : 4;
   const int sides = static_cast<int>(std::lround(ways.aside / Step));
   const Vector2 screen = Screen::Size();
   const float middle = seen.x + seen.width / 2, wide = screen.x / screen.y;
@@ -106,7 +106,7 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   taken.clear();
   ScreenPieces::Each(ScreenRank::Last, [](const Rect& area) { taken.push_back(area); });
   if (ways.offWords) taken.insert(taken.end(), WordsInRoom::Said().begin(), WordsInRoom::Said().end());
-  const auto nearest = [&](int from, int to, std::span<const Rect> notOn, bool offWords) {
+  const auto nearest = [&](int from, int to, std::span<const Rect> notOn, std::span<const Rect> signs) {
     std::optional<Vector2> best;
     float least = 1e6f;
     const auto isFree = [&](Vector2 by) {
@@ -116,12 +116,12 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
       return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
              std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(pixels, one); }) &&
              std::ranges::none_of(notOn, [&](const Rect& one) { return Overlap(there, one); }) &&
-             !(offWords && HidesWords(inPixels(there)));
+             !HidesAny(signs, inPixels(there));
     };
     if (from <= 0 && isFree({}) && !WordsLieBetween(inPixels(seen), thing)) return std::optional(Vector2());
     for (int down = from; down <= to; ++down) {
       for (int side = -sides; side <= sides; ++side) {
-        const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * Below};
+        const Vector2 by{static_cast<float>(side) * Step, static_cast<float>(-down) * ways.step};
         const float rise = by.y > 0 ? Away * by.y : -by.y;
         float way = std::abs(by.x) * seen.width * wide + steep * rise * seen.height;
         if ((by - ways.last).Length() < Step / 2) way -= Stays;
@@ -135,10 +135,11 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
     return best;
   };
   std::optional<Vector2> found;
-  if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, true);
-  if (!found) found = nearest(0, ways.down, ways.notOn, false);
-  if (!found) found = nearest(-ways.up, -1, ways.notOn, false);
-  if (!found && !ways.notOn.empty() && !ways.orNone) found = nearest(-ways.up, ways.down, {}, false);
+  if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Now());
+  if (ways.overFace) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Signs());
+  if (!found) found = nearest(0, ways.down, ways.notOn, {});
+  if (!found) found = nearest(-ways.up, -1, ways.notOn, {});
+  if (!found && !ways.notOn.empty() && !ways.orNone) found = nearest(-ways.up, ways.down, {}, {});
   return found;
 }
 

@@ -14,10 +14,12 @@ class ClearOfCards final : public Component {
  public:
   struct Ways {
     float aside = 0;                   // to either side, in widths of the plate
-    int down = 4, up = 0;              // in halves of its height; up only where there is no other room
+    int down = 4, up = 0;              // in steps; up only where there is no other room
+    float step = 0.5f;                 // of its height
     std::span<const Rect> notOn = {};  // shares of the picture that it rather leaves free, too
     bool orNone = false;               // without room beside these it has none
     bool offWords = false;             // and what one reads in the room, if there is room beside it
+    bool overFace = false;             // somebody's bubble: off signs, too, but it rather goes aside than up or down
     Vector2 last = {};                 // where it stands by now: it doesn't leave that for one that is hardly nearer
     Rect thing = {};                   // a share of the picture, too: it rather stands where no words lie between them
   };

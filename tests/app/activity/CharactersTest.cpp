@@ -16,6 +16,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -29,6 +30,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Rects.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -236,6 +238,11 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   Destroy(card.node());
   Pass(1.5);
   EXPECT_NEAR(seen().x, above.x, 0.02);
+  const Rect sign = FromShare({above.x, above.y - 0.05f, above.width, 0.06f}, Camera::Main()->Area());
+  Quelt::UI::WordsInRoom::Asked->Listen(
+      Action<std::vector<Rect>&>([sign](std::vector<Rect>& words) { words.push_back(sign); }));
+  Pass(1.5);
+  EXPECT_FALSE(Overlap(FromShare(seen(), Camera::Main()->Area()), sign)) << "it rises off what one reads there";
 }
 
 TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
