@@ -255,6 +255,8 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
       card_->Open(false);
     }
   }
+  // Opened by itself, it only says what is new: that hides fewer heads.
+  for (const char* part : {"Bar", "Foot"}) card_->body().Child(part)->SetActive(readBy_ == 0);
 }
 
 std::string ObjectivesHud::FigureOf(const List& list) {
@@ -509,8 +511,10 @@ void ObjectivesHud::Tick(const List& list) {
       leftShown_ = left;
     }
   }
-  if (facts_ && current)
-    facts_->SetActive(list.View().IsOptional(*current) || awayRow_->active() || leftRow_->active());
+  if (facts_ && current) {
+    const bool measures = awayRow_->active() && readBy_ == 0;
+    facts_->SetActive(list.View().IsOptional(*current) || measures || leftRow_->active());
+  }
   for (const auto& [id, label] : clocks_) {
     const TaskDef* task = label ? list.View().Find(id) : nullptr;
     if (!task) continue;

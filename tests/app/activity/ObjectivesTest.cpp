@@ -463,11 +463,14 @@ TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) 
   Open(R"({"tasks":[{"id":"a","detail":{"en":"It lies on a white plate."}},{"id":"b","title":{"en":"Second"}}]})");
   const auto card = [] { return Quelt::UI::ScreenPlaces::Task(); };
   const auto isOpen = [&] { return card() && !card()->IsShort(); };
+  const auto leadsToAll = [&] { return card()->body().Child("Foot")->active(); };
   EXPECT_TRUE(Until(isOpen));
+  EXPECT_FALSE(leadsToAll()) << "it is low, and hides fewer heads";
   EXPECT_TRUE(Until([&] { return !isOpen(); })) << "it has been read";
   stage.Click(card()->node());
   After(20);
   EXPECT_TRUE(isOpen()) << "some read it again, or to others";
+  EXPECT_TRUE(leadsToAll());
   stage.Click(card()->node());
   After(1);
   EXPECT_FALSE(isOpen());
