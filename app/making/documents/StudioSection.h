@@ -118,8 +118,9 @@ class StudioSection : public ILibrarySection {
     dialog_ = CreatorUI::MakeModal(std::move(name), Key("new.title"), width, 0, true, Order);
     dialog_->Closing.Listen(this, [this] { dialog_ = nullptr; });
     Box& named = CreatorUI::Column(*dialog_->body, "Name", 8);
-    CreatorUI::Label(named, Key("name"), TextRole::BodySmall, ColorRole::TextSecondary);
-    return CreatorUI::Field(named, Key("name.placeholder"), UI::QueltLoc::Get(Key("new.defaultName")), {});
+    CreatorUI::Label(named, "list.new.name", TextRole::BodySmall, ColorRole::TextSecondary);
+    const std::string usual = Key("new.defaultName");
+    return CreatorUI::Field(named, usual, UI::QueltLoc::Get(usual), {});
   }
   void EndDialog(TextField& name, const Action<const std::string&>& create) {
     NewDocument::AskName(*dialog_, name, texts_, {this, [this] { dialog_ = nullptr; }}, create);
