@@ -307,6 +307,7 @@ TEST_F(HomeTest, ASpaceThatTakesLongSaysSoAndCanBeLeft) {
   web_.Hold("/scenes/getAll");
   DoubleClick("Lab");
   EXPECT_FALSE(stage_.Find("Lab/Frame/Opening").shown());
+  EXPECT_FALSE(list.returnBtn->active()) << "the list stays as it is for a moment";
   stage_.Run(0.5);
   EXPECT_TRUE(stage_.Find("Lab/Frame/Opening").shown());
   stage_.Click("Back");

@@ -279,7 +279,8 @@ TPScenesLoader* TPSLoader::Holder(const SimpleTP& space) {
 void TPSLoader::ShowView(bool scenes) {
   const Ref<Node>& left = scenes ? tpUI : sceneUI;
   Node* selected = EventSystem::Selected();
-  keysLead_ = selected && ((left && selected->IsBelow(*left)) || (returnBtn && selected->IsBelow(*returnBtn)));
+  keysLead_ = selected && std::ranges::any_of(std::array{left, returnBtn, sceneDetailsMenu},
+                                              [&](const auto& part) { return part && selected->IsBelow(*part); });
   Shown(tpUI, !scenes);
   Shown(sceneUI, scenes);
   for (const auto& part : spacesOnly) Shown(part, !scenes);
@@ -290,6 +291,11 @@ void TPSLoader::ShowView(bool scenes) {
   if (auto* hint = dynamic_cast<Label*>(searchField->placeholder())) {
     LocalizedText::Say(hint, scenes ? "browse.searchScenes" : "browse.search");
   }
+}
+
+void TPSLoader::ShowWayBack(bool shown) {
+  Shown(returnBtn, shown);
+  Shown(reloadBtn, !shown);
 }
 
 void TPSLoader::ShowOpenedName() {
@@ -375,8 +381,7 @@ void TPSLoader::ShowSpaceList() {
   ++SceneListAsk;
   CloseDetails();
   ShowView(false);
-  Shown(returnBtn, false);
-  Shown(reloadBtn, true);
+  ShowWayBack(false);
   EnabledAllBtns(true);
   LeadKeysTo(std::exchange(opened, nullptr).Get());
 }

@@ -79,7 +79,8 @@ class TPSLoader final : public Component, public Quelt::UI::IQueltListSource {
 
   // ---- details and views
   void ShowView(bool scenes);
-  void ShowOpenedName();  // as the list has it, in today's language
+  void ShowWayBack(bool shown);  // in place of the button that loads the list again
+  void ShowOpenedName();         // as the list has it, in today's language
   bool InScenes() const { return sceneUI && sceneUI->active(); }
   void LeadKeysTo(Node* row);           // after a change of view: who uses the keys goes on there
   bool Opening(const Node& row) const;  // and that takes a while

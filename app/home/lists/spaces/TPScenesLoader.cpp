@@ -70,7 +70,6 @@ void TPScenesLoader::onClickScenes() {
   }
   ++*turn_;  // it stays started
   started = true;
-  tpsLoader->showEnterBtn(false);
   if (SceneData* choice = SceneData::instance.Get()) choice->tpName = definer->myTp->Titre;
   GetNMaps();
 }
@@ -109,10 +108,16 @@ void TPScenesLoader::Describe() {
 
 void TPScenesLoader::GetNMaps() {
   if (!tpsLoader || !definer || !definer->myTp) return;
-  if (tpsLoader->returnBtn) tpsLoader->returnBtn->SetActive(true);
-  if (tpsLoader->reloadBtn) tpsLoader->reloadBtn->node().SetActive(false);
   tpsLoader->Opens(node());
-  AskForScenes(*definer->myTp, ++tpsLoader->SceneListAsk).Forget();
+  const int request = ++tpsLoader->SceneListAsk;
+  OfferWayBack(request).Forget();
+  AskForScenes(*definer->myTp, request).Forget();
+}
+
+// The list stays as it is until the scenes are there, unless that takes long.
+Task<> TPScenesLoader::OfferWayBack(int request) {
+  co_await RealSeconds(TPSLoader::Patience);
+  if (!Ended() && tpsLoader && request == tpsLoader->SceneListAsk) tpsLoader->ShowWayBack(true);
 }
 
 // The row may stand for another space by the time they come.
@@ -142,6 +147,8 @@ Task<> TPScenesLoader::AskForScenes(SimpleTP space, int request) {
 void TPScenesLoader::Show(const SimpleTP& space, const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
   list.ShowView(true);
+  list.showEnterBtn(false);
+  list.ShowWayBack(true);
   list.openedSpace = space;
   list.openedSpace.Password.clear();
   list.ShowOpenedName();

@@ -31,6 +31,7 @@ class TPScenesLoader final : public Component {
   void Describe();
   Task<> ResetClicks(int turn);
   Task<> AskForScenes(SimpleTP space, int request);
+  Task<> OfferWayBack(int request);
   Task<> Check(std::string password, std::string space, Action<bool> answered);
   void Show(const SimpleTP& space, const std::vector<TPScene>& scenes);
   Live<int> turn_;  // of the last tap
