@@ -301,6 +301,9 @@ void PresentStage::FadeNow(Color colour, float amount) {
   veiled_.colour = colour;
   veiled_.from = veiled_.to = Clamp01(amount);
   veiled_.length = 0;
+  // Already in this frame: a film that begins in the dark would flash up first.
+  ShowFade(veiled_.to);
+  if (veiled_.to > 0) canvas_->SetEnabled(true);
 }
 
 float PresentStage::Current() const {

@@ -1,12 +1,49 @@
 #include "app/interface/widgets/QueltDialogFrame.h"
 
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 
 namespace Quelt::UI {
 
 using Factory = QueltUIFactory;
 
 namespace {
+
+constexpr float Strength = 0.55f;  // one for all: people still see where they are
+
+// What is left of the last veil for a moment. Dialogs often follow each other: without it, the whole screen would flash
+// up between them.
+class FadingVeil {
+ public:
+  // While a dialog is open, with the order of its canvas; nullopt: none is.
+  static void Follow(std::optional<int> order) {
+    if (std::exchange(*below_, order) == order || DeviceManager::IsHeadset()) return;
+    if (order) {
+      if (!*veil_) Make();
+      Canvas::Of((*veil_)->node())->SetOrder(*order);
+      return (*veil_)->node().SetActive(false);
+    }
+    if (!*veil_) return;
+    (*veil_)->SetAlpha(1);
+    (*veil_)->node().SetActive(true);
+    QueltMotion::FadeOut(veil_->Get(), true, QueltMotion::Normal());
+  }
+
+ private:
+  static void Make() {
+    Image& veil = Factory::Panel(MakeOverlay("FadingVeil", 0).node(), "Veil", ColorRole::Overlay, 0);
+    veil.pointerTarget = false;
+    auto& look = *veil.node().Get<QueltThemedImage>();
+    look.opacity = Strength;
+    look.Apply();
+    Factory::Stretch(veil.box());
+    *veil_ = veil.node().Add<Group>();
+  }
+  static inline PerRun<std::optional<int>> below_;
+  static inline PerRun<Ref<Group>> veil_;
+};
 
 class DialogVeil final : public Component {
  public:
@@ -18,6 +55,7 @@ class DialogVeil final : public Component {
   void OnDisable() override {
     QueltHoldsFocus::Changed->Stop(this, &DialogVeil::ShowLast);
     std::erase(*all_, this);
+    FadingVeil::Follow(HighestOrder());
   }
 
  private:
@@ -26,8 +64,16 @@ class DialogVeil final : public Component {
     if (!holder) holder = node().Below<QueltHoldsFocus>();
     return holder ? holder->Place() : -1;
   }
+  static std::optional<int> HighestOrder() {
+    std::optional<int> highest;
+    for (const DialogVeil* one : *all_) {
+      const Canvas* canvas = one->Place() < 0 ? nullptr : Canvas::Of(one->node());
+      if (canvas) highest = std::max(highest.value_or(canvas->order()), canvas->order());
+    }
+    return highest;
+  }
   void ShowLast() {
-    constexpr float Strength = 0.55f;  // one for all: people still see where they are
+    FadingVeil::Follow(HighestOrder());
     auto* look = node().Get<QueltThemedImage>();
     if (!look) return;  // this dialog is just ending
     const int own = Place();

@@ -108,15 +108,24 @@ Vector2 QueltCoverFit::Fit(Image* picture) {
   return size;
 }
 
-void QueltCoverPlaceholder::OnLateFrame() {
-  if (!cover) return;
-  Node* parent = cover->node().parent();
-  cover->pictured.Listen(this, &QueltCoverPlaceholder::Wake);
-  if (Box* frame = parent ? parent->Get<Box>() : nullptr) frame->resized.Listen(this, &QueltCoverPlaceholder::Wake);
-  Rest();
+void QueltCoverPlaceholder::OnEnable() {
+  if (cover) Show();
+}
+
+// At once: without a picture, its image would be white.
+void QueltCoverPlaceholder::Show() {
   const bool pictured = bool(cover->sprite());
   cover->SetEnabled(pictured);
   if (mark) mark->SetActive(!pictured);
+  Wake();
+}
+
+void QueltCoverPlaceholder::OnLateFrame() {
+  if (!cover) return;
+  Node* parent = cover->node().parent();
+  cover->pictured.Listen(this, &QueltCoverPlaceholder::Show);
+  if (Box* frame = parent ? parent->Get<Box>() : nullptr) frame->resized.Listen(this, &QueltCoverPlaceholder::Wake);
+  Rest();
   QueltCoverFit::Fit(cover.Get());
 }
 

@@ -75,7 +75,11 @@ class QueltCoverPlaceholder final : public Component {
  public:
   Ref<Image> cover;
   Ref<Node> mark;  // shown while there is no picture
+  void OnEnable() override;
   void OnLateFrame() override;
+
+ private:
+  void Show();
 };
 
 }  // namespace Quelt::UI

@@ -223,6 +223,24 @@ TEST_F(DialogsTest, AWindowThatOpensFromAnotherTakesItsPlaceAndLeadsBack) {
   EXPECT_TRUE(IsSeen(*second->title) && !beginsWithArrow(*second)) << "nothing lies behind it";
 }
 
+TEST_F(DialogsTest, TheScreenDoesNotFlashUpBetweenDialogs) {
+  const Own<Quelt::Creator::CreatorModal> modal = Quelt::Creator::CreatorUI::MakeModal("Window", "common.confirm", 400);
+  modal->Show(true);
+  stage.Run(0.5);
+  const Node& left = stage.Find("FadingVeil/Veil");
+  EXPECT_FALSE(left.active()) << "the dialog has its own";
+  modal->Show(false);
+  stage.Frame();
+  stage.Frame();
+  EXPECT_TRUE(left.active());
+  EXPECT_GT(Group::Of(left).alpha, 0.9f) << "the next one may be about to open";
+  modal->Show(true);
+  EXPECT_FALSE(left.active());
+  modal->Show(false);
+  stage.Run(0.5);
+  EXPECT_FALSE(left.active());
+}
+
 TEST_F(DialogsTest, DialogsOverEachOtherDarkenTheScreenOnce) {
   const auto darkness = [&](const char* veil) { return stage.Find(veil).Get<Image>()->color().a; };
   QueltPrompt::Ask("Name", "", {{"common.confirm", ""}}, "common.confirm", {}, {&owner, &Owner::Take});
