@@ -59,13 +59,15 @@ void WalkHint::OnFrame() {
   const CameraOrbit* view = CameraOrbit::Current();
   if (!person.mine || DeviceManager::IsHeadset() || Settings::Int(KnowsHowToWalk, 0)) return SetEnabled(false);
   if (!person.avatarLoaded || !view) return;
-  if (!from_) {
-    from_ = node().position();
+  if (!turned_) {
     turned_ = view->xDeg;
     since_ = Clock::RealTime();
   }
-  const bool walked = Distance(*from_, node().position()) > Far, looked = std::abs(view->xDeg - turned_) > Turned;
-  if (walked && looked) {
+  // Whoever has found it out knows it, also once a film has put them back to where they were.
+  if (const PlayerMovement* legs = PlayerMovement::Instance()) way_ += legs->CurrentMoveSpeed * Clock::Delta();
+  looked_ = looked_ || std::abs(view->xDeg - *turned_) > Turned;
+  const bool walked = way_ > Far;
+  if (walked && looked_) {
     Settings::SetInt(KnowsHowToWalk, 1);
     Settings::Save();
     return SetEnabled(false);
@@ -75,8 +77,8 @@ void WalkHint::OnFrame() {
                     QueltReactionWheel::IsOpen() || (*ScreenNews::Wait)();
   if (busy)
     Hide();
-  else if (shown_ != std::pair(walked, looked) && Clock::RealTime() - since_ > Patience)
-    Show(walked, looked);
+  else if (shown_ != std::pair(walked, looked_) && Clock::RealTime() - since_ > Patience)
+    Show(walked, looked_);
   if (!card_) return;
   const Box& box = *card_->node().Get<Box>();
   if (Clock::RealTime() >= nextLook_) {

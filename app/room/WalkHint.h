@@ -11,9 +11,10 @@ class WalkHint final : public Component {
  private:
   void Show(bool walked, bool looked);
   void Hide();
-  std::optional<Vector3> from_;  // where the person stood when they came
-  float turned_ = 0;             // and how their view was turned
+  std::optional<float> turned_;  // how their view was turned when they came
   double since_ = 0;
+  float way_ = 0;  // metres that they have walked
+  bool looked_ = false;
   std::optional<std::pair<bool, bool>> shown_;  // what they could do by then
   Ref<Quelt::UI::ScreenCard> card_;
   double nextLook_ = 0;

@@ -24,24 +24,28 @@ constexpr Padding Usual{28, 28, 22, 24};
 
 class RisingNumber final : public Component {
  public:
-  void OnStart() override {
+  void OnCreate() override {
     words_ = node().Get<Label>()->text();
     from_ = std::min(words_.find_first_of("0123456789"), words_.size());
     until_ = std::min(words_.find_first_not_of("0123456789", from_), words_.size());
     value_ = Numbers::ParseInt(std::string_view(words_).substr(from_, until_ - from_)).value_or(0);
-    began_ = Clock::RealTime();
+    Show(0);
   }
   void OnFrame() override {
     constexpr double Seconds = 0.9;
-    Label& label = *node().Get<Label>();
+    if (began_ <= 0) began_ = Clock::RealTime();  // the window that it comes with may take a moment
     const float share = Clamp01(static_cast<float>((Clock::RealTime() - began_) / Seconds));
-    const float eased = 1 - (1 - share) * (1 - share) * (1 - share);
-    const int now = Numbers::RoundToInt(static_cast<float>(value_) * eased);
-    label.SetText(share < 1 ? words_.substr(0, from_) + std::to_string(now) + words_.substr(until_) : words_);
+    Show(share);
     if (share >= 1) SetEnabled(false);
   }
 
  private:
+  void Show(float share) {
+    const float eased = 1 - (1 - share) * (1 - share) * (1 - share);
+    const int now = Numbers::RoundToInt(static_cast<float>(value_) * eased);
+    node().Get<Label>()->SetText(share < 1 ? words_.substr(0, from_) + std::to_string(now) + words_.substr(until_)
+                                           : words_);
+  }
   std::string words_;
   size_t from_ = 0, until_ = 0;
   int value_ = 0;

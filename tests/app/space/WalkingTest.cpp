@@ -96,6 +96,7 @@ TEST_F(WalkingTest, KeysWalkAlongTheView) {
 
 TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   player.Add<WalkHint>();
+  const Vector3 came = player.position();
   stage.Run(3);
   EXPECT_FALSE(stage.Has("WalkHint")) << "most find it out";
   stage.Run(2);
@@ -135,6 +136,10 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   stage.Hold(Key::W);
   stage.Run(1);
   EXPECT_TRUE(stage.Has("WalkHint")) << "they haven't looked around";
+  stage.Hold(Key::W, false);
+  player.SetPosition(came);  // as films do
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Find("WalkHint").AllBelow<Label>().size(), 1u) << "they know how to walk";
   orbit->xDeg += 40;
   stage.Run(0.1);
   EXPECT_FALSE(stage.Has("WalkHint"));
