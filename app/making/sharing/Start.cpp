@@ -76,10 +76,11 @@ void StartMakingSharing(Start& start) {
     RoomTools::Add({.id = "Share",
                     .group = RoomTool::Group::Top,
                     .icon = "share",
-                    .label = "share.short",
+                    .label = "share.title",
                     .tip = "share.room.tip",
                     .press = [] { QueltShareSheet::IsOpen() ? QueltShareSheet::Close() : QueltShareSheet::OpenHere(); },
                     .shown = [] { return UserData::Instance && UserData::Instance->isLoggedIn && ShareTarget::Here(); },
-                    .lit = &QueltShareSheet::IsOpen});
+                    .lit = &QueltShareSheet::IsOpen,
+                    .wrist = {.label = "share.short"}});
   });
 }
