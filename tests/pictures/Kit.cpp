@@ -108,7 +108,7 @@ PICTURE("kit") {
     while (!ground.children().empty()) DestroyNow(*ground.children().back());
     const auto say = [](const char* english, const char* french) { return Picture::InFrench() ? french : english; };
     QueltToasts::Show(say("The scene is saved", "La scène est enregistrée"));
-    QueltToasts::Success(say("Marie has joined the room", "Marie a rejoint la salle"));
+    QueltToasts::Success(say("Marie has joined the scene", "Marie a rejoint la scène"));
     QueltToasts::Warning(
         say("Your connection is slow. What you build is kept on this device until it is back, and sent then",
             "Votre connexion est lente. Vos créations restent sur cet appareil et partiront à son retour"));

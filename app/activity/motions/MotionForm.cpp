@@ -22,15 +22,18 @@ static Task<> StaysAnyway(Ref<Toggle> onTheSpot, QueltAnimations::Entry entry) {
   onTheSpot->SetInteractable(false);
 }
 
-void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& changed, QueltAnimations::Entry entry) {
-  const MotionDef now = *motion();
-  const auto change = [motion, changed](auto&& write, bool settled = true) {
+static auto Changing(const MotionForm::Find& motion, const Action<bool>& changed) {
+  return [motion, changed](auto&& write, bool settled = true) {
     if (MotionDef* open = motion()) {
       write(*open);
       changed(settled);
     }
   };
-  TextField& field = CreatorUI::Field(column, "motions.form.name", now.name.Get(),
+}
+
+void MotionForm::AddName(Node& column, const Find& motion, const Action<bool>& changed) {
+  const auto change = Changing(motion, changed);
+  TextField& field = CreatorUI::Field(column, "motions.form.name", motion()->name.Get(),
                                       Action<const std::string&>([change](const std::string& typed) {
                                         const std::string name = Text::Trim(typed);
                                         if (!name.empty())
@@ -41,6 +44,11 @@ void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& chang
     const MotionDef* open = motion();
     return open ? open->name.Get() : "";
   });
+}
+
+void MotionForm::Add(Node& column, const Find& motion, const Action<bool>& changed, QueltAnimations::Entry entry) {
+  const MotionDef now = *motion();
+  const auto change = Changing(motion, changed);
   std::vector<std::string> names;
   int chosen = 0;
   for (size_t i = 0; i < QueltAnimations::Categories.size(); ++i) {

@@ -12,6 +12,7 @@ class MotionForm {
   using Find = std::function<MotionDef*()>;  // the one that is open; none if it is gone
   // `changed` hears false while somebody still drags.
   static void Add(Node& column, const Find& motion, const Action<bool>& changed, QueltAnimations::Entry entry);
+  static void AddName(Node& column, const Find& motion, const Action<bool>& changed);  // where no title has it
   static std::string CategoryName(std::string_view category);
 };
 

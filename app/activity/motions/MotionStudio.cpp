@@ -107,7 +107,6 @@ void MotionStudio::OnForm(bool settled) {
   if (!settled) return;
   document_->EndTyping();
   Play();
-  ShowName();
   ShowLength();
   const auto entry = QueltAnimations::Read(document_->now());
   if (entry && entry->seated != seated_) Fill();  // what is said of it is another

@@ -130,24 +130,38 @@ void HostPeople::BuildTable() {
 
   Node& strip = studio_.strip();
   CreatorUI::Clear(strip);
-  const auto figure = [&](const std::string& id, std::string_view icon, ColorRole role, std::string_view caption) {
+  const auto small = [](Box& part, std::string_view words) {
+    CreatorUI::Words(part, words, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false).SetTags(false);
+  };
+  const auto figure = [&](const std::string& id, std::string_view icon, ColorRole role, std::string_view caption,
+                          std::string_view before = "") {
     Box& part = CreatorUI::Row(strip, id, 8, 40);
+    if (!before.empty()) small(part, before);
     if (!icon.empty()) CreatorUI::Icon(part, icon, 20, role);
     figures_[id].label = CreatorUI::Words(part, "", TextRole::Subheading, role);
     figures_[id].label->SetWrap(false);
-    CreatorUI::Words(part, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false).SetTags(false);
+    small(part, caption);
   };
   for (const HostWork::State state : {HostWork::NeedsHelp, HostWork::AtWork, HostWork::Away, HostWork::Done}) {
     const Look& look = LookOf(state);
     figure(std::to_string(state), look.icon, look.role, QueltLoc::Get(look.key));
   }
+  // What the whole room shares comes first. The first of the averages says that it is one, and so are those behind it.
+  bool averages = false;
+  const auto average = [&](const std::string& id, std::string_view caption) {
+    figure(id, "", ColorRole::TextPrimary, caption,
+           std::exchange(averages, true) ? "" : QueltLoc::Get("score.host.onAverage"));
+  };
   constexpr size_t MostFigures = 2;  // beside the four
-  size_t count = 0;
-  for (const ScoreDef& score : Score::Setup().scores) {
-    if (count++ < MostFigures) figure("score." + score.id, "", ColorRole::TextPrimary, score.Name());
+  const std::vector<ScoreDef>& scores = Score::Setup().scores;
+  const auto shown = std::views::take(scores, MostFigures);
+  for (const ScoreDef& score : shown) {
+    if (score.scope == ScoreDef::Room) figure("score." + score.id, "", ColorRole::TextPrimary, score.Name());
   }
-  if (!Score::Setup().skills.empty())
-    figure("skills", "", ColorRole::TextPrimary, QueltLoc::Get("score.host.skillsAverage"));
+  for (const ScoreDef& score : shown) {
+    if (score.scope != ScoreDef::Room) average("score." + score.id, score.Name());
+  }
+  if (!Score::Setup().skills.empty()) average("skills", QueltLoc::Get("score.host.skillsAverage"));
   CreatorUI::Spring(strip);
   search_ = CreatorUI::SearchBox(
       strip, Action<const std::string&>(this, [this](const std::string&) { allStale_ = true; }), 190);

@@ -187,7 +187,7 @@ void QueltMediaCard::State(bool force) {
     Say(QueltLoc::Get("assets.status.onDevice"), "download_done", false);
   else
     Say(QueltLoc::Get("assets.status.notHere"), "cloud_off", false);
-  QueltOnDevice::Mark(&view_->mat->box(), here && !loading, true);
+  QueltOnDevice::Mark(&view_->mat->box(), here && !loading);
   // A model that nobody photographed is photographed here.
   if (!model || !here || view_->picture->node().active() || !Generic(item_->record.Image.value_or(""))) return;
   view_->picture->SetEnabled(false);

@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltUiScale.h"
-#include "base/Numbers.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::UI {
@@ -27,28 +26,17 @@ float ScaleOf(const Node& on) {
   return width > 0 ? std::clamp(width / 1920, 0.5f, 4.0f) : 1;
 }
 
-Node* MakeBadge(Node& picture, bool words) {
+// As calm as the other badges on pictures: only its icon has a colour.
+Node* MakeBadge(Node& picture) {
   const QueltTheme* theme = QueltThemes::Current();
-  const Color fill = theme ? theme->palette.success : Color{0.2f, 0.83f, 0.6f};
-  const Color ink = theme ? theme->palette.textOnAccent : Color{0.02f, 0.13f, 0.16f};
+  const Color fill = theme ? theme->palette.background : Color{0.09f, 0.13f, 0.17f};
+  const Color ink = theme ? theme->palette.success : Color{0.2f, 0.83f, 0.6f};
   const float s = ScaleOf(picture);
-  Image& badge = Cards::Fill(picture, QueltOnDevice::BadgeName, fill, words ? 11 : 12, s);
-  Box& box = badge.box();
-  box.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition(Vector2{7, 7} * s);
+  Image& badge = Cards::Fill(picture, QueltOnDevice::BadgeName, fill.WithAlpha(0.93f), 12, s);
+  badge.SetSprite(QueltSprites::Circle(64)).SetMode(Image::Mode::Whole);
+  badge.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition(Vector2{7, 7} * s).SetSize(Vector2{24, 24} * s);
   Factory::Size(badge).SetIgnored(true);
-  Image& mark = QueltIconSprites::Make(badge, "Mark", "download_done", (words ? 15 : 16) * s, ink);
-  if (!words) {
-    badge.SetSprite(QueltSprites::Circle(64)).SetMode(Image::Mode::Whole);
-    box.SetSize(Vector2{24, 24} * s);
-    Cards::Centre(mark.box());
-    return &badge.node();
-  }
-  auto pad = [s](float side) { return static_cast<float>(Numbers::RoundToInt(side * s)); };
-  Factory::Row(badge, 4 * s, {pad(7), pad(9), pad(3), pad(3)});
-  badge.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  Label& text = Factory::Text(badge, "Words", TextRole::Caption, "assets.badge.downloaded", "", Align::MiddleLeft);
-  Cards::Words(text, 12.5f, s, &ink).SetWrap(false);
-  if (theme) Cards::Weight(text, theme->typography.semiBold);
+  Cards::Centre(QueltIconSprites::Make(badge, "Mark", "download_done", 16 * s, ink).box());
   return &badge.node();
 }
 
@@ -67,7 +55,7 @@ Task<> QueltOnDevice::WhenHere(std::string link, Action<> then) {
   if (Has(link)) then();
 }
 
-void QueltOnDevice::Mark(Box* picture, bool on, bool words) {
+void QueltOnDevice::Mark(Box* picture, bool on) {
   if (!picture) return;
   Node* badge = nullptr;
   for (Node* child : picture->node().children()) {
@@ -77,7 +65,7 @@ void QueltOnDevice::Mark(Box* picture, bool on, bool words) {
     if (badge) badge->SetActive(false);
     return;
   }
-  if (!badge) badge = MakeBadge(picture->node(), words);
+  if (!badge) badge = MakeBadge(picture->node());
   badge->SetActive(true);
   const int top = static_cast<int>(picture->node().children().size()) - 1;
   if (badge->index() != top) badge->SetIndex(top);

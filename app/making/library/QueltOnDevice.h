@@ -30,7 +30,7 @@ class QueltOnDevice {
     items = std::move(here);
     return moved;
   }
-  static void Mark(Box* picture, bool on, bool words = false);  // words: not the icon alone
+  static void Mark(Box* picture, bool on);
 };
 
 }  // namespace Quelt::UI

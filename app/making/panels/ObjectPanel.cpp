@@ -424,7 +424,7 @@ void ObjectPanel::SortChips() {
   if (offers) {                   // its sign says enough where the roles need the room
     constexpr float Around = 64;  // its sign, its edges and those of the row
     Label& words = *more->button->label;
-    words.SetText(QueltLoc::Get(first ? "parts.addFirst" : "parts.addChip"));
+    words.SetText(QueltLoc::Get("parts.addChip"));
     words.node().SetActive(first || wide + words.Preferred().x + Around < partsRow_->width());
     more->button->node().Get<ContentFitter>()->SetWidth(first ? ContentFitter::Free : ContentFitter::Preferred);
     Factory::Size(*more->button, -1, -1, first);

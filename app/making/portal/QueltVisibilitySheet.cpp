@@ -135,6 +135,9 @@ void QueltVisibilitySheet::DrawListing(Node& body) {
       body, notListed ? "visibility.notListed.noListing" : "approval.line." + std::string(Approvals::Known(state)),
       TextRole::BodySmall, ColorRole::TextSecondary)
       .SetWrap(true);
+  const std::string reason = approval_ ? approval_->Reason : scene_->ApprovalReason;
+  if ((state == Approvals::Rejected || state == Approvals::Revoked) && !reason.empty())
+    Quote(body, "Reason", "approval.reason", reason, true);
   if (!notListed || asked) {
     Box& actions = CreatorUI::Row(body, "ListingActions", 8);
     CreatorUI::Spring(actions);
@@ -144,9 +147,6 @@ void QueltVisibilitySheet::DrawListing(Node& body) {
     if (canAsk && !notListed)
       CreatorUI::Button(actions, "visibility.askListing", ButtonVariant::Primary, "send", ask, ControlSize::Small);
   }
-  const std::string reason = approval_ ? approval_->Reason : scene_->ApprovalReason;
-  if ((state == Approvals::Rejected || state == Approvals::Revoked) && !reason.empty())
-    Quote(body, "Reason", "approval.reason", reason, true);
 }
 
 void QueltVisibilitySheet::DrawScenes(Node& body) {

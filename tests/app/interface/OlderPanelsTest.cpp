@@ -52,7 +52,7 @@ TEST_F(OlderPanels, AskThroughThePopup) {
     const char *name, *yes, *no, *title, *confirm, *cancel;
   } panels[] = {{"ConfirmSomething", "Oui", " Annuler ", "Are you sure?", "Yes", "Cancel"},
                 {"ConfirmLeaveGame", "Yes", "No", "Close Quelt?", "Close", "Stay"},
-                {"Confirm leave room", "Yes", "No", "Leave this room?", "Leave", "Stay"},
+                {"Confirm leave room", "Yes", "No", "Leave this scene?", "Leave", "Stay"},
                 {"Again", "Retry", "", "Are you sure?", "Retry", "Cancel"}};
   auto& bridge = screen.Add<QueltLegacyPopupBridge>();
   for (const auto& it : panels) {

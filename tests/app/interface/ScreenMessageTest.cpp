@@ -72,7 +72,7 @@ TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
   for (const char* words : {"Ben may not", "Not saved", "You may change it", "Deleted", "It is locked", "Sharp eye",
                             "We need a fourth person!"})
     EXPECT_GT(seen[words], 1) << words;
-  EXPECT_EQ(seen["Ann has joined the room."], 0) << "nobody wants to know that any more";
+  EXPECT_EQ(seen["Ann has joined the scene."], 0) << "nobody wants to know that any more";
 }
 
 TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongShort) {

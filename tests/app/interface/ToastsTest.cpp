@@ -94,7 +94,7 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   for (const char* name : {"Ann", "Ben", "Zoé"}) RoomNotice::Tell("world.joined", name, "person_add");
   stage.Run(0.5);
   EXPECT_EQ(Count(true), 1u);
-  EXPECT_EQ(Text(), "3 people have joined the room.");
+  EXPECT_EQ(Text(), "3 people have joined the scene.");
 }
 
 TEST_F(ToastsTest, StandBelowAnOpenWindow) {

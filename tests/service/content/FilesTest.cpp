@@ -250,7 +250,7 @@ TEST_F(FilesTest, OfAModelJoinTheCatalogue) {
   });
   Json choices = ada.Post("/modele3ds/config", "");
   EXPECT_EQ(choices["categorie"][1]["categorie"], "Boats");
-  EXPECT_EQ(choices["download"][0]["text"], "Everyone");
+  EXPECT_EQ(choices["download"][0]["text"], "Everybody");
   auto upload = [&](const Json& record, const std::string& file) {
     return Json::parse(
         ada.Send("POST", "/API/v1/modele3ds/add", MultipartType,

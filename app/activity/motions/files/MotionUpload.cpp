@@ -273,15 +273,14 @@ void MotionUpload::FillSide() {
   if (result_.leftOut) CreatorUI::Hint(*side_, "anim.upload.leftOut");
   Factory::Divider(*side_);
   if (drafts_.size() > 1) BuildTakes();
-  MotionForm::Add(
-      *side_, [this] { return drafts_.empty() ? nullptr : &drafts_[shown_]->motion; },
-      {this,
-       [this](bool settled) {
-         if (!settled) return;
-         preview_->Play(EntryOf(*drafts_[shown_]));
-         if (drafts_.size() > 1) BuildSide();  // the list of takes says its name, too
-       }},
-      EntryOf(*drafts_[shown_]));
+  const MotionForm::Find shown = [this] { return drafts_.empty() ? nullptr : &drafts_[shown_]->motion; };
+  const Action<bool> changed(this, [this](bool settled) {
+    if (!settled) return;
+    preview_->Play(EntryOf(*drafts_[shown_]));
+    if (drafts_.size() > 1) BuildSide();  // the list of takes says its name, too
+  });
+  MotionForm::AddName(*side_, shown, changed);
+  MotionForm::Add(*side_, shown, changed, EntryOf(*drafts_[shown_]));
 }
 
 void MotionUpload::BuildTakes() {
