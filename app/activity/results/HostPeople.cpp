@@ -158,10 +158,10 @@ void HostPeople::BuildTable() {
   for (const ScoreDef& score : shown) {
     if (score.scope == ScoreDef::Room) figure("score." + score.id, "", ColorRole::TextPrimary, score.Name());
   }
+  if (!Score::Setup().skills.empty()) average("skills", QueltLoc::Get("score.host.skillsAverage"));
   for (const ScoreDef& score : shown) {
     if (score.scope != ScoreDef::Room) average("score." + score.id, score.Name());
   }
-  if (!Score::Setup().skills.empty()) average("skills", QueltLoc::Get("score.host.skillsAverage"));
   CreatorUI::Spring(strip);
   search_ = CreatorUI::SearchBox(
       strip, Action<const std::string&>(this, [this](const std::string&) { allStale_ = true; }), 190);
