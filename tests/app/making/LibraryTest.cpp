@@ -303,14 +303,14 @@ TEST_F(MyFilesTest, FoldersSayWhatIsInThemAndThePathLeadsBack) {
   EXPECT_TRUE(Shows("C (1 folder), empty (Empty)")) << Cards();
   page.Go(AssetPlace::At("a/b/c/d"));
   Settle();
-  EXPECT_TRUE(Shows("Été (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("Été (On this device)")) << Cards();
   EXPECT_EQ(Path(), "/My files/a/…/c/d");
   stage.Click("Path/More");
   stage.Frame();
   EXPECT_TRUE(stage.Has("QueltContextMenu"));
   page.Go(AssetPlace::TypeOf(FileKind::Audio));
   Settle();
-  EXPECT_TRUE(Shows("loose (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("loose (On this device)")) << Cards();
 }
 
 TEST_F(MyFilesTest, ASearchStartsOnceTypingPausesAndStaysAmongItsKind) {
@@ -346,10 +346,10 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   EXPECT_TRUE(Says("“letter.png” is damaged, or isn’t what its name says"));
   ASSERT_TRUE(SmallWeb::Until(stage, [] { return !AssetUploads::Sending(); }));
   stage.Run(0.5);
-  EXPECT_TRUE(Shows("one (Not added. Click to try again), two (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("one (Not added. Click to try again), two (On this device)")) << Cards();
   stage.Click(Card("one").node());
   Settle();
-  EXPECT_TRUE(Shows("two (Ready to use), one (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("two (On this device), one (On this device)")) << Cards();
   EXPECT_EQ(Stored().size(), 2u);
 
   // Whoever signs out takes the queue along.
@@ -369,7 +369,7 @@ TEST_F(MyFilesTest, UploadsStandWhereTheyGoFailAloneAndCanBeTriedAgain) {
   SignIn("ada");
   QueltModelBrowser::Close();
   Open("Trips");
-  EXPECT_TRUE(Shows("one (Ready to use), two (Ready to use), late (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("one (On this device), two (On this device), late (On this device)")) << Cards();
   EXPECT_EQ(Stored().size(), 3u);
 }
 
@@ -411,7 +411,7 @@ TEST_F(MyFilesTest, AFileIsDraggedToAFolderAndRefusedByAnotherKind) {
   EXPECT_TRUE(Shows("")) << Cards();
   EXPECT_EQ(Stored(), (std::vector<std::string>{"/a", "/b", "Old/c"}));
   page.Go(AssetPlace::At("Old"));
-  EXPECT_TRUE(Shows("c (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("c (On this device)")) << Cards();
   QueltAssetDrop& pictures = page.node().AddChild("Pictures").Add<QueltAssetDrop>();
   pictures.typeFolder = true;
   pictures.kind = static_cast<int32_t>(FileKind::Image);
@@ -446,7 +446,7 @@ TEST_F(MyFilesTest, AFileLandsInTheFolderBelowThePointerAfterTheListHasScrolled)
   EXPECT_TRUE(stage.Has("Carried"));
   stage.HoldMouse(false);
   page.Go(AssetPlace::At(below));
-  EXPECT_TRUE(Shows("file (Ready to use), x (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("file (On this device), x (On this device)")) << Cards();
 }
 
 TEST_F(MyFilesTest, WhatTheMenusDo) {
@@ -463,7 +463,7 @@ TEST_F(MyFilesTest, WhatTheMenusDo) {
   stage.Type("Map");
   stage.Click("Confirm");
   Settle();
-  EXPECT_TRUE(Shows("Map (Ready to use)")) << Cards();
+  EXPECT_TRUE(Shows("Map (On this device)")) << Cards();
   choose("Map", "common.delete");
   stage.Run(0.5);
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
