@@ -100,8 +100,8 @@ void MakePickable(Box& block, const SheetBlock& shown, const DocPages::Look& loo
 void DrawSheet(Box& page, const DocView& view, int number, const DocPages::Look& look) {
   Box& blocks = Factory::Rect(page, "Blocks");
   Factory::Stretch(blocks);
-  constexpr float Margin = DocPages::Margin;
-  Factory::Column(blocks, DocPages::Gap, {Margin, Margin, Margin, Margin});
+  const float margin = look.afar ? 0.6f * DocPages::Margin : DocPages::Margin;
+  Factory::Column(blocks, DocPages::Gap, {margin, margin, margin, margin});
   const DocBlocks drawing(view.language, look.highlight, look.pick ? DocBlocks::Picked : DocBlocks::Read);
   const bool known = number >= 1 && number <= static_cast<int>(view.sheetPages.size());
   if (known) {
@@ -115,6 +115,26 @@ void DrawSheet(Box& page, const DocView& view, int number, const DocPages::Look&
   empty.node().Get<UI::QueltThemedText>()->SetEnabled(false);
   empty.SetSize(18).SetAlign(AlignX::Center, AlignY::Top).SetColor(DocPages::InkSoft);
   Factory::Size(empty, -1, -1, 1);
+}
+
+// Lays the page out anew, as narrow as its words allow: then they are largest.
+void Spread(const Box& host, Box& sheet) {
+  constexpr float Narrowest = 310, Widest = 2 * DocPages::PageWidth;
+  constexpr int Tries = 6;
+  Box& blocks = *sheet.node().Child("Blocks")->Get<Box>();
+  const float shape = host.height() / std::max(host.width(), 1.0f);
+  const auto holds = [&](float width) {
+    sheet.SetSize({width, width * shape});
+    Layout::Rebuild(blocks);
+    return Layout::Preferred(blocks, 1) <= width * shape;
+  };
+  if (holds(Narrowest)) return;
+  float low = Narrowest, high = Widest;
+  for (int i = 0; i < Tries; ++i) {
+    const float middle = (low + high) / 2;
+    (holds(middle) ? high : low) = middle;
+  }
+  if (!holds(high)) sheet.SetSize({high, Layout::Preferred(blocks, 1)});
 }
 
 void AddNumber(Box& page, int number, int count) {
@@ -143,7 +163,10 @@ Box& DocPages::Draw(Node& host, const View& view, int page, const Look& look) {
     return sheet;
   }
   DrawSheet(sheet, *view, page, look);
-  if (view->PageCount() > 1) AddNumber(sheet, page, view->PageCount());
+  if (look.afar)
+    Spread(*host.Get<Box>(), sheet);
+  else if (view->PageCount() > 1)
+    AddNumber(sheet, page, view->PageCount());
   return sheet;
 }
 

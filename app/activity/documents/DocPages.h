@@ -71,6 +71,7 @@ class DocPages {
     std::string highlight;           // words that are marked
     bool fit = false;                // as large as the host allows
     bool grows = false;              // the host's width decides, and its height follows: for one that scrolls
+    bool afar = false;               // a sheet takes the host's shape, and its words are as large as that allows
     Action<const SheetBlock&> pick;  // what a click on a block does
     std::string picked;              // the block that has a frame
   };

@@ -256,6 +256,7 @@ void QueltDocBoard::Place() {
   const Vector2 size = place.size / Unit;
   if ((size - face.size()).Length() < 0.01f) return;
   face.SetSize(size);
+  drawn_.clear();  // its page takes the new shape
   const float shorter = std::min(size.x, size.y), margin = 0.05f * shorter, line = 0.06f * shorter;
   (*area_)->Fill(margin, 1.6f * margin, margin, margin);
   (*number_)->SetSize(0.7f * line);
@@ -314,7 +315,7 @@ Task<> QueltDocBoard::Draw(std::string document, int page, std::string key) {
 
 void QueltDocBoard::Put(const DocPages::View& view, int page) {
   pageCount_ = view->PageCount();
-  DocPages::Draw(**area_, view, page, {.fit = true});
+  DocPages::Draw(**area_, view, page, {.fit = true, .afar = true});
   (*number_)->SetText(pageCount_ < 2 ? ""
                                      : QueltLoc::Get("docs.reader.pageShort",
                                                      {static_cast<int64_t>(page), static_cast<int64_t>(pageCount_)}));

@@ -7,6 +7,7 @@
 #include "app/activity/documents/studio/SheetStudio.h"
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -83,6 +84,27 @@ TEST(SheetMarkup, IsReadAsItIsMeant) {
   for (const auto& [words, highlight, rich] : cases) EXPECT_EQ(DocPages::Rich(words, highlight), rich) << words;
   EXPECT_EQ(DocPages::Rich("<color=" + std::string(25, 'x') + ">").substr(0, 9), "<noparse>");
   EXPECT_EQ(DocPages::Unstyled("<b>one</b><br>two<size=9> < 3"), "one two < 3");
+}
+
+TEST_F(SheetsTest, FillWhatTheyHangOnWithLargeWords) {
+  const struct {
+    int words;
+    Vector2 board;
+    float widest;  // of the page, in its own units: a narrow one has large words
+  } cases[]{{5, {1000, 1400}, 0.5f * DocPages::PageWidth},
+            {200, {1000, 1400}, 0.95f * DocPages::PageWidth},
+            {5, {2000, 1000}, 0.5f * DocPages::PageWidth},
+            {200, {2000, 1000}, 2 * DocPages::PageWidth}};
+  for (const auto& [words, board, widest] : cases) {
+    Box& host = CreatorUI::Canvas("Board", 1).node().AddChild("Area").Need<Box>();
+    host.SetSize(board);
+    const DocPages::View view = DocPages::Layout(Sheet({SheetPart(SheetBlock::Text, Long(words))}), "en");
+    const Box& page = DocPages::Draw(host, view, 1, {.fit = true, .afar = true});
+    EXPECT_LT(page.width(), widest) << words << " on " << board.x;
+    EXPECT_NEAR(page.width() * page.node().localScale().x, board.x, 1) << "nothing is left at its sides";
+    EXPECT_NEAR(page.height() * page.node().localScale().y, board.y, 1);
+    EXPECT_LT(page.node().Below<Label>()->Preferred(page.width() - DocPages::Margin).y, page.height());
+  }
 }
 
 TEST_F(SheetsTest, AreReadInSectionsAndStandOnPages) {
