@@ -7,8 +7,21 @@
 #include "app/space/nodes/QueltTraitsExempt.h"
 
 namespace {
+
 constexpr float PlateBehind = 0.004f;  // metres
+
+// For the front of a board, and a length further for its back.
+const Own<Mesh>& TwoSheets() {
+  static const Own<Mesh> mesh = [] {
+    auto made = Make<Mesh>(*Mesh::Quad());
+    made->Append(*Mesh::Quad(), Matrix4::Pose(Forward, {}));
+    made->Changed();
+    return made;
+  }();
+  return mesh;
 }
+
+}  // namespace
 
 void QueltTextPlate::Apply(Node& element, const QueltElementProps& props, ElementText* words) {
   auto* made = element.Get<QueltTextPlate>();
@@ -79,7 +92,9 @@ void QueltTextPlate::Fit() {
   shown_ = look;
   auto share = [](float length, float scale) { return length / std::max(std::abs(scale), 0.0001f); };
   plate_->node().SetLocalPose({0, 0, share(PlateBehind, look.scale.z)}, {},
-                              {share(look.size.x, look.scale.x), share(look.size.y, look.scale.y), 1});
+                              {share(look.size.x, look.scale.x), share(look.size.y, look.scale.y),
+                               share(SignBoard::Through - 2 * PlateBehind, look.scale.z)});
+  plate_->SetMesh(HasBoard() ? TwoSheets() : Mesh::Quad());
   Material& material = *plate_->material();
   material.SetColor(look.colour);
   material.Set("_Size", Vector4{look.size.x, look.size.y, 0, 0});

@@ -3,6 +3,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "base/PerRun.h"
+#include "engine/interface/graphics/BothSides.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -10,10 +11,10 @@
 
 namespace {
 
-constexpr float BehindWords = 0.006f, Thick = 0.018f, PostWide = 0.045f;  // metres
+constexpr float Thick = SignBoard::Thick, PostWide = 0.045f;  // metres
 constexpr Color Wood{0.7f, 0.53f, 0.36f, 1};
 
-// A plate with round corners, whose front is at z = 0. Its back is a part of its own.
+// A plate with round corners, whose front is at z = 0.
 Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
   constexpr int Steps = 4;  // for a quarter of a circle
   std::vector<Vector2> outline;
@@ -26,7 +27,7 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
     }
   }
   const auto mesh = Make<Mesh>("SignBoard");
-  std::vector<uint32_t> front, back;
+  std::vector<uint32_t> faces;
   const auto count = static_cast<uint32_t>(outline.size());
   for (const float z : {0.0f, Thick}) {
     const auto first = static_cast<uint32_t>(mesh->positions.size());
@@ -37,9 +38,9 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
     for (uint32_t i = 2; i < count; ++i) {
       const uint32_t one = first + i - 1, next = first + i;
       if (z > 0)
-        back.insert(back.end(), {first, one, next});
+        faces.insert(faces.end(), {first, one, next});
       else
-        front.insert(front.end(), {first, next, one});
+        faces.insert(faces.end(), {first, next, one});
     }
   }
   const auto rim = static_cast<uint32_t>(mesh->positions.size());
@@ -50,10 +51,9 @@ Own<Mesh> BoardMesh(const SignBoard::Shape& shape) {
       mesh->normals.push_back({std::cos(turn), std::sin(turn), 0});
     }
     const uint32_t here = rim + 2 * i, next = rim + 2 * ((i + 1) % count);
-    front.insert(front.end(), {here, next, here + 1, here + 1, next, next + 1});
+    faces.insert(faces.end(), {here, next, here + 1, here + 1, next, next + 1});
   }
-  mesh->AddPart(front);
-  mesh->AddPart(back);
+  mesh->SetTriangles(std::move(faces));
   mesh->Changed();
   return mesh;
 }
@@ -90,8 +90,17 @@ SignBoard& SignBoard::Behind(Node& words) {
   node.Add<EditExcludeFromBounds>();
   auto& board = node.Add<SignBoard>();
   board.board_ = AddPart(node, "Board", nullptr, Matte({1, 1, 1, 1}));
-  board.board_->SetMaterial(WoodMaterial(), 1);
   return board;
+}
+
+void SignBoard::OnEnable() {
+  auto& sides = node().parent()->Need<BothSides>();
+  sides.depth = Through;
+  sides.SetEnabled(true);
+}
+
+void SignBoard::OnDisable() {
+  if (auto* sides = node().parent()->Get<BothSides>()) sides->SetEnabled(false);
 }
 
 void SignBoard::Fit(const Shape& shape) {
@@ -133,6 +142,6 @@ void SignBoard::OnLateFrame() {
   if (length > 0 && !post_) post_ = AddPart(node(), "Post", Mesh::Cylinder(), WoodMaterial()).node();
   if (!post_) return;
   post_->SetActive(length > 0);
-  const float top = shape_.size.y * 0.35f;
-  post_->SetLocalPose({0, (top - length) / 2, Thick + PostWide / 2}, {}, {PostWide, (top + length) / 2, PostWide});
+  const float top = -shape_.size.y / 2;  // both faces are written on
+  post_->SetLocalPose({0, (top - length) / 2, Thick / 2}, {}, {PostWide, (top + length) / 2, PostWide});
 }

@@ -1,10 +1,11 @@
 #pragma once
 #include "engine/render/Renderer.h"
 
-// The thin board that carries a text plate: from behind one sees its back, not mirrored words. Outdoors, where no wall
-// is near, it stands on a post.
+// The thin board that carries a text plate. From behind one reads the same words. Outdoors, where no wall is near, it
+// stands on a post.
 class SignBoard final : public Component {
  public:
+  static constexpr float BehindWords = 0.006f, Thick = 0.018f, Through = Thick + 2 * BehindWords;  // metres
   struct Shape {
     Vector2 size;  // metres
     float radius = 0;
@@ -13,6 +14,8 @@ class SignBoard final : public Component {
   };
   static SignBoard& Behind(Node& words);
   void Fit(const Shape& shape);
+  void OnEnable() override;
+  void OnDisable() override;
   void OnLateFrame() override;
 
  private:

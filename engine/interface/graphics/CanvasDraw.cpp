@@ -2,6 +2,7 @@
 #include "engine/device/Device.h"
 #include "engine/device/GpuProgram.h"
 #include "engine/device/RenderTarget.h"
+#include "engine/interface/graphics/BothSides.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/OverWorld.h"
@@ -217,10 +218,20 @@ static Matrix4 Nearer(const Sight& sight, Vector3 canvas, float metres) {
   return toClip;
 }
 
+// One with two sides is turned round for an eye behind it.
+static Matrix4 FacingEye(const Sight& sight, const Node& canvas, const Matrix4& toClip) {
+  const auto* sides = canvas.Get<BothSides>();
+  const Vector3 front = canvas.position(), back = canvas.forward();
+  if (!sides || !sides->enabled() || Dot(sight.eye - front, back) <= sides->depth) return toClip;
+  const Vector3 middle = front + back * (sides->depth / 2);
+  return toClip * Matrix4::Pose(middle, Quaternion::Around(canvas.rotation() * Up, 180)) * Matrix4::Pose(-middle, {});
+}
+
 void CanvasPicture::Draw(const Sight& sight) {
   const OverWorld* over = OverOf(*canvas_);
   const bool isNearer = over && over->within > 0;
-  Draw(isNearer ? Nearer(sight, over->node().position(), over->within) : sight.toClip, PixelsPerUnit(sight));
+  const Matrix4 toClip = isNearer ? Nearer(sight, over->node().position(), over->within) : sight.toClip;
+  Draw(FacingEye(sight, canvas_->node(), toClip), PixelsPerUnit(sight));
 }
 
 uint64_t CanvasPicture::Signature(const Sight& sight) {

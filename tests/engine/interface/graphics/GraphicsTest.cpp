@@ -2,6 +2,7 @@
 
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/graphics/BothSides.h"
 #include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -369,6 +370,37 @@ TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise)
   EXPECT_EQ(at(1, 62), Green);
   canvas.SetCamera(&surface.stage.Add("Other").Add<Camera>());
   EXPECT_NE(at(1, 62), Green);
+}
+
+TEST(Graphics, ABoardWithTwoSidesIsReadFromBehindToo) {
+  Surface surface;
+  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
+  camera.clear = Camera::Clear::Color;
+  camera.SetTarget(surface.target);
+  Node& words = surface.stage.Add("Words");
+  words.Add<Canvas>().SetKind(Canvas::Kind::World);
+  words.Get<Box>()->SetSize({100, 100});
+  words.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
+  surface.Fill(words, {0, 0, 50, 100}, Red);
+  surface.Fill(words, {50, 0, 50, 100}, Blue);
+  Node& board = surface.stage.Add("Board");
+  board.SetLocalPose({0, 0, 5.5f}, {}, {4, 4, 0.2f});
+  board.Add<MeshRenderer>([](MeshRenderer& renderer) {
+    renderer.SetMesh(Mesh::Box());
+    renderer.SetMaterial(Make<Material>(Shader::Unlit()));
+  });
+  const auto reads = [&] {
+    camera.Render();
+    const Pixels seen = Device::Read(*surface.target);
+    return At(seen, 28, 32) == Red && At(seen, 36, 32) == Blue;
+  };
+  EXPECT_TRUE(reads());
+  camera.node().SetLocalPose({0, 0, 11}, Quaternion::Around(Up, 180), One);
+  EXPECT_FALSE(reads());
+  auto& sides = words.Add<BothSides>([](BothSides& made) { made.depth = 1; });
+  EXPECT_TRUE(reads());
+  sides.SetEnabled(false);
+  EXPECT_FALSE(reads());
 }
 
 TEST(Graphics, AShaderOfItsOwnPaintsTheWholeBox) {
