@@ -85,15 +85,13 @@ Point Pavers(float x, float y) {
   return {Shade({0.62f, 0.46f, 0.38f}, tone * (0.5f + 0.5f * joint)), 0.6f * joint};
 }
 
-Point Grass(float x, float y) {
-  const float field = Rough(x, y, 5, 4, 61), blades = Rough(x, y, 96, 2, 71);
-  const Color dry{0.45f, 0.50f, 0.22f}, lush{0.25f, 0.42f, 0.14f};
-  return {Shade(Lerp(lush, dry, field), 0.6f + 0.7f * blades), 0.5f * blades};
-}
+// A lawn without blades, as around the houses: soft patches alone.
+Point Grass(float x, float y) { return {Shade({0.60f, 0.72f, 0.38f}, 0.9f + 0.2f * Rough(x, y, 3, 2, 61)), 0}; }
 
+// Long, low waves: what is mirrored in steeper ones breaks into streaks.
 Point Water(float x, float y) {
-  const float waves = 0.65f * Rough(x, y, 8, 3, 81) + 0.35f * Rough(x, y, 20, 2, 91);
-  return {Lerp(Color{0.07f, 0.24f, 0.30f}, Color{0.16f, 0.40f, 0.45f}, waves), 2 * waves};
+  const float waves = Rough(x, y, 6, 2, 81);
+  return {Lerp(Color{0.07f, 0.24f, 0.30f}, Color{0.16f, 0.40f, 0.45f}, waves), 0.3f * waves};
 }
 
 Point Studio(float x, float y) { return {Shade({0.86f, 0.87f, 0.88f}, 0.98f + 0.03f * Rough(x, y, 8, 3, 101)), 0}; }
@@ -105,7 +103,7 @@ struct Ground {
 };
 constexpr Ground Grounds[]{{"slab", &Slab, 0xB9B2A6, 0xDDD7CB},         {"marble", &Marble, 0xC9C3BA, 0xF1EDE6},
                            {"concrete", &Concrete, 0xA8A7A2, 0xC6C4BD}, {"pavers", &Pavers, 0xA57F68, 0xD9B296},
-                           {"grass", &Grass, 0x7FA550, 0xAFCB76},       {"water", &Water, 0x3FA3B5, 0x6CC3CB},
+                           {"grass", &Grass, 0x9CBF62, 0xABCB70},       {"water", &Water, 0x66B9C4, 0x7CC8CE},
                            {"studio", &Studio, 0xE4E0D9, 0xEFECE6}};
 
 const Ground& Find(std::string_view id) {
