@@ -1,6 +1,7 @@
 #include "content/spaces/SpacePlan.h"
 
 #include "content/spaces/Finish.h"
+#include "content/spaces/Land.h"
 
 namespace {
 
@@ -112,6 +113,7 @@ void SpacePlan::AddLine(const Json& line, const Swaps& swaps, std::vector<Part>&
                       : own.contains("sheet") ? Shapes::Sheet(own)
                       : own.contains("row")   ? Row(own, copy, swaps)
                       : own.contains("coast") ? Shapes::Coast(own)
+                      : own.contains("land")  ? Shapes::Land(own)
                                               : Shapes::Flat(own);
         if (own.contains("coast")) {
           for (float ring : patch.shares)

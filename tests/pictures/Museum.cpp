@@ -72,7 +72,7 @@ PICTURE("exhibits") {
     const char* name;
     Vector3 eye, target;
     float angle;
-  } exhibits[] = {{"rocket", {-2.6f, 1.5f, 0.7f}, {-1.55f, 1.28f, -0.95f}, 58},
+  } exhibits[] = {{"rocket", {-0.75f, 1.5f, 0.95f}, {-1.24f, 1.3f, -0.95f}, 48},
                   {"globe", {2.1f, 1.6f, 0.6f}, {1.5f, 1.12f, -1}, 44},
                   {"crystals", {-2.5f, 1.4f, 2}, {-2.9f, 1.16f, 1.15f}, 40},
                   {"jar", {2.5f, 1.4f, 1.9f}, {2.9f, 1.2f, 1.05f}, 52},

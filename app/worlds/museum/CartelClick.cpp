@@ -3,12 +3,15 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/pictures/QueltPictureViewer.h"
+#include "app/worlds/museum/PrintedWords.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
 
 using Quelt::Creator::QueltPictureViewer;
 
 void CartelClick::OnCreate() {
+  const std::string title = "museum.exhibit." + exhibit;
+  PrintedWords::Add(node(), {{0, 0.96f, 0.01f}, 48, {0.3f, 0.21f}}, title, {title + ".line"});
   node().Add<QueltInteractable>([this](QueltInteractable& use) {
     use.SetPrompt("museum.label", "search");
     use.distance = 1.4f;

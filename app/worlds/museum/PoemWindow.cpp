@@ -3,6 +3,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/worlds/museum/PrintedWords.h"
 #include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
 #include "engine/scene/Application.h"
 
@@ -10,6 +11,8 @@ using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
 
 void PoemWindow::OnCreate() {
+  const std::string key = "museum.poem." + std::to_string(poem);
+  PrintedWords::Add(node(), {{0, 0.454f, 0.078f}, 14, {0.5f, 0.58f}}, key + ".title", {key + ".by", key + ".text"});
   node().Add<QueltInteractable>([this](QueltInteractable& use) {
     use.SetPrompt("museum.poem.read", "menu_book");
     use.height = 1.1f;

@@ -54,6 +54,45 @@ TEST(SpacePlan, BodiesHaveTheirSizeAndLookOutwards) {
   }
 }
 
+TEST(SpacePlan, GlobesShowTheLandWhereItIs) {
+  const Json plan = Plan(R"({"globe": [{"land": 1}]})", R"([{"use": "globe"}])");
+  const SpacePlan::Surface land = SpacePlan(plan).Build().at(0);
+  const auto isLand = [&](float north, float east) {
+    const float up = north * ToRadians, around = east * ToRadians;
+    const Vector3 way{std::cos(up) * std::sin(around), std::sin(up), std::cos(up) * std::cos(around)};
+    return std::ranges::any_of(land.faces, [&](const auto& face) {
+      const Vector3 a = land.corners[face[0]].place, b = land.corners[face[1]].place, c = land.corners[face[2]].place;
+      return Dot(Cross(a, b), way) >= 0 && Dot(Cross(b, c), way) >= 0 && Dot(Cross(c, a), way) >= 0;
+    });
+  };
+  struct Spot {
+    const char* name;
+    float north, east;
+  };
+  for (const Spot& spot : {Spot{"London", 51.5f, -0.1f},
+                           {"Cairo", 30, 31.2f},
+                           {"Cape Town", -33.9f, 18.5f},
+                           {"Rio", -22.9f, -43.2f},
+                           {"New York", 40.8f, -74},
+                           {"Sydney", -33.8f, 151},
+                           {"Tokyo", 35.7f, 139.6f},
+                           {"Moscow", 55.8f, 37.6f},
+                           {"Delhi", 28.6f, 77.2f},
+                           {"the South Pole", -90, 0}})
+    EXPECT_TRUE(isLand(spot.north, spot.east)) << spot.name;
+  for (const Spot& spot : {Spot{"the Atlantic", 30, -40},
+                           {"the Pacific", 0, -150},
+                           {"the Indian Ocean", -25, 80},
+                           {"the Mediterranean", 34.5f, 19},
+                           {"the Black Sea", 43.3f, 34},
+                           {"the Caspian Sea", 41.5f, 51},
+                           {"Hudson Bay", 59, -86},
+                           {"the Gulf of Mexico", 25, -90},
+                           {"the North Pole", 90, 0}})
+    EXPECT_FALSE(isLand(spot.north, spot.east)) << spot.name;
+  EXPECT_NEAR(3 * Volume(land) / (4 * Pi), 0.29f, 0.02f) << "the share of the land";
+}
+
 TEST(SpacePlan, UsesObjectsInOtherColoursAndDropsWhatTheyHide) {
   Json plan = Plan(
       R"({"cube": [{"box": [1, 1, 1], "round": 0, "colour": "red"}],
