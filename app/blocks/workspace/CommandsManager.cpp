@@ -361,8 +361,9 @@ CommandsManager::Kept CommandsManager::kept() const {
   const AutoSaveManager* saves = AutoSaveManager::Instance.Get();
   if (!open_ || !saves) return Kept::Saved;
   if (saves->IsSaving(open_->Id)) return Kept::Saving;
-  bool saved = !saves->IsDirty(open_->Id) && !saves->IsReadOnlySession();
-  return saved ? Kept::Saved : failed_ == open_->Id ? Kept::Failed : Kept::Changed;
+  if (saves->IsReadOnlySession()) return Kept::Changed;
+  if (!saves->IsDirty(open_->Id)) return Kept::Saved;
+  return failed_ == open_->Id ? Kept::Failed : Kept::Saving;  // soon, by itself
 }
 
 void CommandsManager::HearFailure(const std::string& id, const std::string& why) {

@@ -120,7 +120,10 @@ void EditorToolbar::Show() {
   saved_->SetText(QueltLoc::Get(kept == Kept::Saved    ? "flow.saved"
                                 : kept == Kept::Saving ? "flow.saving"
                                                        : "flow.notSaved"));
-  saved_->SetColor(kept == Kept::Saved ? T::P().success : kept == Kept::Failed ? T::P().danger : T::P().warning);
+  saved_->SetColor(kept == Kept::Saved    ? T::P().success
+                   : kept == Kept::Saving ? T::P().textSecondary
+                   : kept == Kept::Failed ? T::P().danger
+                                          : T::P().warning);
 }
 
 void EditorToolbar::Rename() {

@@ -24,6 +24,7 @@ class RoomBaseline final : public Component {
   std::shared_ptr<IQueltRecord> BeforeRemoval(const IQueltRecord& saved) const;
   void Settle(const std::set<std::string>& open);                   // all is saved but these
   static std::vector<std::string> OthersAt(const std::string& id);  // who has changed it too, by name
+  bool HasOwn() const { return !noted_.empty(); }                   // the person here has changed something since
   static void LetGo();  // who leaves has nothing left to save, or doesn't want to: the room won't wait for them
 
   // As long as one of these lives, what changes is what others have saved.

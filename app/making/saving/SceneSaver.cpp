@@ -23,6 +23,7 @@
 #include "app/space/elements/scene/SceneMaker.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "base/Log.h"
+#include "base/data/Settings.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 #include "rooms/RoomLine.h"
@@ -34,6 +35,7 @@ namespace {
 
 constexpr const char* SavedKey = "quelt.saved";  // of the room: changes with each save
 constexpr const char* TurnKey = "quelt.saves";   // of the room: who does so now
+constexpr std::string_view AutoSaveKey = "QUELT.SavesByItself";
 constexpr double SlowSeconds = 3;
 constexpr double EchoSeconds = RoomLine::Silence + 2;  // by then a line that says nothing is given up
 constexpr double TurnSeconds = 15, AskAgainSeconds = 1;
@@ -54,17 +56,19 @@ bool SceneSaver::BlocksSaving() { return QueltTutorialSession::BlocksSaving(); }
 
 void SceneSaver::OnCreate() {
   if (!Instance) Instance = this;
+  // Unless somebody has turned it off on this device: what makers do in windows is kept as well.
+  autoSaves_ = !BlocksSaving() && Settings::Int(AutoSaveKey, 1);
+  nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
   Multiplayer::Client().RoomPropertiesChanged.Listen(this, &SceneSaver::HearRoom);
 }
 
 // ---- what begins it
 
 void SceneSaver::OnSetAutoSave(bool on) {
-  if (on && BlocksSaving()) {
-    QueltTutorialSession::SayNothingSaved();
-    on = false;
-  }
+  if (on && BlocksSaving()) return QueltTutorialSession::SayNothingSaved();
   autoSaves_ = on;
+  Settings::SetInt(AutoSaveKey, on);
+  Settings::Save();
   nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
 }
 
@@ -76,7 +80,9 @@ void SceneSaver::OnFrame() {
   const bool held = QueltEditPresenter::Instance && QueltEditPresenter::Instance->IsHolding();
   if (held && late < MostWaitForHands) return;
   nextAutoSave_ = Clock::RealTime() + AutoSaveSeconds;
-  if (!saving_) SaveNow(true).Forget();
+  // Who only looks on, or plays, leaves the work of others to them.
+  const bool changed = RoomBaseline::Instance->HasOwn() && QueltSceneChanges::Ensure().Count();
+  if (changed && !saving_ && ScenePermissionService::Instance().MayEditScene()) SaveNow(true).Forget();
 }
 
 Task<bool> SceneSaver::Save(bool automatically, bool isPart, bool wasTold) {

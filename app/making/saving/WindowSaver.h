@@ -10,7 +10,7 @@
 class RuntimeMadeObject;
 
 // Keeps what makers change in a window, such as the roles or a film: soon after their last change, and at once when the
-// window closes. Nobody is asked anything. What they move in the space itself waits for the "Save" button.
+// window closes. Nobody is asked anything. What they move in the space itself is saved by `SceneSaver`.
 class WindowSaver final : public Component {
  public:
   enum class State { Saved, Saving, NotSaved, Never };  // the last: where everybody tries things out

@@ -348,6 +348,9 @@ TEST_F(SavingTest, WhoComesLaterSavesWhatOthersLeft) {
   space.Save(theirs);
   ASSERT_TRUE(space.Enter());
   ASSERT_FALSE(RuntimeMadeObject::WithId("13")) << "the room is still there";
+  space.stage.Run(SceneSaver::AutoSaveSeconds + 5);
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Newer");
+  EXPECT_TRUE(space.Saved().Lumieres[0].isMeshVisible) << "nobody's work is saved by those who only came to look";
   ASSERT_TRUE(space.KeepAll());
   EXPECT_TRUE(space.Until([&] { return Words("11") == "Newer"; }));
   const TP saved = space.Saved();
@@ -376,8 +379,7 @@ TEST_F(SavingTest, WhatSomebodyElseInTheRoomSavedIsNoChangeHere) {
 
 TEST_F(SavingTest, ItSavesByItselfButNotInTheMiddleOfADrag) {
   ASSERT_TRUE(space.Enter());
-  SceneSaver& saver = *SceneSaver::Instance;
-  saver.OnSetAutoSave(true);
+  const SceneSaver& saver = *SceneSaver::Instance;
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
   auto& session = QueltEditPresenter::Ensure().Session();
   session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
@@ -394,6 +396,17 @@ TEST_F(SavingTest, ItSavesByItselfButNotInTheMiddleOfADrag) {
   VirtualWorldManager::LeaveRoomAndLoadHomeScene();
   EXPECT_TRUE(Says(QueltLoc::Get("hud.leaveAfterSave")));
   ASSERT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
+}
+
+TEST_F(SavingTest, WhoWantsToSaveByHandIsLeftAloneInEachSpace) {
+  ASSERT_TRUE(space.Enter());
+  SceneSaver::Instance->OnSetAutoSave(false);
+  ASSERT_TRUE(space.GoHome() && space.Enter());
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  space.stage.Run(SceneSaver::AutoSaveSeconds + 5);
+  EXPECT_EQ(space.Saved().Textes[0].Text, "Welcome");
+  ASSERT_TRUE(space.KeepAll());
   EXPECT_EQ(space.Saved().Textes[0].Text, "Hello");
 }
 
