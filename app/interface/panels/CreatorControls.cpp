@@ -86,17 +86,18 @@ class EvenRow final : public LineLayout {
   }
 };
 
-// What a switch is for stands near it, also in a wide window.
+// A switch ends where the fields above and below it do. In a wide window that would be far from what it is for, so it
+// stands right before its words.
 class SwitchLine final : public LineLayout {
  public:
   SwitchLine() : LineLayout(0) {}
   void Arrange(int axis) override {
-    constexpr float Form = 760, Readable = 560;  // a form of the usual width keeps its edge
+    constexpr float Form = 760;
     const std::span<Box* const> items = Items();
     if (axis || Inner(0) <= Form || items.size() != 2) return LineLayout::Arrange(axis);
-    const float wide = Layout::Preferred(*items[1], 0), at = padding().left;
-    items[0]->Place(0, at, Readable - wide - spacing());
-    items[1]->Place(0, at + Readable - wide, wide);
+    const float wide = Layout::Preferred(*items[1], 0), at = padding().left, words = at + wide + spacing();
+    items[1]->Place(0, at, wide);
+    items[0]->Place(0, words, Inner(0) - wide - spacing());
   }
 };
 
