@@ -420,7 +420,7 @@ void ObjectPanel::SortChips() {
   Page* more = Find(Roles);
   const bool offers = more && more->applies;
   const bool first = offers && chips.empty() && !InOneRow();  // the way to the first role has the whole row
-  chips_->node().parent()->SetActive(!first);
+  chips_->node().Above<SideScroll>()->node().SetActive(!first);
   if (offers) {                   // its sign says enough where the roles need the room
     constexpr float Around = 64;  // its sign, its edges and those of the row
     Label& words = *more->button->label;
