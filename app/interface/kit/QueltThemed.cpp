@@ -21,9 +21,8 @@ void QueltThemedText::Apply() {
   format.italic = format.underlined = format.struck = format.upperCase = false;
   label->SetFormat(format);
   if (!manageColor) return;
-  ColorRole ink = colorOverride != ColorRole::None ? colorOverride : style.color;
-  if (ink == ColorRole::TextMuted && QueltLitGround::IsBelow(node())) ink = ColorRole::TextSecondary;
-  label->SetColor(theme->Resolve(ink));
+  const ColorRole ink = colorOverride != ColorRole::None ? colorOverride : style.color;
+  label->SetColor(theme->Resolve(QueltLitGround::Ink(node(), ink)));
 }
 
 void QueltThemedText::SetColor(ColorRole color) {

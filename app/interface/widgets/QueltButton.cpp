@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/widgets/ChosenLook.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -37,12 +38,18 @@ bool IsLitWhenChosen(ButtonVariant variant) {
 
 }  // namespace
 
+// Colour is for the next step, and a plate a little lighter than the others would be one more button.
+QueltButtonPalette ChosenLook(const QueltTheme& theme) {
+  const QueltTheme::Palette& p = theme.palette;
+  return {p.textSecondary, p.textOnAccent, Clear};
+}
+
 QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable,
                                                bool hovered, bool selected) {
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
   if (!usable) {
-    if (selected && IsLitWhenChosen(variant)) return {ChosenGround(theme), p.textPrimary, Clear};  // still the choice
+    if (selected && IsLitWhenChosen(variant)) return ChosenLook(theme);  // still the choice
     // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
     const bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
     return {Clear, p.textMuted, bare ? Clear : p.border};
@@ -55,11 +62,11 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
     case V::Link: return {Clear, hovered ? p.accentHover : p.accent, Clear};
     case V::Ghost:
     case V::Icon:
-      if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
+      if (selected) return ChosenLook(theme);
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
-      if (selected) return {ChosenGround(theme), p.textPrimary, Clear};
+      if (selected) return ChosenLook(theme);
       // It stands out from groups of settings, too, which are raised themselves.
       return {Lerp(p.surfaceRaised, p.textPrimary, hovered ? 0.13f : 0.05f), p.textPrimary, p.borderStrong};
   }
@@ -113,13 +120,18 @@ void QueltButton::Restyle() {
   const bool plain = secondary && (isRow || ground == Ground::Shared || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), selected_);
+  const bool lit = selected_ && (isRow || ground == Ground::Card);  // they hold words and signs of all colours
+  if (lit) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
   if (secondary && ground == Ground::Card && !selected_)
     colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surface, colours.content,
                theme->palette.borderStrong};
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
-  QueltLitGround::Set(node(), selected_ && IsLitWhenChosen(variant), background.Get());
+  if (isRow || ground == Ground::Card)
+    QueltLitGround::Set(node(), lit, background.Get());
+  else
+    QueltLitGround::Turn(node(), selected_ && IsLitWhenChosen(variant));
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;
@@ -212,7 +224,6 @@ void QueltButtonSkin::SetSelected(bool selected) {
 void QueltButtonSkin::Restyle() {
   QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  QueltLitGround::Set(node(), selected_ && IsLitWhenChosen(variant), background.Get());
   Paint(QueltButtonPalette::Resolve(*theme, variant, Usable(), hovered_ && Usable(), selected_), background.Get(),
         outline.Get(), {label.Get(), icon.Get()});
 }

@@ -1,10 +1,9 @@
 #include "app/making/toolbox/KindFilter.h"
 
-#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/ChosenLook.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -68,12 +67,12 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
 void KindFilter::Paint() {
   const UI::QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
+  const auto look = UI::ChosenLook(*theme);
   for (const Chip& chip : chips_) {
     const bool chosen = chip.kind == only_;
-    chip.plate->SetColor(UI::ChosenGround(*theme).WithAlpha(chosen));
-    UI::QueltLitGround::Set(chip.plate->node(), chosen);
+    chip.plate->SetColor(look.fill.WithAlpha(chosen));
     for (const auto* words : {&chip.mark, &chip.word}) {
-      if (*words) (*words)->SetColor(chosen ? theme->palette.textPrimary : theme->palette.textSecondary);
+      if (*words) (*words)->SetColor(chosen ? look.content : theme->palette.textSecondary);
     }
   }
 }

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
@@ -11,6 +12,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/making/panels/CreatorLauncher.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/making/panels/FormRows.h"
@@ -145,6 +147,33 @@ TEST_F(PanelsTest, WhatIsChosenLooksTheSameWhateverItLiesAmong) {
   EXPECT_EQ(face(sunken), before);
   EXPECT_FALSE(hasEdge(sunken));
   EXPECT_FALSE(hasEdge(row.node()));
+}
+
+TEST_F(PanelsTest, WhatIsChosenDiffersFromWhatCanBePressedAndIsReadable) {
+  const auto light = [](const Color& colour) {
+    const auto linear = [](float part) { return std::pow(part, 2.2f); };
+    return 0.2126f * linear(colour.r) + 0.7152f * linear(colour.g) + 0.0722f * linear(colour.b) + 0.05f;
+  };
+  const auto contrast = [&](const Color& one, const Color& other) {
+    return std::max(light(one), light(other)) / std::min(light(one), light(other));
+  };
+  for (const bool paper : {false, true}) {
+    SCOPED_TRACE(paper);
+    Box& ground = CreatorUI::Card(panel, "Ground");
+    if (paper) ground.node().Add<Quelt::UI::QueltPaper>([](auto& made) { made.window = true; });
+    QueltButton& chosen = CreatorUI::Button(ground, "Chosen", ButtonVariant::Secondary, "group", {});
+    QueltButton& other = CreatorUI::Button(ground, "Other", ButtonVariant::Secondary, "group", {});
+    Quelt::UI::QueltCounts::Show(chosen, 3, 0);
+    Label& count = *chosen.node().Child("Count")->Get<Label>();
+    const Color before = count.color();
+    chosen.SetSelected(true);
+    const Color fill = chosen.background->color();
+    EXPECT_GE(contrast(fill, other.background->color()), 3);
+    for (const Graphic* words : {static_cast<Graphic*>(chosen.label.Get()), static_cast<Graphic*>(&count)})
+      EXPECT_GE(contrast(fill, words->color()), 4.5f) << words->node().name;
+    chosen.SetSelected(false);
+    EXPECT_EQ(count.color(), before);
+  }
 }
 
 TEST_F(PanelsTest, ButtonsAreAsHighAsTheFieldOrListBeforeThem) {

@@ -2,10 +2,9 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/ChosenLook.h"
 
 namespace Quelt::Editing {
 
@@ -43,14 +42,14 @@ void EditChip::Repaint() {
     content = p.textPrimary;
   }
   if (on_) {
-    fill = ChosenGround(*theme);
-    content = p.textPrimary;
+    const QueltButtonPalette chosen = ChosenLook(*theme);
+    fill = chosen.fill;
+    content = chosen.content;
   }
   if (!interactable()) {
     fill.a = 0;
     content = p.textMuted.WithAlpha(0.6f);
   }
-  QueltLitGround::Set(node(), on_, plate.Get());
   plate->SetColor(fill);
   if (icon) icon->SetColor(content);
   if (words) words->SetColor(content);
