@@ -109,19 +109,17 @@ void AdminstrateRoom::BuildHead() {
   headcount_ = Factory::Text(*modal_->title->node().parent(), "Headcount", Quelt::UI::TextRole::Caption);
   CreatorUI::Tone(*headcount_, ColorRole::TextMuted);
   Box& all = CreatorUI::Row(*modal_->body, "Everybody", 8, 40);
-  const auto button = [&](std::string_view key, std::string_view icon, std::string_view call, bool on) {
+  const auto button = [&](std::string_view key, std::string_view icon, bool on) {
     return &CreatorUI::Button(all, key, ButtonVariant::Secondary, icon,
-                              {this, [this, call, on] { ForOthers(call, on); }}, ControlSize::Small);
+                              {this, [this, on] { ForOthers(AdminstratedPlayer::Mute, on); }}, ControlSize::Small);
   };
-  everyone_.muted = button("admin.muteAll", "mic_off", AdminstratedPlayer::Mute, true);
-  button("admin.unmuteAll", "mic", AdminstratedPlayer::Mute, false);
-  Box& voices = CreatorUI::Row(*modal_->body, "Voices", 8, 40);
-  const auto range = [&](std::string_view key, std::string_view icon, bool on) {
-    return &CreatorUI::Button(voices, key, ButtonVariant::Secondary, icon,
-                              {this, [this, on] { ForOthers(AdminstratedPlayer::Range, on); }}, ControlSize::Small);
-  };
-  everyone_.global = range("admin.voiceAllGlobal", "campaign", true);
-  everyone_.local = range("admin.voiceAllLocal", "volume_up", false);
+  everyone_.mute = button("admin.muteAll", "mic_off", true);
+  everyone_.unmute = button("admin.unmuteAll", "mic", false);
+  const auto ranges = CreatorUI::Choice(
+      *modal_->body, "Voices", {"admin.voiceAllLocal", "admin.voiceAllGlobal"}, -1,
+      {this, [this](int chosen) { ForOthers(AdminstratedPlayer::Range, chosen == 1); }}, {"volume_up", "campaign"});
+  everyone_.local = ranges[0];
+  everyone_.global = ranges[1];
   // What the signs in the rows below are for.
   Box& heads = CreatorUI::Row(*modal_->body, "Heads", Gap, 22);
   CreatorUI::Spring(heads);
@@ -176,7 +174,8 @@ void AdminstrateRoom::CountPeople() {
     muted += !person->local && who->isMuted();
   }
   Quelt::UI::LocalizedText::Say(headcount_.Get(), people < 2 ? "admin.alone" : "admin.people", {people});
-  everyone_.muted->SetSelected(others > 0 && muted == others);
+  everyone_.mute->SetInteractable(muted < others);
+  everyone_.unmute->SetInteractable(muted > 0);
   everyone_.global->SetSelected(known > 0 && global == known);
   everyone_.local->SetSelected(known > 0 && global == 0);
 }

@@ -31,9 +31,9 @@ class AdminstrateRoom final : public Component {
   Ref<Quelt::Creator::CreatorModal> modal_;
   Ref<Node> people_, scroll_;
   Ref<Label> headcount_;
-  // Commands for everybody: lit as long as they hold for everybody.
   struct Everyone {
-    Ref<Quelt::UI::QueltButton> muted, global, local;
+    Ref<Quelt::UI::QueltButton> mute, unmute;   // usable while there is somebody for them
+    Ref<Quelt::UI::QueltButton> global, local;  // chosen as long as it holds for everybody
   } everyone_;
   std::string shown_;
 };
