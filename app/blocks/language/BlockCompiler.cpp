@@ -34,6 +34,13 @@ std::vector<UnifiedBlock> ReadyForTheNextPress(std::vector<UnifiedBlock> blocks)
   return blocks;
 }
 
+void AddKinds(const std::vector<UnifiedBlock>& blocks, std::vector<std::string>& kinds) {
+  for (const UnifiedBlock& block : blocks) {
+    kinds.push_back(block.Type);
+    for (const UnifiedBranch& branch : block.Body) AddKinds(branch.Statements, kinds);
+  }
+}
+
 bool HearsPresses(std::string_view kind) {
   return kind == "trigger_selection_on_mouse" || kind == "events_click" || kind == "events_key_pressed" ||
          kind == "events_action_button";
@@ -183,10 +190,12 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
     Custom(command);
   if (size_t below = BodySocketCount(block.Type); below < block.Body.size()) {
     const std::vector<UnifiedBlock>& blocks = block.Body[below].Statements;
-    if (HearsPresses(kind))
+    if (HearsPresses(kind)) {
       Chain(ReadyForTheNextPress(blocks));
-    else
+      AddKinds(blocks, script.trigger->kinds_);
+    } else {
       Chain(blocks);
+    }
   }
   Add(Step::Stop);
   if (script.trigger) {

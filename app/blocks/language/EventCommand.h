@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <span>
 
 #include "app/blocks/language/BlockProgram.h"
 #include "app/blocks/language/ExecutableCommand.h"
@@ -58,6 +59,7 @@ class EventCommand : public ExecutableCommand {
   Task<Ref<Node>> WaitForTargetAsync(std::string selector);  // none for no name
 
   const ScriptRun& run() const { return run_; }  // of the page
+  std::span<const std::string> Kinds() const { return kinds_; }
 
  private:
   friend class ExecutableContext;
@@ -69,8 +71,9 @@ class EventCommand : public ExecutableCommand {
   Task<> KeepArmed(std::string selector, Cancel over);
 
   ScriptRun run_;
-  int32_t body_ = 0;  // where the script below it begins
-  std::string id_;    // of its block
+  int32_t body_ = 0;                // where the script below it begins
+  std::string id_;                  // of its block
+  std::vector<std::string> kinds_;  // of the blocks below one that hears presses: what people are told that it does
   TriggerScope scope_ = TriggerScope::Local;
   std::function<Node*()> scopeTarget_;
   bool listening_ = false, running_ = false;

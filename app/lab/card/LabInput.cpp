@@ -7,6 +7,7 @@
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
+#include "app/space/nodes/UseWords.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
@@ -84,6 +85,17 @@ void LabInput::Available(bool& may) {
   Area(area);
   const Vector3 top{area.center().x, area.max.y + Above, area.center().z};
   spot_->SetPosition(top + Up * HalfAPrompt(top));
+  Say();
+}
+
+// Who set it up may have called it something else, and a bottle is called by what it holds.
+void LabInput::Say() {
+  constexpr double Every = 0.5;  // seconds
+  if (Clock::RealTime() < *nextSay_) return;
+  *nextSay_ = Clock::RealTime() + Every;
+  const auto& lab = *node().Get<LabObject>();
+  const std::array<std::string_view, 1> kind{lab.kind};
+  prompt_->SetPrompt("lab.prompt.use", prompt_->icon, {UseWords::Of(lab.Shown(), kind)});
 }
 
 void LabInput::Use() {

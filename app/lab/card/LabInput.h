@@ -20,6 +20,7 @@ class LabInput final : public Component {
 
  private:
   void Available(bool& may);
+  void Say();
   bool GivesWay() const;
   void Area(Bounds& area);
 
@@ -33,6 +34,7 @@ class LabInput final : public Component {
     double until = 0;
   };
   Live<Measured> measured_;
+  Live<double> nextSay_;
 };
 
 }  // namespace Quelt::Interactables

@@ -29,15 +29,18 @@ class PointerTrigger : public EventCommand {
     co_await ListenOnAsync(selector, target, TriggerScope::Local, [this, which](Node& thing) -> Disarm {
       Ref<WorldPointerListener> listener = WorldPointerListener::Acquire(thing);
       ((*listener).*which).Listen(this, &PointerTrigger::Fire);
+      if (isClick_) listener->Asked.Listen(this, &PointerTrigger::Tell);
       return [this, which, listener] {
         if (!listener) return;
         ((*listener).*which).Stop(this, &PointerTrigger::Fire);
+        listener->Asked.Stop(this, &PointerTrigger::Tell);
         listener->Release();
       };
     });
   }
 
  private:
+  void Tell(std::vector<std::string_view>& kinds) { kinds.insert(kinds.end(), Kinds().begin(), Kinds().end()); }
   void Fire() { isClick_ ? Press(*this) : Signal(); }
   bool isClick_ = false;
 };

@@ -1,9 +1,12 @@
 #include "app/blocks/world/triggers/WorldClickPrompt.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/AlongGround.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
@@ -32,13 +35,16 @@ void WorldClickPrompt::OnStart() {
     });
   });
   Place();
+  Say();
 }
 
 // Many of them don't work in the same frame.
 void WorldClickPrompt::OnFrame() {
   if (Clock::RealTime() < nextPlace_) return;
   nextPlace_ = Clock::RealTime() + Random::Shared().Between(0.45f, 0.55f);
-  if (Close()) Place();
+  if (!Close()) return;
+  Place();
+  Say();
 }
 
 void WorldClickPrompt::OnDestroy() {
@@ -88,6 +94,15 @@ void WorldClickPrompt::Place() {
   float height = top < least ? least : std::min(top, std::max(least, eyes + 0.3f));
   float out = std::min(std::abs(towards.x) * half.x + std::abs(towards.z) * half.z + 0.1f, 1.f);
   anchor_->SetPosition({center.x + towards.x * out, height, center.z + towards.z * out});
+}
+
+void WorldClickPrompt::Say() {
+  const auto* element = node().Get<RuntimeMadeObject>();
+  std::vector<std::string_view> kinds;
+  if (owner) owner->Asked(kinds);
+  if (element) kinds.push_back(element->mytype);
+  const std::string name = element ? Quelt::UI::QueltDefaultNames::Show(element->myName) : "";
+  use_->SetPrompt("interact.use", "touch_app", {UseWords::Of(name, kinds)});
 }
 
 void WorldClickPrompt::Available(bool& may) {

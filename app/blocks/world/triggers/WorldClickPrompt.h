@@ -15,6 +15,7 @@ class WorldClickPrompt final : public Component {
   float Distance() const;
   bool Close() const;
   void Place();
+  void Say();
   bool Solid();
   void Available(bool& may);
   void Area(Bounds& area);

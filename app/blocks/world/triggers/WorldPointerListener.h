@@ -14,6 +14,7 @@ class WorldPointerListener final : public Component, public PointerTarget, publi
   static WorldPointerListener& Acquire(Node& thing);
   void Release();
   Event<> Clicked, PointerEntered, PointerExited;
+  Event<std::vector<std::string_view>&> Asked;  // for its prompt: the kinds of blocks that a click runs
 
   int OwnPrompts = 0;  // of other features of the thing: it needs no second one
   bool HasClick() const { return Clicked.Heard(); }
