@@ -2,6 +2,7 @@
 
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -52,6 +53,10 @@ QueltInspectCopy* QueltInspectCopy::Make(QueltInspect& thing) {
   const Vector3 size = ElementReach::Seen(thing.node()).size();
   made.size_ = std::max({size.x, size.y, size.z, 0.01f});
   if (thing.block().hand != InspectBlock::Real) made.heldScale_ = std::clamp(HandSize / made.size_, 0.02f, 3.0f);
+  for (Renderer* part : UI::QueltParts::Renderers(&thing.node())) {
+    if (RuntimeMadeObject::Holds(thing.node(), *part)) made.hidden_->emplace_back(*part);
+  }
+  made.hides_->emplace(thing.node(), Presence::Unseen, true);
   made.stoodAt_ = Head() ? Head()->position() : middle;
   return &made;
 }

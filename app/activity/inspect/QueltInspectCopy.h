@@ -1,5 +1,7 @@
 #pragma once
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
 
@@ -38,6 +40,8 @@ class QueltInspectCopy final : public Component {
 
   Ref<QueltInspect> thing_;
   Ref<QueltWorldPrompt> prompt_;
+  Live<std::vector<Renderer::Hide>> hidden_;    // the thing itself, as long as its copy is away from it
+  Live<std::optional<Presence::Limit>> hides_;  // and what stands beside it
   Phase phase_ = Phase::Floating;
   bool leftHand_ = false, trying_ = false;
   float size_ = 1, heldScale_ = 1, fromScale_ = 1;
