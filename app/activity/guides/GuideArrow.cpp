@@ -11,6 +11,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/moving/TalkView.h"
+#include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
@@ -52,6 +53,13 @@ bool HidesPrompt(const Rect& area) {
   const Camera* eye = QueltViewer::Camera();
   const std::optional<Rect> seen = box && eye ? UI::ClearOfCards::AreaOf(*box, *eye) : std::nullopt;
   return seen && Overlap(area, ScreenPlaces::AreaOfShare(*seen));
+}
+
+// It would seem to be a hat.
+bool HidesOneself(const Rect& area) {
+  const Camera* eye = QueltViewer::Camera();
+  const std::optional<Rect> back = eye ? HeadsInView::OwnBack(*eye) : std::nullopt;
+  return back && Overlap(area, ScreenPlaces::AreaOfShare(*back));
 }
 
 // The chevron stands on this place of the screen, counted from its lower left corner.
@@ -185,7 +193,8 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   const auto touches = [&] {
     const Rect plate = AreaAt(towards * out, arrow_->node(), screen),
                area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
-    return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || LiesOnAnother(plate, arrow_->node(), screen);
+    return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || HidesOneself(plate) ||
+           LiesOnAnother(plate, arrow_->node(), screen);
   };
   while (out > Least && touches()) out -= Step;
   arrow_->SetAnchoredPosition(towards * out);
