@@ -278,7 +278,8 @@ void ScreenPlaces::AskForPlaces() {
   // Between the bars, they cover nothing of the room. On small screens they never come down into the middle of the
   // view.
   ScreenPiece told{.rank = ScreenRank::News};
-  if (!phone_ && !now_.floats) told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, BarsTop}});
+  if (!phone_ && !now_.floats)  // beside a score that stands there
+    told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, BarsTop}, .aside = 300});
   told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = phone_ ? 120.0f : 300.0f});
   Ask(ScreenPlace::News, std::move(told));
   // Beside panels of the rail, but never far below the bars.
