@@ -120,9 +120,10 @@ void DialogueTalk::Prompt(QueltCharacter& character) {
     });
   }
   QueltInteractable& prompt = *node->Get<QueltInteractable>();
+  constexpr float OverHead = 0.12f;  // metres
   const CharacterDef* def = character.Def().get();
   prompt.distance = std::max(def ? def->behaviour.talkRange : 0, LeastRange);
-  prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + 0.4f : 2.2f;
+  prompt.height = def && def->body.heightM > 0.5f ? def->body.heightM + OverHead : 1.9f;
   const bool goesOn = IsPausedWith(QueltDialogues::Current(), character);
   if (def && def->body.nameTag)  // others hide who they are
     prompt.SetPrompt(goesOn ? "dialogues.talk.continue.to" : "dialogues.talk.to", "forum", {character.Name()});

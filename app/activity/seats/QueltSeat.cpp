@@ -155,7 +155,7 @@ void QueltSeat::OnLateFrame() {
     const bool stands = Mine(static_cast<int>(i));
     if (std::exchange(prompt.stands, stands) == stands) continue;
     prompt.use->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
-    prompt.use->about = stands ? QueltInteractable::About::Thing : QueltInteractable::About::Seat;
+    prompt.use->about = stands ? QueltInteractable::About::Oneself : QueltInteractable::About::Seat;
     PlacePrompts();
   }
   editing_ = editing;

@@ -12,11 +12,26 @@
 #include "app/network/NetView.h"
 #include "app/network/UnsavedWork.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
+
+namespace {
+// Whoever has just come in stands before the door, but looks into the room.
+bool FacesDoor(Vector3 door) {
+  constexpr float Behind = 0.4f;  // metres: on its threshold, one still means it
+  const Node* eye = QueltViewer::Eye();
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  return !eye || !me ||
+         (Dot(door - me->node().position(), HeadingOf(eye->forward())) > -Behind &&
+          QueltSight::IsInPicture({door, door + Up * 2}));
+}
+}  // namespace
 
 void SceneChanger::AddDoors(Node& room, std::string space) {
   room.Add<SceneChanger>().Place(std::move(space)).Forget();
@@ -35,7 +50,7 @@ Task<> SceneChanger::Place(std::string space) {
       use.SetPrompt("door.use", "door_open");
       use.highlight = false;
       use.first = true;  // the wall in which it is doesn't hide it
-      use.available = {this, &SceneChanger::Offer};
+      use.available = {this, [this, place = door.position](bool& may) { may = MayGo() && FacesDoor(place); }};
       use.Interacted.Listen(this, &SceneChanger::Ask);
     });
   }

@@ -35,7 +35,7 @@ class SceneChanger final : public Component {
                          int32_t sceneid, int32_t view, const SentBy& by);
   Task<> Go(SceneDataModel to, float delay);
   void FindDestinations();
-  void Offer(bool& may) { may = !scenesData.empty() && !going_; }
+  bool MayGo() const { return !scenesData.empty() && !going_; }
   void Ask();
   Own<Quelt::Creator::CreatorModal> question_;
   std::vector<Called> early_;  // before it was known where this leads

@@ -97,7 +97,7 @@ void SittingBtn::OnFrame() {
   const bool stands = chairsystem->CurrentChair() >= 0;
   if (std::exchange(stands_, stands) != stands) {
     prompt_->SetPrompt(stands ? "interact.stand" : "interact.sit", "chair");
-    prompt_->about = stands ? QueltInteractable::About::Thing : QueltInteractable::About::Seat;
+    prompt_->about = stands ? QueltInteractable::About::Oneself : QueltInteractable::About::Seat;
   }
   const Vector3 chair = chairTransform->position();
   if (!stands) {

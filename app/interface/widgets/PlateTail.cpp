@@ -32,7 +32,8 @@ std::optional<PlateTail::Shape> PlateTail::Find(const Form& form, const Rect& pl
                                 : Vector2{std::clamp(place.x, low.x, high.x), place.y - away.y};
   const Vector2 way = place - foot;
   const float lean = std::clamp(Dot(way, along) / Dot(way, out), -Steepest, Steepest);
-  const Vector2 tip = form.reaches ? place : foot + (out + along * lean) * form.length;
+  const bool touches = form.reaches && Dot(way, out) <= form.length;
+  const Vector2 tip = touches ? place : foot + (out + along * lean) * form.length;
   return Shape{foot, tip, along * (form.foot / 2)};
 }
 

@@ -16,7 +16,7 @@ class PlateTail final : public Graphic {
   struct Form {
     float foot = 24, length = 20;
     float corner = 16;     // the radius of those of the plate
-    bool reaches = false;  // all the way to what it points at
+    bool reaches = false;  // it ends at what it points at, if that is nearer
   };
   struct Shape {
     Vector2 foot, tip;

@@ -127,7 +127,8 @@ bool QueltInteractable::Wants() {
   }
   const bool looks = Clock::RealTime() >= now.nextSight;
   if (!looks && !now.inSight && !first && !aimed) return false;  // whether it may be offered matters once it is seen
-  if (const bool may = Allowed() && Presence::Of(Target()) == Presence::Here; !may || first || aimed) {
+  if (const bool may = Allowed() && Presence::Of(Target()) == Presence::Here;
+      !may || first || aimed || about == About::Oneself) {
     now.nextSight = 0;
     return may;
   }
@@ -289,6 +290,7 @@ void QueltInteractable::OnLateFrame() {
   if (state_->showing) {
     state_->prompt->Follow(Anchor(), height);
     QueltTagFacing::Replace(Target().position());
+    state_->prompt->ofOneself = about == About::Oneself;
     state_->prompt->SetBrief(about == About::Seat && !IsPointedAt() && !IsBefore());
   }
   bool byClick = state_->wanted && ByClick();

@@ -12,7 +12,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
  public:
   enum class Mode : int32_t { Proximity, Aim, Both };  // when it is offered: near, pointed at, either
   // Who stands beside a person, or what a task asks for, means those rather than a seat, unless they point at it.
-  enum class About : uint8_t { Thing, Person, Seat };
+  // To stand up is about oneself: that is offered wherever one looks.
+  enum class About : uint8_t { Thing, Person, Seat, Oneself };
   static constexpr double SightSeconds = 0.1;
   static constexpr float Stickiness = 6;                  // of the focus, in points
   static constexpr float PickReach = 12, ClickSlop = 12;  // metres, pixels

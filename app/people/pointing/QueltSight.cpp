@@ -32,7 +32,17 @@ bool QueltSight::Visible(Node* target, const Bounds& area, const Node* ignore) {
 }
 
 bool QueltSight::Noticed(Node* target, const Bounds& area, const Node* ignore) {
-  return Visible(target, area, ignore) || LiesBelowPicture(target, area, ignore);
+  return (IsInPicture(area) && Visible(target, area, ignore)) || LiesBelowPicture(target, area, ignore);
+}
+
+bool QueltSight::IsInPicture(const Bounds& area) {
+  constexpr float Large = 0.2f;  // of the picture: one may stand right before such a thing, and see no middle
+  const Camera* camera = DeviceManager::IsHeadset() ? nullptr : QueltViewer::Camera();
+  if (!camera) return true;
+  const Rect picture = camera->Area(), seen = OnScreen(*camera, area);
+  const Vector3 middle = camera->ToScreen(area.center());
+  return (middle.z > 0 && picture.Contains(Vector2{middle.x, middle.y})) ||
+         (seen.width > Large * picture.width && seen.height > Large * picture.height);
 }
 
 bool QueltSight::LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
@@ -43,12 +53,15 @@ bool QueltSight::LiesBefore(Vector3 feet, const Node& eye, const Bounds& area) {
 
 // Phones show less of the floor than one reaches.
 bool QueltSight::LiesBelowPicture(Node* target, const Bounds& area, const Node* ignore) {
+  constexpr float Ahead = 0.4f;  // of the picture's width
   const Camera* camera = QueltViewer::Camera();
   const PlayerNetworkSetup* me = DeviceManager::IsHeadset() ? nullptr : PlayerNetworkSetup::Instance.Get();
   if (!target || !camera || !me || Presence::Of(*target) != Presence::Here) return false;
   const Vector3 feet = me->node().position(), middle = area.center();
   const Vector3 top = camera->ToScreen({middle.x, area.max.y, middle.z});
-  return top.z > 0 && top.y < camera->Area().y && LiesBefore(feet, camera->node(), area) &&
+  const Rect picture = camera->Area();
+  const float aside = std::abs(top.x - picture.center().x) / picture.width;
+  return top.z > 0 && top.y < picture.y && aside < Ahead && LiesBefore(feet, camera->node(), area) &&
          Clear(feet + Up * HeadHeight, target, area, ignore);
 }
 

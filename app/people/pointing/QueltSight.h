@@ -15,11 +15,12 @@ class QueltSight {
   static inline PerRun<AnyOf<const Node&>> Carried;  // whether it is a part of what the person here carries
 
   static bool Visible(Node* target, const Bounds& area, const Node* ignore = nullptr);
-  // The same, or it lies right before one's feet, below the picture: one reaches it all the same.
+  // The same within the picture, or right before one's feet below it: one reaches that all the same.
   static bool Noticed(Node* target, const Bounds& area, const Node* ignore = nullptr);
   // Whoever stands before a thing on the floor looks over it, as does the camera behind them.
   static bool LiesBefore(Vector3 feet, const Node& eye, const Bounds& area);
   static Bounds DrawnArea(const Node* target);  // around what is seen of it, else around what can be touched
+  static bool IsInPicture(const Bounds& area);  // always in a headset: one turns one's head
   // The part of it before the camera, in pixels; without a size if there is none.
   static Rect OnScreen(const Camera& camera, const Bounds& area);
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);

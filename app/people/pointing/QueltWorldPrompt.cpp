@@ -32,7 +32,7 @@ constexpr Padding AroundWords{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
 constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
-constexpr float Lowest = 0.2f, Highest = 0.86f;  // shares of the screen's height: what it belongs to may be beyond them
+constexpr float Lowest = 0.2f, Highest = 0.97f;  // shares of the screen's height: what it belongs to may be beyond them
 constexpr float FarthestAside = 1.6f;            // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 12;       // in halves of its height: two people may be speaking below it
 }  // namespace
@@ -71,7 +71,7 @@ void QueltWorldPrompt::Build() {
   Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Border, 500, 2);
   Factory::Stretch(edge.box());
   Factory::Size(edge).SetIgnored(true);
-  tail_ = PlateTail::On(pill.node(), {.foot = 18, .corner = 32, .reaches = true}, {1, 1, 1, 1});
+  tail_ = PlateTail::On(pill.node(), {.foot = 20, .length = 50, .corner = 32, .reaches = true}, {1, 1, 1, 1});
 
   Image& badge = Factory::Panel(pill.node(), "Badge", ColorRole::Accent, 500);
   Factory::Size(badge, 56, 56);
@@ -205,8 +205,22 @@ void QueltWorldPrompt::OnLateFrame() {
   node().SetPosition(node().position() + Up * (0.01f * std::sin(2 * static_cast<float>(Clock::RealTime()))));
 }
 
+void QueltWorldPrompt::StandLow(const Camera& camera) {
+  constexpr float Low = 0.1f;  // of the picture's height
+  const Rect picture = camera.Area();
+  node().SetPosition(camera.ToWorld({picture.center().x, picture.y + Low * picture.height, ReadingDistance}));
+  node().SetRotation(camera.node().rotation());
+  node().SetLocalScale(One * UnitAt(ReadingDistance));
+  const Box& pill = *node().Child("Pill")->Get<Box>();
+  node().Need<ClearOfCards>().Keep(pill, camera, {.aside = FarthestAside, .up = AsideUp});
+  const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
+  if (area && shown_) place_.Stand(*area, ReadingDistance);
+  tail_->Hide();
+}
+
 void QueltWorldPrompt::Face(const Node& eye) {
   bool headset = DeviceManager::IsHeadset();
+  if (ofOneself && !headset) return StandLow(*QueltViewer::Camera());
   Vector3 away = node().position() - eye.position();
   if (away.LengthSquared() > 1e-4f) node().SetRotation(headset ? Quaternion::Looking(away) : eye.rotation());
   // On a flat screen, what stands at its side isn't smaller than in the middle, though further away.
@@ -258,10 +272,11 @@ void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, con
   const bool isBeside = middle < seen.x - sway || middle > seen.right() + sway;
   const bool isNear = !isBeside && GapBetween(seen, plate).Length() < Apart * plate.height + sway;
   if (seen.width <= 0 || seen.height <= 0 || isNear) return tail_->Hide();
-  const auto within = [](float at, float from, float size) {  // well inside, as seen from there
-    return std::clamp(at, from + size / 4, from + 3 * size / 4);
-  };
-  const Vector2 at{within(plate.center().x, seen.x, seen.width), within(plate.center().y, seen.y, seen.height)};
+  // To its outline, as if it were round: corners of its area are mostly air.
+  const Vector2 way = plate.center() - seen.center();
+  const float out = std::hypot(way.x / (seen.width / 2), way.y / (seen.height / 2));
+  if (out <= 1) return tail_->Hide();
+  const Vector2 at = seen.center() + way / out;
   if (!ClearOfCards::ShowsRoom(ShareOf({at.x, at.y, 1, 1}, picture)) || ClearOfCards::WordsLieBetween(plate, seen))
     return tail_->Hide();  // it would lead to a card, or through words
   tail_->SetColor(node().Child("Pill")->Get<Image>()->color());

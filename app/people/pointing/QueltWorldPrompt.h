@@ -37,7 +37,8 @@ class QueltWorldPrompt final : public Component,
 
   Action<Bounds&> thing;  // what it is about: a tail leads there from where cards or heads have pushed it aside
   bool Hovered = false;
-  bool held = false;  // it wants to be held down: the press counts from its beginning
+  bool held = false;       // it wants to be held down: the press counts from its beginning
+  bool ofOneself = false;  // on a flat screen, what one does with oneself has its place in the picture
   Event<> Pressed;
 
   void OnLateFrame() override;
@@ -50,6 +51,7 @@ class QueltWorldPrompt final : public Component,
  private:
   void Build();
   void Face(const Node& eye);
+  void StandLow(const Camera& camera);
   Rect FindThing(const Camera& camera);
   void PointAtThing(const Camera& camera, const Rect& plate, const Rect& seen);
   Ref<Node> anchor_;

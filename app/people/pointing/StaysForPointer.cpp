@@ -29,6 +29,8 @@ bool PointerIsNear(const Rect& plate) {
 void StaysForPointer::Begin() {
   seen_ = {};
   way_ = {};
+  before_ = Mouse::Pointer();
+  isMeant_ = false;
 }
 
 bool StaysForPointer::StoodAt(Vector2 pixel) const {
@@ -43,7 +45,8 @@ std::optional<Rect> StaysForPointer::Keep(const Box& plate, const Camera& camera
   constexpr double Every = 0.1;                // seconds
   std::optional<Rect> area = AreaOf(plate, camera);
   if (!area) return area;
-  if (const Rect last = seen_[0].at < 0 ? *area : seen_[0].area; PointerIsNear(last)) {
+  isMeant_ = isMeant_ || Mouse::Pointer() != before_;
+  if (const Rect last = seen_[0].at < 0 ? *area : seen_[0].area; isMeant_ && PointerIsNear(last)) {
     const Vector2 back = last.center() - area->center();
     way_ = back * std::min(Farthest * last.width / std::max(back.Length(), 0.001f), 1.0f);
   } else {

@@ -25,4 +25,6 @@ class StaysForPointer final : public Component {
   };
   std::array<Seen, 5> seen_;  // the last one first
   Vector2 way_;               // pixels from where it would stand
+  Vector2 before_;            // where the mouse was when it came
+  bool isMeant_ = false;      // the mouse has moved since: it doesn't just lie there
 };

@@ -79,7 +79,7 @@ void ChatBotManager::OnCreate() {
     near.icon = "forum";
     near.promptKey = "chatbot.open";
     near.distance = 3;
-    near.height = Height + PlateOver + 0.1f;
+    near.height = Height + PlateOver / 2;  // nearer than its name, which makes way
     near.target = *body_;
     near.available = {this, [this](bool& may) { may = window_->shown() != Shown::All && !ScreenBusy::Now(); }};
     near.Interacted.Listen(this, &ChatBotManager::onClickUiBtn);

@@ -119,6 +119,19 @@ TEST_F(Interactables, WhatLiesAtOnesFeetIsOffered) {
   EXPECT_EQ(QueltInteractable::Focused(), nullptr);
 }
 
+TEST_F(Interactables, WhatStandsBesideThePictureIsNotOffered) {
+  QueltInteractable& lamp = Thing({1.6f, 1.2f, -0.6f});
+  ASSERT_GT(PixelOf(lamp).x, Screen::Size().x);
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), nullptr);
+  lamp.about = QueltInteractable::About::Oneself;
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &lamp) << "one stands up wherever one looks";
+  const Vector3 seen = eye.Get<Camera>()->ToScreen(lamp.PromptTransform()->position());
+  EXPECT_NEAR(seen.x, Screen::Size().x / 2, 2);
+  EXPECT_LT(seen.y, 0.2f * Screen::Size().y);
+}
+
 TEST_F(Interactables, WhatLiesOnABenchIsMeantBeforeIt) {
   QueltInteractable& bench = Thing({0, 1, 1.5f});
   bench.node().SetLocalScale({1.8f, 0.4f, 0.4f});
