@@ -251,7 +251,8 @@ void LabCard::Fill() {
   if (!Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
   if ((*filled)(content, *lab_)) return;
-  AddReadings(content, *lab_);
+  AddReadings(*ReadingsAt(content, "Head"), *lab_);
+  AddContents(content, *lab_);
   if (!shown_.editing) AddDeeds(content);
   if (!shown_.editing) AddHazards(content);
   AddRows(content);
@@ -271,15 +272,23 @@ void LabCard::AddHead(Node& content) {
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
 }
 
-void LabCard::AddReadings(Node& content, LabObject& lab) {
+// Phones have few rows, but wide ones: there, figures stand in one that has room.
+Node* LabCard::ReadingsAt(Node& content, std::string_view row) {
+  return DeviceManager::IsMobile() ? content.Child(row) : &content;
+}
+
+void LabCard::AddReadings(Node& parent, LabObject& lab) {
   const std::vector<ILabReadout::Reading> readings = LabCardPage::ReadingsOf(lab);
-  if (!readings.empty()) {
-    Box& row = CreatorUI::Row(content, "Readings", 8, 64);
-    for (const ILabReadout::Reading& reading : readings) {
-      Box& tile = CreatorUI::StatTile(row, "", reading.key);
-      Follow(*tile.node().Below<Label>(), reading.value);
-    }
+  if (readings.empty()) return;
+  Box& row = CreatorUI::Row(parent, "Readings", 8, 64);
+  if (const Node* words = parent.Child("Words")) row.node().SetIndex(words->index() + 1);  // buttons stay at the end
+  for (const ILabReadout::Reading& reading : readings) {
+    Box& tile = CreatorUI::StatTile(row, "", reading.key);
+    Follow(*tile.node().Below<Label>(), reading.value);
   }
+}
+
+void LabCard::AddContents(Node& content, LabObject& lab) {
   Label& inside = CreatorUI::Words(content, "", TextRole::Caption, ColorRole::TextSecondary);
   inside.SetWrap(true).node().name = "Contents";
   Follow(inside, [lab = Ref<LabObject>(lab), &inside] {

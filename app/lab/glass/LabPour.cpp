@@ -148,7 +148,8 @@ void LabPour::AddPanel(Node& content) {
       .SetWrap(true);
   AddMeasures(card);
   AddTaps(card);
-  LabCard::AddReadings(card, pair_.into->Lab());
+  LabCard::AddReadings(*LabCard::ReadingsAt(card.node(), "Colour"), pair_.into->Lab());
+  LabCard::AddContents(card, pair_.into->Lab());
   CreatorUI::Hint(card, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
   CreatorUI::Button(card, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
 }

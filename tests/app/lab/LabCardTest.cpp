@@ -8,8 +8,10 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/app/lab/LabBench.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/PutLab.h"
 
 using namespace Quelt::Interactables;
@@ -128,6 +130,16 @@ TEST_F(LabCardTest, FiguresChangeInPlace) {
   lab.Force("power", 5);  // somebody else has changed it
   stage.Run(0.6);
   EXPECT_FALSE(row);
+}
+
+// The card has the lower half of a phone.
+TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
+  AsPhone(stage);
+  Open();
+  LabCard::Open(PutProbe("laser"));
+  stage.Run(0.5);
+  const float foot = stage.Shown("QueltLabCard/Card").Below<ScrollView>()->viewport()->Corners()[0].y;
+  for (const char* part : {"Readings", "colour"}) EXPECT_GE(stage.Shown(part).Get<Box>()->Corners()[0].y, foot) << part;
 }
 
 TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
