@@ -7,6 +7,33 @@
 
 namespace Quelt::Interactables {
 
+namespace {
+
+// On the bench, outside the glass or behind the mirror, as far from the light as it gets.
+Vector3 PlaceFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light) {
+  constexpr float Away = 0.13f;  // metres
+  constexpr std::array Turns{40.0f, -40.0f, 75.0f, -75.0f, 0.0f};
+  const Vector3 out = mark.refracted ? mark.normal : -mark.normal;
+  Vector3 best = mark.point;
+  float free = -1;
+  for (const float turn : Turns) {
+    const Vector3 place = mark.point + Quaternion::Around(Up, turn) * out * Away;
+    float nearest = Away;
+    for (const BeamPaths* paths : light) {
+      for (const BeamPaths::Segment& piece : paths->segments) {
+        const Vector3 way = piece.b - piece.a;
+        const float share = Clamp01(Dot(place - piece.a, way) / std::max(way.LengthSquared(), 1e-9f));
+        nearest = std::min(nearest, Distance(place, piece.a + way * share));
+      }
+    }
+    if (nearest > free + 0.001f) best = place;
+    free = std::max(free, nearest);
+  }
+  return best;
+}
+
+}  // namespace
+
 void AngleLabels::Show(const std::vector<const BeamPaths*>& light) {
   const bool any = std::ranges::any_of(
       light, [](const BeamPaths* paths) { return std::ranges::any_of(paths->marks, &BeamPaths::Mark::show); });
@@ -31,6 +58,7 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
       if (Said(mark, words)) continue;
       AngleLabel& label = NeedLabel(count_++);
       label.at = mark.point;
+      label.beside = PlaceFor(mark, light);
       label.text->SetText(words);
     }
   }
@@ -56,7 +84,12 @@ AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
     plate.SetColor({0.09f, 0.14f, 0.18f, 0.85f});
     plate.pointerTarget = false;
     plate.node().SetIndex(0);
-    labels_.push_back({text, plate, {}});
+    Image& line = UI::QueltUIFactory::Rect(text, "Line").node().Add<Image>();
+    line.SetColor(plate.color());
+    line.pointerTarget = false;
+    line.box().SetPivot({0, 0.5f});
+    line.node().SetIndex(0);
+    labels_.push_back({text, plate, line, {}, {}});
   }
   return labels_[number];
 }
@@ -69,15 +102,15 @@ void AngleLabels::OnLateFrame() {
   Arrange(*eye);
 }
 
-// Beside the point, and before whatever stands there: a little closer to who looks.
+// Before whatever stands there: a little closer to who looks. A thin line leads from each to its point.
 void AngleLabels::Arrange(const Node& eye) {
-  constexpr float Aside = 0.06f, Above = 0.03f, Closer = 0.12f;  // metres
-  constexpr float High = 0.034f, Wide = 0.13f;                   // of a label, with some room
+  constexpr float Closer = 0.12f;               // metres
+  constexpr float High = 0.034f, Wide = 0.13f;  // of a label, with some room
   const Vector3 right = eye.rotation() * Right, up = eye.rotation() * Up;
   std::vector<Vector2> taken;
   for (AngleLabel& label : std::span(labels_).first(count_)) {
-    const Vector3 towards = eye.position() - label.at;
-    Vector3 place = label.at + right * Aside + up * Above + towards.Unit() * std::min(Closer, towards.Length() / 4);
+    const Vector3 towards = eye.position() - label.beside;
+    Vector3 place = label.beside + towards.Unit() * std::min(Closer, towards.Length() / 4);
     Vector2 seen{Dot(place, right), Dot(place, up)};
     while (std::ranges::any_of(
         taken, [&](Vector2 other) { return std::abs(other.x - seen.x) < Wide && std::abs(other.y - seen.y) < High; })) {
@@ -89,7 +122,21 @@ void AngleLabels::Arrange(const Node& eye) {
     holder.SetPosition(place);
     holder.SetRotation(Quaternion::Looking(place - eye.position(), up));
     label.plate->box().SetSize(label.text->label->Preferred(1000) + Vector2{16, 6});
+    PointBack(label, eye.position());
   }
+}
+
+// To where the point is seen behind the label's plane.
+void AngleLabels::PointBack(const AngleLabel& label, Vector3 eye) {
+  constexpr float Thick = 3;
+  const Node& text = label.text->node();
+  const Vector3 way = text.position() - eye, there = label.at - eye;
+  const float depth = Dot(there, way.Unit());
+  label.line->node().SetActive(depth > 0);
+  if (depth <= 0) return;
+  const Vector3 end = text.world().Inverse().Point(eye + there * (way.Length() / depth));
+  label.line->box().SetSize({std::hypot(end.x, end.y), Thick});
+  label.line->node().SetLocalRotation(Quaternion::Around(Forward, std::atan2(end.y, end.x) * ToDegrees));
 }
 
 }  // namespace Quelt::Interactables

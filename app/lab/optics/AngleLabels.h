@@ -16,13 +16,14 @@ class AngleLabels final : public Component {
  private:
   struct AngleLabel {
     Ref<ElementText> text;
-    Ref<Image> plate;
-    Vector3 at;
+    Ref<Image> plate, line;
+    Vector3 at, beside;  // the point, and where there is room to tell of it
   };
   void Fill(const std::vector<const BeamPaths*>& light);
   bool Said(const BeamPaths::Mark& mark, const std::string& words) const;
   AngleLabel& NeedLabel(size_t number);
   void Arrange(const Node& eye);
+  static void PointBack(const AngleLabel& label, Vector3 eye);
 
   static inline Only<AngleLabels> Instance;
   std::vector<AngleLabel> labels_;
