@@ -4,14 +4,15 @@
 #include "engine/device/RenderTarget.h"
 #include "engine/files/Pixels.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
 namespace {
 
 constexpr int Pictures = 16, Width = 180, Height = 124, Larger = 5;
-constexpr uint8_t Layer = 5;  // seen by no camera of a room
+constexpr float BurstsEvery = 1.5f;  // seconds
+constexpr uint8_t Layer = 5;         // seen by no camera of a room
 constexpr Color Behind{0.15f, 0.2f, 0.28f, 1};
 
 PerRun<std::map<std::string_view, Task<QueltFlipbookImage::Frames>>> films;
@@ -24,7 +25,17 @@ Camera& Stage(const ReadyEffects::Effect& effect, const Own<RenderTarget>& pictu
   set.SetPosition({place * Apart, below, 0});
   Node& shown = set.AddChild(std::string(effect.name));
   effect.build(shown);
-  for (Renderer* part : shown.AllBelow<Renderer>()) part->node().layer = Layer;
+  for (ParticleRenderer* part : shown.AllBelow<ParticleRenderer>()) {
+    part->node().layer = Layer;
+    if (part->look().bursts.empty()) continue;
+    // What bursts now and then would be missing from most pictures.
+    ParticleRenderer::Look often = part->look();
+    often.begun = true;
+    often.duration = BurstsEvery;
+    part->Clear();
+    part->SetLook(often);
+    part->Play();
+  }
   const float wide = std::max(effect.height, effect.width * Height / Width) * 1.05f;
   Node& eye = set.AddChild("Camera");
   eye.SetLocalPosition({0, effect.height / 2, -wide / 2 / std::tan(Field / 2 * ToRadians) - effect.width * 0.3f});

@@ -71,6 +71,11 @@ vec3 Vertex() {
   float c = cos(angle), s = sin(angle);
   at = vec2(at.x * c - at.y * s, at.x * s + at.y * c);
 #endif
+#if defined _FLAKE || defined _RING || defined _STAR
+  // Close to the eye, one piece would cover half the view.
+  const float Largest = 0.05;  // of the picture's height
+  size = min(size, Largest * here.w / metre.y);
+#endif
   here.xy += at * metre * size;
   gl_Position = here;
 
