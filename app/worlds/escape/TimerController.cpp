@@ -2,6 +2,9 @@
 
 #include "app/activity/scoring/QueltObjectivesClock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/worlds/escape/LevelManager.h"
 
@@ -28,5 +31,23 @@ void TimerController::OnFrame() {
   shown_ = left;
   timerText_->SetVisible(left >= 0);
   board_->node().SetActive(left >= 0);
-  if (left >= 0) timerText_->SetText(ClockText::TwoDigit(left));
+  const std::string time = left >= 0 ? ClockText::TwoDigit(left) : "";
+  timerText_->SetText(time);
+  ShowOnScreen(time);
+}
+
+void TimerController::ShowOnScreen(const std::string& time) {
+  using namespace Quelt::UI;
+  using Quelt::Creator::CreatorUI;
+  if (DeviceManager::IsHeadset()) return;  // signs are near enough there
+  if (time.empty()) {
+    if (card_) Destroy(std::exchange(card_, nullptr)->node());
+    return;
+  }
+  if (!card_) {
+    card_ = ScreenPlaces::Add(ScreenPlace::Scores, "TimeLeft");
+    CreatorUI::Icon(card_->body(), "timer", 18, ColorRole::TextSecondary);
+    CreatorUI::Words(card_->body(), "", TextRole::BodyStrong).SetWrap(false).SetEvenDigits(true);
+  }
+  card_->body().Child("Words")->Get<Label>()->SetText(time);
 }

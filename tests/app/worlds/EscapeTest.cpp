@@ -172,8 +172,10 @@ TEST_F(EscapeTest, TheNextSessionBeginsAtItsStart) {
   SolveCrows();
   Game().Say("sun");
   ASSERT_TRUE(Level(Levels::level2));
+  EXPECT_TRUE(mila.Until([&] { return mila.stage.Has("TimeLeft"); }, 5));
   Quelt::Creator::NewSession::ForAll();
   EXPECT_TRUE(Level(Levels::notStarted));
+  EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("TimeLeft"); }, 5));
   EXPECT_TRUE(learners.Until([] { return NearLevel("not started"); }, 10));
   EXPECT_TRUE(WorldPlan::Piece("snake").active());
   Game().Say("start");
