@@ -13,7 +13,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float TileGap = 14, Strip = 62;
+constexpr float TileGap = 14, Strip = 62, Badge = 36, Side = 10;
 
 struct Tiles {
   int columns;
@@ -45,10 +45,10 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
   zoom.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-6, -6});
   zoom.node().Need<Group>().SetIgnoresParents(true);  // also once the answer is shown
 
-  Box& strip = CreatorUI::Row(node, "Caption", 10);
-  strip.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({10, 4}).SetOffsetMax({-10, 50});
+  Box& strip = CreatorUI::Row(node, "Caption", Side);
+  strip.Fill(Side, 4, Side, height + 12);
   Image& badge = Factory::Panel(strip, "Badge", ColorRole::SurfaceRaised, 8);
-  Factory::Size(badge, 36, 36, 0, 0);
+  Factory::Size(badge, Badge, Badge, 0, 0);
   CreatorUI::Words(badge, QuestionTypes::Letter(static_cast<size_t>(letter)), TextRole::BodyStrong,
                    ColorRole::TextSecondary)
       .SetAlign(AlignX::Center, AlignY::Middle)
@@ -117,25 +117,18 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const bool several = PickedAnswers::RightOnes(words).size() > 1;
   const int count = static_cast<int>(words.size());
   const Tiles tiles = LayOut(context, count);
-  const float height = tiles.picture + Strip;
   Box& grid = Factory::Rect(parent, "Tiles");
-  grid.node().Add<GridLayout>([&](GridLayout& made) {
-    made.SetCell({tiles.width, height})
-        .SetSpacing({TileGap, TileGap})
-        .SetColumns(tiles.columns)
-        .SetAlign(Align::UpperCenter);
-  });
-  const int rows = (count + tiles.columns - 1) / tiles.columns;
-  Factory::Size(grid, -1, static_cast<float>(rows) * (height + TileGap) - TileGap, 1);
 
   PickedAnswers& picks = PickedAnswers::On(grid, context);
   const std::vector<std::string> tried =
       context.reveal ? std::vector<std::string>() : Ids(PartOf(*context.state, "wrongPicks"));
   const std::vector<int> letters = QuestionTypes::Letters(words, Choices(context.item));
+  float caption = 0;  // of all, the highest: larger letters need more room for their second line
   for (size_t i = 0; i < words.size(); ++i) {
     const QuizWord& word = words[i];
     const std::string id = word.Id();
     QueltButton& tile = AddTile(grid, letters[i], word, QuestionTypes::Say(word.text, context.language), tiles.picture);
+    caption = std::max(caption, tile.label->Preferred(tiles.width - Badge - 3 * Side).y);
     auto press = [&context, &picks, &tile, id, several] {
       if (several)
         picks.Toggle(id, tile);
@@ -151,6 +144,15 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     QuestionTypes::LetAnswer(tile, context, look);
     if (wasWrong) QuestionTypes::Still(tile, true, false);
   }
+  const float height = tiles.picture + std::max(Strip, std::ceil(caption) + 20);
+  grid.node().Add<GridLayout>([&](GridLayout& made) {
+    made.SetCell({tiles.width, height})
+        .SetSpacing({TileGap, TileGap})
+        .SetColumns(tiles.columns)
+        .SetAlign(Align::UpperCenter);
+  });
+  const int rows = (count + tiles.columns - 1) / tiles.columns;
+  Factory::Size(grid, -1, static_cast<float>(rows) * (height + TileGap) - TileGap, 1);
   if (several) picks.AddConfirm(parent);
 }
 
