@@ -483,10 +483,10 @@ void DialogueHud::OnLateFrame() {
   if (run_ && lines_) PlacePanels();
 }
 
-// The spoken words follow the gaze. While replies stand beside them, both stay until the wearer has turned or gone
+// The spoken words follow the gaze. While replies stand below them, both stay until the wearer has turned or gone
 // away: one couldn't press buttons that move with the eyes.
 void DialogueHud::PlacePanels() {
-  constexpr float Away = 1.3f, Below = 0.3f, Moved = 0.5f, TurnedAway = 50, Aside = 22;  // metres, degrees
+  constexpr float Away = 1.3f, Below = 0.3f, Lowest = 0.75f, Gap = 0.02f, Moved = 0.5f, TurnedAway = 50;  // degrees
   const Node* eye = QueltViewer::Eye();
   if (!eye) return;
   const Vector3 from = eye->position(), gaze = HeadingOf(eye->rotation());
@@ -495,16 +495,17 @@ void DialogueHud::PlacePanels() {
     ahead_ = gaze;
     seenFrom_ = from;
   }
-  const float aside = offers && lines_->shown() ? Aside : 0;
-  const auto place = [&](Node& panel, float degrees, bool now) {
+  const auto place = [&](Node& panel, float height, bool now) {
     if (!panel.shown()) return;
-    const Vector3 target = seenFrom_ + Quaternion::Around(Up, degrees) * ahead_ * Away - Up * Below;
+    const Vector3 target = seenFrom_ + ahead_ * Away + Up * height;
     const float share = now || panel.position().Length() < 1e-5f ? 1 : Clamp01(Clock::Delta() * 4);
     panel.SetPosition(Lerp(panel.position(), target, share));
-    panel.SetRotation(Quaternion::Looking(panel.position() - from));
+    panel.SetRotation(Quaternion::Looking(offers ? ahead_ : panel.position() - from));  // both in one plane
   };
-  place(*lines_, -aside, false);
-  place(*replies_, aside, comes);
+  if (!offers) return place(*lines_, -Below, false);
+  const float replies = replies_->Child("Card")->Get<Box>()->height() * PanelUnit;
+  place(*replies_, replies / 2 - Lowest, comes);
+  place(*lines_, replies - Lowest + Gap + lines_->Get<Box>()->height() / 2 * PanelUnit, comes);
 }
 
 }  // namespace Quelt::Creator
