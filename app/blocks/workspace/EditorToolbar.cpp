@@ -5,6 +5,7 @@
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
+#include "app/blocks/workspace/StepButtons.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -89,10 +90,16 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     return Ref<Node>(button.node());
   };
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
-  auto sign = [&](const char* name, std::string_view icon, std::string_view tip, const Action<>& press) {
+  auto sign = [&](const char* name, std::string_view icon, std::string_view tip,
+                  const Action<>& press) -> QueltButton& {
     QueltButton& button = CreatorUI::IconButton(right, name, icon, tip, press);
     if (DeviceManager::IsMobile()) Factory::Size(button, EditorParts::PressHeight(), EditorParts::PressHeight());
+    return button;
   };
+  if (!DeviceManager::IsMobile()) {
+    StepButtons::Add(right, sign);
+    gap();
+  }
   sign("Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
   sign("Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();

@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 
+#include "app/blocks/workspace/StepButtons.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
@@ -9,25 +10,6 @@
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
 using Factory = QueltUIFactory;
-
-namespace {
-
-// Fingers have no Ctrl+Z.
-class StepButtons final : public Component {
- public:
-  Ref<QueltButton> undo, redo;
-  void OnCreate() override {
-    Workspace::Instance->changed.Listen(this, [this] { Wake(); });
-  }
-  void OnLateFrame() override {
-    Rest();
-    const UndoRedoManager& history = UndoRedoManager::Instance();
-    undo->SetInteractable(history.CanUndo());
-    redo->SetInteractable(history.CanRedo());
-  }
-};
-
-}  // namespace
 
 void ZoomPanel::Build(Node& workspace) {
   Image& panel = Factory::Panel(workspace, "ZoomPanel", ColorRole::Surface, 10);
@@ -40,13 +22,8 @@ void ZoomPanel::Build(Node& workspace) {
     if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;  // one presses them again and again
     return button;
   };
-  if (DeviceManager::IsMobile()) {  // fingers zoom by themselves
-    QueltButton& undo = add("Undo", "undo", "flow.menu.undo", {[] { UndoRedoManager::Instance().Undo(); }});
-    QueltButton& redo = add("Redo", "redo", "flow.menu.redo", {[] { UndoRedoManager::Instance().Redo(); }});
-    panel.node().Add<StepButtons>([&](StepButtons& buttons) {
-      buttons.undo = undo;
-      buttons.redo = redo;
-    });
+  if (DeviceManager::IsMobile()) {  // fingers zoom by themselves, and the bar has no room left
+    StepButtons::Add(panel, add);
   } else {
     add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->board().ZoomBy(1.2f); }});
     add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->board().ZoomBy(1 / 1.2f); }});

@@ -10,8 +10,8 @@
 
 using namespace Quelt::UI;
 
-Trash& Trash::Build(Node& workspace) {
-  Node& node = workspace.AddHiddenChild("Trash");
+Trash& Trash::Build(Node& parent) {
+  Node& node = parent.AddHiddenChild("Trash");
   node.Add<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 30}).SetSize({80, 80});
   node.Add<Image>([](Image& image) {
     image.SetSprite(QueltSprites::Circle(80));

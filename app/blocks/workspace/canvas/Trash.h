@@ -5,7 +5,7 @@
 // Takes away what is dropped on it. Only seen while something is dragged.
 class Trash final : public Component {
  public:
-  static Trash& Build(Node& workspace);
+  static Trash& Build(Node& parent);
   bool Contains(const PointerEvent& event) const;  // a little around it too
   void Show(bool shown);
   void SetHot(bool hot);
