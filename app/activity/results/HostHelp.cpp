@@ -14,6 +14,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/AvatarOf.h"
@@ -80,9 +81,9 @@ void HostHelp::Build(RoomPlayer& player) {
   const std::string message = written(message_), amount = written(amount_), why = written(why_), clue = written(hint_);
   const bool ownClue = !clue.empty() && clue != offered_;
   if (!same) scores_.clear();
-  Node &body = studio_.details(), &foot = studio_.detailsFoot();
+  Node& body = studio_.details();
   CreatorUI::Clear(body);
-  CreatorUI::Clear(foot);
+  CreatorUI::Clear(studio_.detailsFoot());
   const std::string name = HostPeople::Named(player);
   studio_.Choose("person", name);
   std::vector<std::string> who;
@@ -125,6 +126,8 @@ void HostHelp::Build(RoomPlayer& player) {
   BuildPoints(body);
   if (amount_ && !amount.empty()) amount_->SetQuietly(amount);  // else it offers one
   if (why_) why_->SetQuietly(why);
+  // Phones are low: below the fields, these would leave them hardly any room.
+  Node& foot = UI::QueltPhoneSize::IsPhone() ? body : studio_.detailsFoot().node();
   CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},
                     ControlSize::Medium, "score.host.help.goTo.tip")
       .node()

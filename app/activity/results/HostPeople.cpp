@@ -6,6 +6,7 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
@@ -25,8 +26,8 @@ using Score = QueltScore;
 
 namespace {
 
-constexpr float RowHeight = 35, Number = 100, OutOf = 176, Least = 10, NameGrows = 1.1f, TaskGrows = 1.4f,
-                MarkSize = 18, Margin = 14;
+constexpr float RowHeight = 32, BetweenRows = 3, Number = 100, OutOf = 176, Least = 10, NameGrows = 1.1f,
+                TaskGrows = 1.4f, MarkSize = 18, Margin = 14;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 
@@ -123,7 +124,7 @@ void HostPeople::BuildTable() {
   BuildHead(table);
   CreatorUI::List list = CreatorUI::Scroll(table, "Rows");
   Factory::Size(list.view.node(), -1, -1, 1, 1);
-  list.content.node().Get<ColumnLayout>()->SetSpacing(0);
+  list.content.node().Get<ColumnLayout>()->SetSpacing(BetweenRows);
   list.view.node().Add<PointerInside>();
   rows_ = list.content;
   nobody_ = CreatorUI::EmptyState(table, "groups", "score.host.nobody", "score.host.nobody.line", 320).node();
@@ -217,7 +218,6 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   CreatorUI::Loose(letter.node());
   Factory::Stretch(letter.box());
   letter.SetWrap(false).SetTags(false).SetAlign(AlignX::Center, AlignY::Middle);
-  ScoreHud::Paint(letter, {0.07f, 0.1f, 0.14f, 1});
   row.letter.label = letter;
   row.name.label = Column(card, "", Least, NameGrows, false);
   Box& task = CreatorUI::Row(card, "Task", 10, RowHeight);
@@ -332,7 +332,9 @@ void HostPeople::UpdateTeam(Row& row, const RoomPlayer& player) const {
   const TeamDef* team = QueltPlayers::TeamDefOf(&player);
   row.letter.Say(team ? Text::Upper(Text::Cut(team->Name(), 1)) : "");
   const Color colour = team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong).WithAlpha(0.5f);
-  if (row.team->color() != colour) row.team->SetColor(colour);
+  if (row.team->color() == colour) return;
+  row.team->SetColor(colour);
+  ScoreHud::Paint(*row.letter.label, CobbleTheme::On(colour));
 }
 
 bool HostPeople::Finds(const RoomPlayer& player) const {

@@ -13,7 +13,6 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltScreen.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Text.h"
@@ -482,7 +481,7 @@ void PastSessions::DrawSummary() {
 // Columns that would be empty for everybody only take room from the others. In small windows, badges do so from names
 // beside somebody's details, which list them.
 std::array<bool, 4> PastSessions::Columns() const {
-  const bool tight = player_ && Canvas::Of(page_->node())->Root().node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
+  const bool tight = player_ && detailsCame_;
   const auto any = [&](auto has) { return std::ranges::any_of(session_->players, has); };
   return {any([](const PastSession::Player& one) { return !one.grade.empty(); }), session_->FirstScore() != nullptr,
           !session_->setup.badges.empty() && !tight,
@@ -573,6 +572,7 @@ void PastSessions::DrawQuizzes() {
 // ---- one person
 
 void PastSessions::OpenPlayer(int64_t user) {
+  if (!player_) detailsCame_ = !studio_.details().node().shown();
   player_ = user;
   record_.reset();
   DrawPlayers();  // the page stays where it is

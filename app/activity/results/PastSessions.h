@@ -106,6 +106,7 @@ class PastSessions final : public Object {
   std::string facts_;           // as they stand there
   Ref<::Label> running_;        // in the list: how long this session has gone on
   int64_t player_ = 0;
+  bool detailsCame_ = false;  // with the first of them: before, the page had their room
   Ref<QueltButton> csv_, pdf_;
   bool shown_ = false, loading_ = false, showEmpty_ = false;
   bool failed_ = false;  // they know that the list can't be had
