@@ -30,24 +30,43 @@ Color Darker(Color colour, float by) { return {colour.r * (1 - by), colour.g * (
 
 constexpr Color CardWhite{0.95f, 0.97f, 0.98f, 1}, Reflective{0.86f, 0.88f, 0.9f, 1}, Signal{0.85f, 1, 0.2f, 1};
 
+// How much narrower a shell may be at its top than at its foot, with room for all that the body has between them.
+float Taper(const Body& body, float from, float to, float middle, float radius) {
+  constexpr int Samples = 8;
+  constexpr float Free = 0.012f, Least = 0.6f;
+  float taper = Least;
+  for (int i = 3; i <= Samples; ++i) {
+    const float share = static_cast<float>(i) / Samples, height = Lerp(from, to, share);
+    const float reach = std::max(body.FrontAt(height) - middle, middle - body.BackAt(height)) + Free;
+    taper = std::max(taper, 1 + (reach / radius - 1) / (share * share));
+  }
+  return std::min(taper, 1.0f);
+}
+
 void WearVest(Wardrobe& wardrobe, bool signal) {
+  constexpr float Foot = 0.06f, Top = 0.86f;
   const Body& body = wardrobe.body;
-  const Body::Range depth = body.Depth(0.06f, 0.86f);
+  const Body::Range depth = body.Depth(Foot, Top);
   const float rz = depth.half() + 0.02f, rx = std::max(0.55f * body.shoulders, 1.2f * rz) + 0.01f,
-              height = 0.8f * body.torso, opening = signal ? 10 : 18;
-  const Vector3 base = body.At(body.Spine(0.06f), 0, 0, depth.middle());
+              height = (Top - Foot) * body.torso, opening = signal ? 10 : 18,
+              taper = Taper(body, Foot, Top, depth.middle(), rz);
+  const Vector3 base = body.At(body.Spine(Foot), 0, 0, depth.middle());
   const Color colour = signal ? Lerp(wardrobe.tint, Signal, 0.55f) : wardrobe.tint;
   const Quaternion facing = body.Facing();
   wardrobe.Hang(
       signal ? "hivis" : "vest",
-      QueltAccessories::Shell({rx, rz, height, opening, 360 - opening, 0.012f, 0.96f, 36, signal ? 16.0f : 22.0f}),
+      QueltAccessories::Shell({rx, rz, height, opening, 360 - opening, 0.012f, taper, 36, signal ? 16.0f : 22.0f}),
       colour, body.chest, base, facing);
+  // Bands over the shoulders, from the upper edge in front to the one behind.
+  const float wide = 0.2f * body.shoulders, over = 0.1f * body.torso;
+  const Own<Mesh> strap = QueltAccessories::Shell({over, taper * rz, wide, 0, 180, 0.012f});
   for (const float side : {-1.0f, 1.0f})
-    wardrobe.Hang("strap", Mesh::Box(), colour, body.chest, body.At(base, side * rx / 2, height + 0.004f, 0), facing,
-                  {0.2f * body.shoulders, 0.014f, 1.95f * rz});
+    wardrobe.Hang("strap", strap, colour, body.chest,
+                  body.At(base, side * taper * rx / 2 + wide / 2, height - 0.01f, 0),
+                  Quaternion::Looking(body.forward, -body.right));
   if (!signal) return;
   for (const float at : {0.3f, 0.58f}) {
-    const float wider = 1 + 0.06f * at;
+    const float wider = Lerp(1, taper, at * at);
     wardrobe.Hang("band", QueltAccessories::Shell({rx * wider, rz * wider, 0.035f, opening, 360 - opening, 0.016f}),
                   Reflective, body.chest, body.At(base, 0, at * height, 0), facing);
   }
@@ -176,8 +195,8 @@ void QueltAccessories::Register(Accessory accessory) {
 
 Own<Mesh> QueltAccessories::Shell(const ShellShape& s) {
   return Cached("Shell", {s.rx, s.rz, s.height, s.from, s.to, s.thickness, s.topScale, s.topWiden}, [&] {
-    constexpr int Levels = 3;
-    constexpr std::array<float, Levels> Heights{0, 0.55f, 1};
+    constexpr int Levels = 5;
+    constexpr std::array<float, Levels> Heights{0, 0.3f, 0.55f, 0.8f, 1};
     auto mesh = Make<Mesh>();
     std::vector<uint32_t> triangles;
     const auto count = static_cast<uint32_t>(s.segments);
@@ -188,7 +207,7 @@ Own<Mesh> QueltAccessories::Shell(const ShellShape& s) {
           const float widen = height == 1 ? s.topWiden : 0,
                       angle = Lerp(s.from + widen, s.to - widen, static_cast<float>(i) / static_cast<float>(count)) *
                               ToRadians,
-                      scale = Lerp(1, s.topScale, height), grow = face * s.thickness / 2;
+                      scale = Lerp(1, s.topScale, height * height), grow = face * s.thickness / 2;
           mesh->positions.push_back(
               {scale * std::sin(angle) * (s.rx + grow), height * s.height, scale * std::cos(angle) * (s.rz + grow)});
           mesh->normals.push_back(Vector3{std::sin(angle) / s.rx, 0, std::cos(angle) / s.rz}.Unit() * face);
