@@ -80,7 +80,8 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   CreatorUI::Words(tag, Text::Upper(QueltLoc::Get(task ? "objectives.banner.new" : "objectives.banner.newList")),
                    TextRole::Overline, ColorRole::TextOnAccent)
       .SetWrap(false);
-  if (!task) {  // the list of a task stands on the card
+  if (task) Factory::Size(head, -1, -1, 0);  // no wider than its words
+  if (!task) {                               // the list of a task stands on the card
     Label& beside = CreatorUI::Words(head, QueltLoc::Plural("objectives.banner.items", count, {count}),
                                      TextRole::Caption, ColorRole::TextSecondary);
     beside.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);

@@ -44,7 +44,13 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
 // Of the bar below the disc: under fingers, its buttons share all the width that the disc has.
 Vector2 BarSize(bool onlyFold) {
   const bool wide = DeviceManager::IsMobile();
-  return {(wide ? QueltMiniMap::Diameter : 112) / (onlyFold ? 3.0f : 1.0f), wide ? 42.0f : 34.0f};
+  return {(wide ? QueltMiniMap::Diameter : 112) / (onlyFold ? 3.0f : 1.0f), wide ? 60.0f : 34.0f};
+}
+
+float HeightOf(bool open) {
+  constexpr float Beside = 4;
+  if (DeviceManager::IsMobile()) return BarSize(false).y + Beside + (open ? QueltMiniMap::Diameter : 0);
+  return open ? QueltMiniMap::Height : QueltMiniMap::FoldedHeight;
 }
 
 }  // namespace
@@ -53,7 +59,7 @@ Vector2 BarSize(bool onlyFold) {
 
 QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   Box& root = Factory::Rect(screen, "Map");
-  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Diameter, Height});
+  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Diameter, HeightOf(true)});
   constexpr float MoreForLetter = 10;  // it is larger on phones and tablets
   QueltSharedHud::PutInCorner(root, BelowBar + (DeviceManager::IsMobile() ? MoreForLetter : 0));
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
@@ -114,8 +120,8 @@ void QueltMiniMap::BuildControls() {
   Factory::Row(bar, 2, {}, Align::MiddleCenter);
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
     QueltButton& made = Factory::IconButton(bar, name, glyph, tip, ControlSize::Small);
-    Factory::Size(made, DeviceManager::IsMobile() ? BarSize(true).x - 2 : 32, 30);
-    made.icon->SetSize(DeviceManager::IsMobile() ? 22 : 17);
+    Factory::Size(made, DeviceManager::IsMobile() ? BarSize(true).x - 2 : 32, BarSize(true).y - 4);
+    made.icon->SetSize(DeviceManager::IsMobile() ? 26 : 17);
     made.clicked.Listen(this, press);
     return &made;
   };
@@ -134,7 +140,7 @@ void QueltMiniMap::SetSize(float metres) {
 void QueltMiniMap::Fold() {
   open_ = insists_ = !open_ || aside_;
   aside_ = false;
-  root_->SetSize({Diameter, open_ ? Height : FoldedHeight});
+  root_->SetSize({Diameter, HeightOf(open_)});
   ShowDisc();
 }
 
