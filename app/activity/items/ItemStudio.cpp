@@ -300,8 +300,10 @@ void ItemStudio::AddLook() {
                         {this, [this] { Place().Forget(); }}, ControlSize::Medium, "items.editor.place.tip");
   place.SetInteractable(may);
   Factory::FillWidth(place);
-  if (!inRoom || !EditMode::IsOn())
-    CreatorUI::Hint(details, inRoom ? "items.editor.place.editMode" : "items.editor.place.inRoom");
+  if (!may)
+    CreatorUI::Hint(details, !inRoom             ? "items.editor.place.inRoom"
+                             : !EditMode::IsOn() ? "items.editor.place.editMode"
+                                                 : "items.editor.place.noModel");
 }
 
 Task<> ItemStudio::TakePicture() {

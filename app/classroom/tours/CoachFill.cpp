@@ -66,6 +66,7 @@ void QueltCoach::Fill() {
   QueltIconSprites::Set(icon_.Get(), icon);
   QueltIconSprites::Set(badgeIcon_.Get(), icon);
   LocalizedText::Say(eyebrow_.Get(), card.eyebrowKey.empty() ? "tutorial.ui.homeTour" : card.eyebrowKey);
+  eyebrow_->SetEnabled(hero_ || !QueltPhoneSize::IsPhone());  // small cards have no room for it there
   LocalizedText::Say(line_.Get(), "tutorial." + card.lineId);
 
   const bool counts = card.total > 0;
