@@ -96,7 +96,7 @@ PICTURE("headset-quiz") {
   if (!mila.EnterStudio() || !mila.Appear()) return;
   mila.Rig().TeleportTo({1.9f, 0, -0.55f}, 278);
   mila.Run(1);
-  UseBoardAhead(mila.stage, *QueltViewer::Eye());
+  Node& board = UseBoardAhead(mila.stage, *QueltViewer::Eye());
   QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   quiz.items[0].text.Set("en", "Which planet is the largest?");
   QuestionTypes::SetWords(quiz.items[0].data, "choices",
@@ -104,6 +104,7 @@ PICTURE("headset-quiz") {
   QueltQuizzes::Preview(quiz, "", "en");
   SaveEyes(mila, "quiz");
   QuizPlayer::Close();
+  DestroyNow(board);  // what is left now is the program's
   SaveEyes(mila, "quiz-closed");
 }
 

@@ -9,24 +9,25 @@ using Tasks = QueltEventsScenarios;
 
 // The old reception: before and while the lantern wakes, and the card of the task on a computer and a phone.
 PICTURE("older") {
-  Visitor jonas("jonas");
-  Picture::SetSize({1280, 720});
-  jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
-  if (!jonas.Arrive()) return;
-  jonas.Appear();
-  const auto save = [&](const std::string& name) {
-    jonas.Run(1);
-    Picture::Shoot("older-" + name + ".png");
-  };
-  Stand(jonas, {0, 0, 0}, 0);
-  save("reception");
-  Tasks::StartEvents();
-  save("task");
-  Stand(jonas, {3.4f, 0, 3.2f}, -20);  // the plan's x runs to the other side
-  save("lantern");
-  jonas.Run(62);
-  save("failed");
-  Tasks::StartEvents();
-  Picture::OnDevice(jonas.stage, true);
-  save("task-phone");
+  for (const bool phone : {false, true}) {
+    Visitor jonas("jonas");
+    Picture::OnDevice(jonas.stage, phone);
+    if (!phone) Picture::SetSize({1280, 720});
+    jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
+    if (!jonas.Arrive()) return;
+    jonas.Appear();
+    const auto save = [&](const std::string& name) {
+      jonas.Run(1);
+      Picture::Shoot("older-" + name + ".png");
+    };
+    Stand(jonas, {0, 0, 0}, 0);
+    if (!phone) save("reception");
+    Tasks::StartEvents();
+    save(phone ? "task-phone" : "task");
+    if (phone) return;
+    Stand(jonas, {3.4f, 0, 3.2f}, -20);  // the plan's x runs to the other side
+    save("lantern");
+    jonas.Run(62);
+    save("failed");
+  }
 }

@@ -37,8 +37,10 @@ void FillPlaces() {
   Add(ScreenPlace::Right, "Oxygen", 10, "Oxygen", "72 %").FillWidth().SetShort("air", "72 %");
   for (const char* score : {"Points 120", "Red team 340", "Curiosity 60 %", "Patience 3"})
     Say(ScreenPlaces::Add(ScreenPlace::Scores, score).body(), TextRole::BodyStrong, score);
-  Add(ScreenPlace::Bottom, "Keys", 10, "E  give it to Ada    Q  put it in the bag", "");
-  Add(ScreenPlace::Bag, "Bag", 0, "Mars     Saturn     Moon     Key", "");
+  const bool phone = DeviceManager::IsMobile();  // has no keys, and a bag as narrow as a finger
+  Add(ScreenPlace::Bottom, "Keys", 10,
+      phone ? "Give it to Ada    Put it in the bag" : "E  give it to Ada    Q  put it in the bag", "");
+  Add(ScreenPlace::Bag, "Bag", 0, phone ? "Mars" : "Mars     Saturn     Moon     Key", "");
 }
 
 void Draw(const std::string& name, QueltUiScale::Size letters, bool phone) {

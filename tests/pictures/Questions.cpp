@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
@@ -32,6 +33,7 @@ PICTURE("questions") {
     for (size_t i = 0; i < QuestionTypes::All().size(); ++i) {
       const std::string name =
           "questions-" + std::string(screen.name) + "-" + std::string(QuestionTypes::All()[i]->Id());
+      EventSystem::Current()->Select(nullptr);  // as for whoever presses the list
       stage.Find("Workbench/Editor/Type").Get<DropDown>()->SetValue(static_cast<int>(i));
       stage.Run(0.6);
       Picture::Shoot(name + "-asked.png");
@@ -41,7 +43,10 @@ PICTURE("questions") {
           answer->Get<Button>()->Press();
         else if (auto* field = card.Below<TextField>())
           field->SetText("25");
-        if (Node* confirm = card.Find("Confirm")) confirm->Get<Button>()->Press();
+        if (Node* confirm = card.Find("Confirm")) {
+          EventSystem::Current()->Select(confirm);  // whoever presses it no longer types
+          confirm->Get<Button>()->Press();
+        }
       }
       stage.Run(0.6);
       Picture::Shoot(name + "-answered.png");

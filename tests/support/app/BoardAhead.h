@@ -6,7 +6,7 @@
 #include "tests/support/engine/Stage.h"
 
 // Puts a board of 1.6 by 0.9 metres before somebody's eye, and uses it: what opens now belongs to it.
-inline void UseBoardAhead(Stage& stage, const Node& eye) {
+inline Node& UseBoardAhead(Stage& stage, const Node& eye) {
   const Vector3 ahead = Vector3{eye.forward().x, 0, eye.forward().z}.Unit();
   Node& board = stage.Add("Board");
   board.SetPosition(eye.position() + ahead * 1.8f);
@@ -20,4 +20,5 @@ inline void UseBoardAhead(Stage& stage, const Node& eye) {
   face.SetMesh(plate);
   face.SetMaterial(Material::Of("Standard/Lit"));
   WorldPointerListener::Acquire(board).UseFromPrompt();
+  return board;
 }
