@@ -134,9 +134,16 @@ TEST_F(LabCardTest, FiguresChangeInPlace) {
 
 // The card has the lower half of a phone.
 TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
+  struct Meter final : Component, ILabReadout {
+    void Readouts(std::vector<Reading>& into) override {
+      into.push_back({"lab.read.temp", [] { return "20 °C"; }});
+    }
+  };
   AsPhone(stage);
   Open();
-  LabCard::Open(PutProbe("laser"));
+  LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Meter>(); });
+  OnlyPlay();
+  LabCard::Open(laser);
   stage.Run(0.5);
   const float foot = stage.Shown("QueltLabCard/Card").Below<ScrollView>()->viewport()->Corners()[0].y;
   for (const char* part : {"Readings", "colour"}) EXPECT_GE(stage.Shown(part).Get<Box>()->Corners()[0].y, foot) << part;

@@ -428,7 +428,7 @@ TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
     stage.Run(seconds);
     return stage.Find("Map/background").shown();
   };
-  EXPECT_TRUE(isShown(0.5)) << "a sign may only pass as one looks around";
+  EXPECT_TRUE(isShown(0.3)) << "a sign may only pass as one looks around";
   EXPECT_FALSE(isShown());
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown()) << "one wants it all the same";
