@@ -109,9 +109,10 @@ PICTURE("quizzes") {
 PICTURE("quiz-alone") {
   Visitor jonas("jonas");
   Picture::SetSize({1280, 720});
-  const QueltCharacter* ada = MeetAda(jonas);
-  if (!ada) return;
-  StandBefore(jonas, *ada, 2.2f);
+  if (!PlanetsLesson{jonas}.Enter()) return;  // with the briefing read: a quiz waits for it
+  const auto ada = [] { return QueltCharacter::Get("Ada"); };
+  if (!jonas.Until([&] { return ada() && ada()->Body(); }, 20)) return;
+  StandBefore(jonas, *ada(), 2.2f);
   QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   quiz.settings.endShows = QuizSettings::FloatingScore;
   quiz.settings.passMark = 50;
