@@ -5,6 +5,7 @@
 #include "content/motions/Seat.h"
 #include "content/motions/Standing.h"
 #include "content/motions/Walker.h"
+#include "content/people/FaceExpression.h"
 #include "engine/animation/Animator.h"
 
 namespace {
@@ -111,6 +112,21 @@ struct Steps {
 };
 constexpr Steps steps[] = {{"stroll", 0.7f}, {"walk", 1.4f}, {"fast_walk", 2}, {"jog", 3}, {"run", 5}, {"sprint", 8}};
 
+// A gesture, with the face that goes with it.
+struct WithFace final : BodyMotion {
+  explicit WithFace(const Gesture& played) : gesture(played) {
+    name = played.name;
+    length = played.length;
+    repeats = played.repeats;
+  }
+  const Gesture& gesture;
+  std::unique_ptr<Memory> Begin(const Animator& animator) const override {
+    FaceExpression::GoWith(animator.node(), name, length);
+    return nullptr;
+  }
+  HumanPose At(const Moment& moment, Memory*) const override { return gesture.At(moment.time, moment.body); }
+};
+
 }  // namespace
 
 Own<BodyMotion> MakeOnFeet() {
@@ -131,10 +147,7 @@ Own<BodyMotion> MotionNamed(std::string_view name) {
       return Gait(speed * std::sqrt(body.size / 0.92f), body.size).At(time / length).Finish(body);
     });
   }
-  if (const Gesture* gesture = Gesture::Named(name)) {
-    return BodyMotion::Make(gesture->name, gesture->length, gesture->repeats,
-                            [gesture](float time, const Humanoid& body) { return gesture->At(time, body); });
-  }
+  if (const Gesture* gesture = Gesture::Named(name)) return Make<WithFace>(*gesture);
   return {};
 }
 

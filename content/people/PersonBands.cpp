@@ -48,6 +48,9 @@ void Lay(const PersonShape& shape, PartMesh& mesh, Color color, float proud, int
       float u = static_cast<float>(column) / static_cast<float>(round ? columns : columns - 1);
       float v = static_cast<float>(row) / static_cast<float>(rows - 1);
       Vector2 at = place(u, v);
+      // Beside the neck of slight people, the shoulder lies lower.
+      constexpr float Behind = -0.05f, Chest = 1.2f, Step = 0.003f;
+      while (at.y > Chest && FrontOf(shirt, at.x, at.y, 0.3f) < Behind) at.y -= Step;
       bool rim = row == 0 || (!round && (row == rows - 1 || column == 0 || column == columns - 1));
       grid.points.push_back({at.x, at.y, FrontOf(shirt, at.x, at.y, 0.3f) + (rim ? -0.001f : proud)});
     }

@@ -9,13 +9,14 @@ using Field::Step;
 
 struct Mood {
   const char* name = "";
-  bool blink = false, smile = false, open = false, brows = false, round = false, aside = false;
+  bool blink = false, smile = false, frown = false, open = false, brows = false, round = false, aside = false;
   int wide = -1;  // that eye: 0 left, 1 right
 };
 constexpr Mood Moods[] = {{.name = "eyeBlink", .blink = true},    {.name = "mouthSmile", .smile = true},
                           {.name = "jawOpen", .open = true},      {.name = "browInnerUp", .brows = true},
                           {.name = "mouthFunnel", .round = true}, {.name = "eyeWideLeft", .wide = 0},
-                          {.name = "eyeWideRight", .wide = 1},    {.name = "mouthLeft", .aside = true}};
+                          {.name = "eyeWideRight", .wide = 1},    {.name = "mouthLeft", .aside = true},
+                          {.name = "mouthFrown", .frown = true}};
 
 struct Patch {
   Grid grid;
@@ -24,7 +25,7 @@ struct Patch {
 };
 
 constexpr Vector2 EyeAt{0.046f, 1.553f};
-constexpr float MouthCorner = 1.491f, MouthDrop = 0.0028f;  // at rest it is nearly straight
+constexpr float MouthCorner = 1.491f, MouthDrop = 0.0028f;
 
 float Bell(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
 
@@ -189,9 +190,9 @@ class Drawing {
     }
   }
   void Mouth() {
-    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : mood_.smile ? 0.0345f : 0.0270f;
-    const float corner = MouthCorner + (mood_.smile ? 0.011f : 0),
-                middle = MouthCorner - MouthDrop - (mood_.smile ? 0.006f : 0);
+    const float smiles = mood_.smile ? 1.3f : mood_.frown ? -0.7f : shape_.features().smile;
+    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : Lerp(0.0270f, 0.0345f, std::max(smiles, 0.0f));
+    const float corner = MouthCorner + 0.011f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
     const bool dark = Linear(shape_.look.skin).x < 0.35f;  // one sees a smile there, too
     const float thick = dark ? 0.0022f : 0.0015f;
     // The line of the closed lips, and how far above and below it the mouth goes.

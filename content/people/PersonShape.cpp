@@ -125,6 +125,8 @@ PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
       {.jaw = 0.102f, .cheek = {0.056f, 1.494f}, .full = 0.044f, .chin = {1.457f, 0.038f}},
       {.jaw = 0.096f, .cheek = {0.056f, 1.516f}, .full = 0.043f, .chin = {1.456f, 0.023f}}};
   Features made = heads[look.head];
+  constexpr float smiles[] = {0.42f, 0.26f, 0.20f, 0.36f};  // all look friendly, and each in their own way
+  made.smile = smiles[look.head];
   if (look.age == PersonLook::Young) return made;
   // The face below the eyes grows, the eyes don't.
   made.nose = 1.2f;

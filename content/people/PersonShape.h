@@ -62,6 +62,7 @@ class PersonShape {
     Vector2 chin;   // up, radius
     float nose = 1, ears = 1, eyes = 1, open = 1;
     float jowl = 0, bridge = 0;  // their radii
+    float smile = 0;             // at rest: 1 is a whole one
   };
   const Features& features() const { return features_; }
   static const std::array<Finger, 4>& Fingers();

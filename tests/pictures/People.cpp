@@ -106,8 +106,8 @@ PICTURE("people-faces") {
                            {{"browInnerUp", 100}},
                            {{"mouthFunnel", 100}},
                            {{"eyeWideLeft", 100}, {"eyeWideRight", 100}},
-                           {{"browInnerUp", -100}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}, {"mouthSmile", -70}},
-                           {{"browInnerUp", 100}, {"mouthSmile", -80}},
+                           {{"browInnerUp", -100}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}, {"mouthFrown", 80}},
+                           {{"browInnerUp", 100}, {"mouthFrown", 100}},
                            {{"browInnerUp", 45}, {"eyeWideRight", -60}, {"mouthLeft", 100}}};
   constexpr int Count = std::size(shapes);
   for (uint32_t row = 0; row < 3; ++row) {

@@ -3,6 +3,7 @@
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "base/Workers.h"
 #include "content/motions/OnFeet.h"
+#include "content/people/FaceExpression.h"
 #include "content/people/PersonBody.h"
 #include "content/spaces/FurnishedSpace.h"
 #include "engine/models/Model.h"
@@ -51,12 +52,14 @@ void PutPeople(Stage& stage, const FurnishedSpace& space, const std::vector<Furn
                  : place.what.starts_with("talk") ? 0.95f
                                                   : static_cast<float>(number) * 1.3f;
     PoseHandler(animator.body(), root).Write(motion->At({time, 0, *animator.body(), animator, {}}, nullptr));
+    FaceExpression::GoWith(root, place.what);
     constexpr float Rug = 0.02f;  // metres; under a roof they would seem to float without a shade
     QueltBlobShadow::Lay(stage.Add("Shade"), place.position + Up * Rug);
     if (!sits) continue;  // who sits down steps back to the seat; these sit already
     const Vector3 up = SeatAt(furniture, place.position) - animator.Bone(HumanBone::Hips)->position();
     person.SetLocalPosition(place.position + Vector3{up.x, std::max(up.y, 0.0f), up.z});
   }
+  for (int i = 0; i < 6; ++i) stage.Frame(0.1);  // until their faces show it
 }
 
 }  // namespace

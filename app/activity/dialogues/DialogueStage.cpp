@@ -1,7 +1,7 @@
 #include "app/activity/dialogues/DialogueStage.h"
 
-#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/dialogues/DialogueBubble.h"
+#include "content/people/FaceExpression.h"
 
 namespace Quelt::Creator {
 

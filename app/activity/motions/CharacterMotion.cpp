@@ -2,6 +2,7 @@
 
 #include "app/network/Multiplayer.h"
 #include "base/PerRun.h"
+#include "content/people/FaceExpression.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
@@ -66,7 +67,9 @@ Task<> CharacterMotion::Load(Slot slot, std::string motion) {
   const auto wanted = [&] { return !Ended() && bases_[slot] == motion; };
   const auto piece =
       co_await AskWhileWanted([&] { return FetchPiece(motion); }, [&] { return !motion.empty() && wanted(); });
-  if (piece && wanted()) mix_->bases[slot] = piece;
+  if (!piece || !wanted()) co_return;
+  mix_->bases[slot] = piece;
+  if (!Plays()) StandWithFace();
 }
 
 Own<MotionHandle> CharacterMotion::Play(const std::string& motion, Options options) {
@@ -108,13 +111,17 @@ Task<> CharacterMotion::Begin(Own<MotionHandle> handle, std::string motion, Quel
   held_ = false;
   mix_->gesture = {piece, mix_->gesture.number + 1, piece->start + std::fmod(elapsed, span), options.upperBody};
   handle->playing_ = true;
+  FaceExpression::GoWith(node(), handle->id);
 }
+
+void CharacterMotion::StandWithFace() { FaceExpression::GoWith(node(), QueltAnimations::Bare(bases_[Standing])); }
 
 void CharacterMotion::End(MotionHandle& handle, bool completed) {
   if (handle.finished_.task().Done()) return;
   if (*current_ == &handle) {
     current_ = nullptr;
     mix_->gesture.piece = nullptr;
+    StandWithFace();
   }
   handle.playing_ = false;
   handle.finished_.Complete(completed);

@@ -67,6 +67,7 @@ class CharacterMotion final : public Component {
   Task<> Load(Slot slot, std::string motion);
   Task<> Begin(Own<MotionHandle> handle, std::string motion, QueltAnimations::Entry entry, Options options);
   void End(MotionHandle& handle, bool completed);
+  void StandWithFace();  // as no gesture brings another one
   bool Plays() const { return *current_ && (*current_)->playing_; }
 
   std::array<std::string, 4> bases_;

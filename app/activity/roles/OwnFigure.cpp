@@ -8,6 +8,7 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/AvatarOf.h"
+#include "content/people/FaceExpression.h"
 #include "engine/animation/Animator.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -64,7 +65,7 @@ Task<> OwnFigure::Build() {
   auto& motion = CharacterMotion::Of(*stage->Body());
   motion.onTheSpot = true;
   motion.SetBase(CharacterMotion::Standing, "anim:idle_relaxed");
-  for (SkinnedRenderer* skin : stage->Body()->AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 90);
+  FaceExpression::Of(*stage->Body()).Show(FaceExpression::Happy);
   Dress();
   if (!motion_.empty()) Move(std::exchange(motion_, {}));
   view_->SetEnabled(true);

@@ -1,6 +1,5 @@
 #include "app/activity/talkers/NPC_Creator.h"
 
-#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltCharacterPlate.h"
 #include "app/activity/characters/QueltSpeech.h"
@@ -12,6 +11,7 @@
 #include "app/room/map/MapBlip.h"
 #include "base/Random.h"
 #include "base/Text.h"
+#include "content/people/FaceExpression.h"
 #include "engine/scene/AskWhileWanted.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"

@@ -1,6 +1,5 @@
 #include "app/activity/talkers/NPC_UI_Manager.h"
 
-#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -9,6 +8,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/network/UnsavedForm.h"
 #include "base/Text.h"
+#include "content/people/FaceExpression.h"
 
 namespace Quelt::Creator {
 

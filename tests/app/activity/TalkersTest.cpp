@@ -1,11 +1,11 @@
 // People whom somebody puts into a room to say a few things.
-#include "app/activity/characters/FaceExpression.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "content/people/FaceExpression.h"
 #include "engine/scene/Scene.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"

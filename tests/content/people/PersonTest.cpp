@@ -24,7 +24,7 @@ TEST(Person, AnyLookMakesASoundModel) {
     ASSERT_EQ(read.meshes.size(), 2u);
     EXPECT_EQ(read.meshes[0].shapeNames,
               (std::vector<std::string>{"eyeBlink", "mouthSmile", "jawOpen", "browInnerUp", "mouthFunnel",
-                                        "eyeWideLeft", "eyeWideRight", "mouthLeft"}));
+                                        "eyeWideLeft", "eyeWideRight", "mouthLeft", "mouthFrown"}));
     EXPECT_LT(read.Triangles(), 14'000u);
     Bounds bounds;
     for (const ModelData::Mesh& mesh : read.meshes) {
@@ -43,18 +43,16 @@ TEST(Person, AnyLookMakesASoundModel) {
   }
 }
 
-// In a talk, the mouth says how somebody takes it: its corners stand level with its middle, until they smile or mind.
-TEST(Person, SmilesOnlyWhenAsked) {
+// They look friendly, and one still sees who smiles and who minds.
+TEST(Person, SmilesALittleUnlessTheyMind) {
   const PersonModel person{PersonLook{}};
-  const auto& smile = person.face.expressions.at(1);
-  ASSERT_EQ(smile.name, "mouthSmile");
-  float highest = -1, lowest = 1;
-  for (const Vector3& move : smile.moves) {
-    highest = std::max(highest, move.y);
-    lowest = std::min(lowest, move.y);
-  }
-  EXPECT_GT(highest, 0.01f) << "its corners rise by a centimetre";
-  EXPECT_LT(lowest, -0.005f) << "and its middle sinks";
+  const auto corners = [&](std::string_view name) {  // how far they rise
+    const auto& found = *std::ranges::find(person.face.expressions, name, &PersonModel::Expression::name);
+    const auto [lowest, highest] = std::ranges::minmax(found.moves, {}, &Vector3::y);
+    return highest.y > -lowest.y ? highest.y : lowest.y;
+  };
+  EXPECT_GT(corners("mouthSmile"), 0.008f);
+  EXPECT_LT(corners("mouthFrown"), -0.008f);
 }
 
 // A face that loses triangles, or a garment turned inside out, shows as a hole.

@@ -2,14 +2,16 @@
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Component.h"
 
-namespace Quelt::Creator {
-
-// What a face shows of somebody's mood. It comes and goes softly, also while they blink and speak.
+// What a face shows: how somebody means what they say, or else what they do with their body. It comes and goes softly,
+// also while they blink and speak.
 class FaceExpression final : public Component {
  public:
   enum Mood : uint8_t { Neutral, Happy, Annoyed, Sad, Thinking, Surprised };
+  static constexpr float UntilTheNext = 1e9f;  // seconds
   static FaceExpression& Of(Node& body) { return body.Need<FaceExpression>(); }
   void Show(Mood mood);
+  // Who waves smiles, and who shakes their fists doesn't. The motion by its name; most have no face of their own.
+  static void GoWith(Node& body, std::string_view motion, float seconds = UntilTheNext);
 
   void OnLateFrame() override;
 
@@ -17,6 +19,8 @@ class FaceExpression final : public Component {
   static constexpr int Order = 100;
 
  private:
+  void Aim();
+
   struct Part {
     Ref<SkinnedRenderer> skin;
     int shape = 0;
@@ -24,6 +28,6 @@ class FaceExpression final : public Component {
     float others = 0, shown = 0;  // what the rest of the face makes of it, and the sum
   };
   std::vector<Part> parts_;
+  Mood said_ = Neutral, done_ = Neutral;
+  double doneUntil_ = 0;
 };
-
-}  // namespace Quelt::Creator

@@ -1,8 +1,6 @@
-#include "app/activity/characters/FaceExpression.h"
+#include "content/people/FaceExpression.h"
 
 #include "engine/scene/Clock.h"
-
-namespace Quelt::Creator {
 
 namespace {
 
@@ -14,18 +12,59 @@ struct Amount {
 using enum FaceExpression::Mood;
 constexpr Amount Amounts[] = {
     {Happy, "mouthSmile", 100},      {Annoyed, "browInnerUp", -100},  {Annoyed, "eyeWideLeft", -60},
-    {Annoyed, "eyeWideRight", -60},  {Annoyed, "mouthSmile", -70},    {Sad, "browInnerUp", 100},
-    {Sad, "mouthSmile", -80},        {Thinking, "browInnerUp", 45},   {Thinking, "eyeWideRight", -60},
+    {Annoyed, "eyeWideRight", -60},  {Annoyed, "mouthFrown", 80},     {Sad, "browInnerUp", 100},
+    {Sad, "mouthFrown", 100},        {Thinking, "browInnerUp", 45},   {Thinking, "eyeWideRight", -60},
     {Thinking, "mouthLeft", 100},    {Surprised, "browInnerUp", 80},  {Surprised, "eyeWideLeft", 90},
     {Surprised, "mouthFunnel", 100}, {Surprised, "eyeWideRight", 90},
 };
-constexpr std::string_view Moving[] = {"mouthSmile",   "browInnerUp", "eyeWideLeft",
+constexpr std::string_view Moving[] = {"mouthSmile",   "mouthFrown",  "browInnerUp", "eyeWideLeft",
                                        "eyeWideRight", "mouthFunnel", "mouthLeft"};
 constexpr float ComesIn = 0.5f, GoesIn = 0.3f;  // seconds
+
+constexpr std::pair<std::string_view, FaceExpression::Mood> OfMotions[] = {
+    {"wave", Happy},
+    {"greet", Happy},
+    {"clap", Happy},
+    {"thumbs_up", Happy},
+    {"welcome", Happy},
+    {"come_here", Happy},
+    {"thank_you", Happy},
+    {"shake_hands", Happy},
+    {"cheer", Happy},
+    {"laugh", Happy},
+    {"proud", Happy},
+    {"idea", Happy},
+    {"sad", Sad},
+    {"cry", Sad},
+    {"oh_no", Sad},
+    {"angry", Annoyed},
+    {"angry_stand", Annoyed},
+    {"think", Thinking},
+    {"scratch_head", Thinking},
+    {"sit_think", Thinking},
+    {"surprised", Surprised},
+    {"afraid", Surprised},
+};
 
 }  // namespace
 
 void FaceExpression::Show(Mood mood) {
+  said_ = mood;
+  Aim();
+}
+
+void FaceExpression::GoWith(Node& body, std::string_view motion, float seconds) {
+  const auto found = std::ranges::find(OfMotions, motion, [](const auto& one) { return one.first; });
+  const Mood mood = found != std::end(OfMotions) ? found->second : Neutral;
+  if (mood == Neutral && !body.Get<FaceExpression>()) return;
+  FaceExpression& face = Of(body);
+  face.done_ = mood;
+  face.doneUntil_ = Clock::Time() + seconds;
+  face.Aim();
+}
+
+void FaceExpression::Aim() {
+  std::erase_if(parts_, [](const Part& part) { return !part.skin; });  // they may have put on another body
   if (parts_.empty()) {
     for (SkinnedRenderer* skin : node().AllBelow<SkinnedRenderer>()) {
       for (const std::string_view shape : Moving) {
@@ -34,6 +73,7 @@ void FaceExpression::Show(Mood mood) {
       }
     }
   }
+  const Mood mood = said_ != Neutral ? said_ : done_;
   for (Part& part : parts_) {
     part.wanted = 0;
     for (const Amount& amount : Amounts) {
@@ -45,6 +85,10 @@ void FaceExpression::Show(Mood mood) {
 }
 
 void FaceExpression::OnLateFrame() {
+  if (done_ != Neutral && Clock::Time() >= doneUntil_) {
+    done_ = Neutral;
+    Aim();
+  }
   bool calm = true;
   for (Part& part : parts_) {
     if (!part.skin) continue;
@@ -58,5 +102,3 @@ void FaceExpression::OnLateFrame() {
   }
   if (calm) Rest();
 }
-
-}  // namespace Quelt::Creator
