@@ -361,6 +361,7 @@ void ScoreResults::FillReview(Node& column) const {
 void ScoreResults::AddGrade(const GradeResult& grade) {
   constexpr float StarSize = 44;
   constexpr int Stars = 3;
+  if (Score::Setup().grade.style == GradeSetup::Stars && grade.stars == 0) return;  // all empty, they'd say "bad"
   Node& head = *modal_->head;
   Box& row = CreatorUI::Row(head, "Grade", 6, 60, Align::MiddleRight);
   grade_ = row.node();

@@ -168,7 +168,7 @@ void QueltRolePicker::Build() {
   countdown_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextMuted);
   Factory::Size(countdown_->node(), -1, 24, 1);
   if (wanted_.change)
-    CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(&QueltRolePicker::Close));
+    CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltRolePicker::Close));
   confirm_ = CreatorUI::Button(footer, "players.picker.choose", ButtonVariant::Primary, "",
                                {this, &QueltRolePicker::Confirm}, ControlSize::Large);
   confirm_->node().name = "Confirm";
@@ -305,12 +305,12 @@ void QueltRolePicker::RefreshConfirm() {
              current = sameRole && (team_.empty() || team_ == People::TeamOf());  // the team alone can change, too
   const bool needsTeam =
       wanted_.teams && People::Setup().HasTeams() && team_.empty() && People::TeamOf().empty() && !(role && role->host);
-  confirm_->SetInteractable(role && !needsTeam && !asked_ && !current);
-  confirm_->label->SetText(!role ? QueltLoc::Get("players.picker.choose")
-                                 : QueltLoc::Get(current                       ? "players.picker.current"
-                                                 : wanted_.change && !sameRole ? "players.picker.become"
-                                                                               : "players.picker.be",
-                                                 {role->Name()}));
+  confirm_->SetInteractable(role && !needsTeam && !asked_);
+  confirm_->node().SetActive(wanted_.roles && !current);  // what they have already they needn't choose
+  confirm_->label->SetText(
+      !role
+          ? QueltLoc::Get("players.picker.choose")
+          : QueltLoc::Get(wanted_.change && !sameRole ? "players.picker.become" : "players.picker.be", {role->Name()}));
   confirm_->Restyle();
 }
 
