@@ -28,16 +28,16 @@ constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would see
 constexpr int UpOrDown = 2;            // in quarters of its height: below that it would cover their face
 constexpr float Tail = 2.4f;           // units
 
-// Around the words stand the speaker's name and, where there are several pages, their count: in units.
+// Above the words stand the speaker's name and, where there are several pages, their count: in units.
 struct Around {
-  float name, nameHeight, counter, counterHeight;
+  float letters, height;
 };
 const Around& Small() {
-  static constexpr Around Elsewhere{2.4f, 3.6f, 2.6f, 3}, OnAPhone{3.9f, 5, 3.9f, 4.6f};
+  static constexpr Around Elsewhere{2, 2.8f}, OnAPhone{2.9f, 3.7f};
   return UI::QueltPhoneSize::IsPhone() ? OnAPhone : Elsewhere;
 }
 const Color Paper = SaidLine::Paper.WithAlpha(0.96f);
-constexpr Color Ink{0.08f, 0.1f, 0.13f, 1}, FaintInk{0.36f, 0.42f, 0.47f, 1};
+constexpr Color FaintInk{0.36f, 0.42f, 0.47f, 1};
 
 PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
 
@@ -70,17 +70,17 @@ void QueltSpeechBubble::Build() {
   plate.node().Add<UI::SaidInRoom>();
   plate_ = plate;
   tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4}, Paper);
-  const auto text = [&](const char* name, float size, Color colour) -> Label& {
+  const auto text = [&](const char* name, float size, Color colour, AlignX align) -> Label& {
     Label& label = Factory::Rect(node(), name).node().Add<Label>();
-    label.SetTags(false).SetSize(size).SetAlign(AlignX::Center, AlignY::Middle);
+    label.SetTags(false).SetSize(size).SetAlign(align, AlignY::Middle);
     label.SetColor(colour);
     label.pointerTarget = false;
     return label;
   };
-  words_ = text("Words", 4, Ink);
+  words_ = text("Words", 3.2f, SaidLine::Ink, AlignX::Left);
   words_->SetWrap(true);
-  counter_ = text("Counter", Small().counter, FaintInk);
-  name_ = text("Name", Small().name, SaidLine::NameInk);
+  counter_ = text("Counter", Small().letters, FaintInk, AlignX::Right);
+  name_ = text("Name", Small().letters, SaidLine::NameInk, AlignX::Left);
   name_->SetBold(true).SetLetterSpacing(12).SetUpperCase(true).SetWrap(false);
   UI::QueltOnTop::Apply(&node());
 }
@@ -115,21 +115,21 @@ bool QueltSpeechBubble::Names(const QueltCharacter& character) {
 
 void QueltSpeechBubble::ShowPage() {
   const Page& page = (*pages_)[page_];
-  const float nameHeight = Small().nameHeight, counterHeight = Small().counterHeight;
+  constexpr float Between = 2;  // the name and the count
   const bool several = pages_->size() > 1;
   turns_ = Clock::Time() + page.seconds;
   words_->SetText(page.text);
-  const float width = std::min(words_->Preferred().x + 0.1f, MaxWidth), height = words_->Preferred(width).y;
   name_->SetText(NameOf(node()));
   name_->node().SetActive(!name_->text().empty());
-  const float below = several ? counterHeight : 0, above = name_->node().active() ? nameHeight : 0;
-  const float middle = (below - above) / 2, plateHeight = height + below + above + 1.4f * Pad;
-  words_->box().SetSize({width, height}).SetAnchoredPosition({0, middle});
-  plate_->box().SetSize({std::max(width, name_->Preferred().x) + 2 * Pad, plateHeight});
-  name_->box().SetSize({name_->Preferred().x, nameHeight}).SetAnchoredPosition({0, middle + (height + above) / 2});
   counter_->node().SetActive(several);
-  counter_->SetText(std::to_string(page_ + 1) + "/" + std::to_string(pages_->size()));
-  counter_->box().SetSize({width, counterHeight}).SetAnchoredPosition({0, middle - (height + below) / 2});
+  counter_->SetText(several ? std::to_string(page_ + 1) + " / " + std::to_string(pages_->size()) : std::string());
+  const float head = name_->Preferred().x + (several ? Between + counter_->Preferred().x : 0);
+  const float width = std::max(std::min(words_->Preferred().x + 0.1f, MaxWidth), head);
+  const float height = words_->Preferred(width).y, above = head > 0 ? Small().height : 0;
+  plate_->box().SetSize({width + 2 * Pad, height + above + 1.4f * Pad});
+  words_->box().SetSize({width, height}).SetAnchoredPosition({0, -above / 2});
+  for (Label* part : {name_.Get(), counter_.Get()})
+    part->box().SetSize({width, Small().height}).SetAnchoredPosition({0, height / 2});
   if (subtitle_) subtitle_->node().Find("Words")->Get<Label>()->SetText(page.text);
 }
 
@@ -162,7 +162,7 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   *subtitled = *this;
   subtitle_ = UI::ScreenPlaces::Add(UI::ScreenPlace::Narration, "SpeechSubtitle");
   SaidLine& line = SaidLine::On(subtitle_->body(), Letters);
-  line.PointAtThem();
+  line.Hug();
   const auto* character = node().Above<QueltCharacter>();
   line.SetWho(character ? character->Name() : "");
   line.words().SetText((*pages_)[page_].text);

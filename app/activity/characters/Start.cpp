@@ -11,7 +11,6 @@
 #include "app/activity/clues/QueltClues.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/interface/notices/MeantInRoom.h"
-#include "app/interface/panels/SpeechTail.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/people/pointing/LabelSpot.h"
@@ -55,10 +54,6 @@ void StartActivityCharacters(Start& start) {
       return QueltInspectorTabs::Selected() == &one.element();
     });
     FaceDisc::FaceOf = &PersonPictures::Face;
-    SpeechTail::HeadOf = [](const std::string& name) {
-      const QueltCharacter* speaker = QueltCharacter::Get(name);
-      return speaker ? &speaker->Head() : nullptr;
-    };
     QueltCharacterLife::Boot();
     QueltCharacterSpeech::Boot();
     QueltCharacters::Boot();

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/SaidInRoom.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/pointing/QueltSight.h"
@@ -24,10 +25,11 @@ namespace {
 
 constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6, Tail = 14;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f, OnPhones = 1.4f;
+constexpr float AsOnCards = 1.3f;  // its letters are then as large as those of what is said on the screen
 
 // Of the name above what is said. On the small screen of a phone, it needs nearly as large letters.
-float NameSize() { return UI::QueltPhoneSize::IsPhone() ? 22 : 15; }
-float NameHeight() { return UI::QueltPhoneSize::IsPhone() ? 27 : 20; }
+float NameSize() { return UI::QueltPhoneSize::IsPhone() ? 18 : 15; }
+float NameHeight() { return UI::QueltPhoneSize::IsPhone() ? 23 : 20; }
 
 // Hung on the upper left corner of the card.
 Label& AddText(Node& card, const char* name, float size, Color colour, AlignX align, bool bold) {
@@ -82,7 +84,7 @@ void DialogueBubble::Build() {
     canvas.textSharpness = 2;
   });
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 100});
-  const Color paper = QueltTheme::Hex("#F3F7FB");
+  const Color paper = SaidLine::Paper;
   card_ = Factory::Rect(node(), "Card").node().Add<Image>();
   card_->SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(1.4f);
   card_->box().SetPivot({0.5f, 0});
@@ -93,7 +95,7 @@ void DialogueBubble::Build() {
   name_ = AddText(*card_, "Name", NameSize(), paper, AlignX::Left, true);
   name_->SetLetterSpacing(12).SetWrap(false).SetUpperCase(true);
   count_ = AddText(*card_, "Count", NameSize() - 1, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
-  text_ = AddText(*card_, "Words", 24, QueltTheme::Hex("#06222A"), AlignX::Left, false);
+  text_ = AddText(*card_, "Words", 24, SaidLine::Ink, AlignX::Left, false);
   text_->SetWrap(true);
   for (size_t i = 0; i < bars_.size(); ++i) {
     bars_[i] = Factory::Rect(*card_, "Bar" + std::to_string(i)).node().Add<Image>();
@@ -160,7 +162,7 @@ void DialogueBubble::FaceViewer() {
   const Node& over = *node().parent();
   const Vector3 place = over.position() + Up * words_->height;
   node().SetPosition(place);
-  float unit = Unit;
+  float unit = Unit * AsOnCards;
   if (const Node* eye = QueltViewer::Eye()) {
     const Vector3 from = eye->position();
     const float distance = Distance(place, from);

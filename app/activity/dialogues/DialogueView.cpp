@@ -60,7 +60,6 @@ void DialogueView::BuildSaid(Node& parent) {
   Factory::Column(plate, 0, {16, 18, 10, 12});
   Factory::Size(plate, -1, -1, 1).SetMinWidth(10);
   SaidLine& line = SaidLine::On(plate.node(), look_.words);
-  if (!DeviceManager::IsHeadset()) line.PointAtThem();
   who_ = line.who();
   words_ = line.words();
   Box& head = CreatorUI::Row(row, "Head", 8);

@@ -245,7 +245,8 @@ bool PresentStage::SubtitleFits() {
   if ((*UI::QueltMusic::coverUp)()) return false;
   const UI::QueltHoldsFocus* window = WindowUp() ? UI::QueltHoldsFocus::Current() : nullptr;
   const Box* card = window ? CreatorUI::FindCard(window->node()) : nullptr;
-  float above = SubtitleAbove;
+  constexpr float AtFoot = 36;  // below the words of a title card, which has them alone
+  float above = cardGroup_->alpha() > 0 && !skip_->node().active() ? AtFoot : SubtitleAbove;
   if (card) {
     const float below = UI::QueltScreen::ScreenCorners(*card)[0].y / canvas_->Scale() - subtitle_->height();
     if (below < 2 * Gap) return false;
@@ -273,7 +274,7 @@ void PresentStage::MoveSubtitle(float step) {
     UI::ScreenCard& card = ScreenPlaces::Add(UI::ScreenPlace::Narration, "Narration");
     told_ = card;
     SaidLine& line = SaidLine::On(card.body(), 22);
-    line.PointAtThem();
+    line.Hug();
     line.SetWho(subtitleWho_->node().active() ? subtitleWho_->text() : "");
     line.words().SetText(subtitleWords_->text());
   }

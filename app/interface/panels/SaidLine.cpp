@@ -21,8 +21,8 @@ void Write(Label& label, Color ink) {
   label.SetTags(false);  // people write them
 }
 
-// No wider than its words, whose lines are about equally long: it hides less of the room.
-void Hug(Label& words, const Box& place) {
+// Its lines are about equally long.
+void FitWidth(Label& words, const Box& place) {
   constexpr float Beside = 34 + FaceSize + BesideFace, Least = 240;
   const float width = std::min(words.Preferred().x, std::max(place.width() - Beside, Least));
   UI::QueltEvenLines::Fit(words, width);
@@ -59,16 +59,12 @@ void SaidLine::SetWho(const std::string& name, bool plays) {
   who_->SetText(name);
   who_->node().SetActive(!name.empty());
   face_->Show(plays ? std::string() : name);
-  if (tail_) tail_->PointAt(plays ? std::string() : name);
 }
 
-void SaidLine::PointAtThem() {
-  tail_ = SpeechTail::On(node(), Paper);
-  const Node& card = *node().parent();
-  if (!card.Get<UI::ScreenCard>()) return;  // replies stand there, too
+void SaidLine::Hug() {
   for (Node* part = words_->node().parent(); part != &node(); part = part->parent()) Factory::Size(*part, -1, -1, 0);
-  words_->rewritten.Listen(Action<>(this, [this, place = Ref<Box>(card.parent()->Get<Box>())] {
-    if (place) Hug(*words_, *place);
+  words_->rewritten.Listen(Action<>(this, [this, place = Ref<Box>(node().parent()->parent()->Get<Box>())] {
+    if (place) FitWidth(*words_, *place);
   }));
 }
 

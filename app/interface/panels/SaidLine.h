@@ -1,6 +1,5 @@
 #pragma once
 #include "app/interface/panels/FaceDisc.h"
-#include "app/interface/panels/SpeechTail.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::Creator {
@@ -21,12 +20,11 @@ class SaidLine final : public Component {
   Label& words() const { return *words_; }
   // With their face, if they have one here. Somebody who plays has none, though a character may have the same name.
   void SetWho(const std::string& name, bool plays = false);
-  void PointAtThem();  // it lies over the room in which they speak
+  void Hug();  // no wider than its words: it hides less of the room
 
  private:
   Ref<Label> who_, words_;
   Ref<FaceDisc> face_;
-  Ref<SpeechTail> tail_;
 };
 
 }  // namespace Quelt::Creator

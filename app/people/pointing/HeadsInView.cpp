@@ -4,6 +4,7 @@
 #include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/LabelSpot.h"
+#include "app/people/pointing/QueltSight.h"
 #include "base/Rects.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
@@ -70,4 +71,10 @@ const std::vector<Rect>& HeadsInView::Now(const Camera& eye) {
     if (const std::optional<Rect> back = ::OwnBack::SeenBy(eye)) seen->areas.push_back(*back);
   }
   return seen->areas;
+}
+
+bool HeadsInView::SeesFace(const Camera& eye, Vector3 head) {
+  constexpr float Before = 0.5f;  // metres: their own body hides nothing
+  const Vector3 from = eye.node().position();
+  return QueltSight::Line(from, head + (from - head).Unit() * Before, nullptr);
 }

@@ -17,4 +17,5 @@ class HeadsInView {
   static void AddCharacters(std::vector<Vector3>& heads);  // the middles of theirs
   // Of a head with its middle there; nothing if it is behind the eye, or farther away.
   static std::optional<Rect> AreaOf(Vector3 head, const Camera& eye, float farthest);
+  static bool SeesFace(const Camera& eye, Vector3 head);  // no wall stands before it
 };

@@ -4,7 +4,6 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/HeadsInView.h"
-#include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -21,7 +20,7 @@ void AddHeads(const Camera& eye, const std::vector<Vector3>& heads, std::vector<
   for (const Vector3& head : heads) {
     const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
     const Rect face = share ? FromShare(*share, picture) : Rect();
-    if (share && picture.Contains(face.center()) && LineToPerson::SeesFace(eye, head)) faces.push_back(face);
+    if (share && picture.Contains(face.center()) && HeadsInView::SeesFace(eye, head)) faces.push_back(face);
   }
 }
 

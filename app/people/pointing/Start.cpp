@@ -1,8 +1,6 @@
 #include "app/interface/panels/CreatorModal.h"
-#include "app/interface/panels/SpeechTail.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/InteractableFocus.h"
-#include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/MeantInView.h"
 #include "app/people/pointing/Readable.h"
 #include "app/people/pointing/ThroughOneself.h"
@@ -14,7 +12,6 @@ void StartPeoplePointing(Start& start) {
   start.BeforeFirstScene(Readable::Boot);
   start.BeforeFirstScene(MeantInView::Boot);
   start.BeforeFirstScene([] {
-    Quelt::Creator::SpeechTail::LeadsTo = &LineToPerson::Leads;
     // A prompt would stick out from behind the window. In a headset, windows hang beside what one uses.
     InteractableFocus::Elsewhere->Add(
         [] { return !DeviceManager::IsHeadset() && Quelt::Creator::CreatorModal::AnyInPlay(); });

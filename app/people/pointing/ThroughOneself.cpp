@@ -6,7 +6,6 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
-#include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
@@ -33,7 +32,7 @@ bool HidesSpeaker(const Rect& own, const Camera& eye) {
     if (!face) return false;
     const Rect seen =
         FromShare({face->x, face->y - ToWaist * face->height, face->width, (1 + ToWaist) * face->height}, eye.Area());
-    return Extent(Common(seen, own)) > Share * Extent(seen) && LineToPerson::SeesFace(eye, head);
+    return Extent(Common(seen, own)) > Share * Extent(seen) && HeadsInView::SeesFace(eye, head);
   });
 }
 

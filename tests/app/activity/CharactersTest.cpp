@@ -270,8 +270,6 @@ TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
   EXPECT_TRUE(space.Until([&] { return !subtitle() && hangs(); }, 3));
   CameraOrbit::Current()->xDeg += 180;
   EXPECT_TRUE(space.Until([&] { return subtitle() && !hangs(); }, 3)) << "she speaks behind one's back";
-  Pass(0.3);
-  EXPECT_FALSE(space.stage.Find("SpeechSubtitle/Body").Child("Tail")->active()) << "it would point at somebody else";
   Node& radio = Scenes::Active().Add("Radio");
   radio.SetPosition(Camera::Main()->node().position() - Camera::Main()->node().forward() * 0.3f);
   QueltSpeechBubble::Show(radio, {{"Music"}}, 1, 0);

@@ -9,7 +9,6 @@
 #include "app/people/moving/PeopleBefore.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
-#include "app/people/pointing/LineToPerson.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
@@ -289,37 +288,6 @@ TEST_F(RoomScreenTest, WhoIsHiddenBeforeTheViewHasNoName) {
     }
     EXPECT_EQ(name.Get<Group>()->alpha(), between > 5 ? 0 : 1);
   }
-}
-
-TEST_F(RoomScreenTest, ALineLeadsToWhoIsSeenAtItsEndWithNobodyBefore) {
-  Open();
-  const Camera& eye = *Camera::Main();
-  const Vector2 screen = Screen::Size();
-  const auto stand = [&](float across, float away) -> Node& {
-    Node& person = stage.Add("Person");
-    const Vector3 there = eye.Through({across * screen.x, screen.y / 2}).At(away);
-    person.SetPosition({there.x, player->position().y, there.z});
-    PeopleBefore::Add(person);
-    return person;
-  };
-  Node& head = stand(0.85f, 6).AddChild("Head");
-  head.SetLocalPosition(Up * 1.6f);
-  const Vector3 face = eye.ToScreen(head.position()), own = eye.ToScreen(player->position() + Up);
-  const auto leads = [&](Vector2 from, Vector2 to) {
-    return LineToPerson::Leads(head, from, from + (to - from) * 0.1f);
-  };
-  const Vector2 below{face.x, 0}, there{face.x, face.y};
-  EXPECT_TRUE(leads(below, there));
-  EXPECT_FALSE(leads(below, {0.5f * screen.x, face.y})) << "it leads past them";
-  EXPECT_FALSE(leads({2 * own.x - face.x, 2 * own.y - face.y}, there)) << "oneself stands there";
-  Node& friendly = stand(0.85f, 4);
-  EXPECT_FALSE(leads(below, there));
-  DestroyNow(friendly);
-  EXPECT_TRUE(leads(below, there));
-  stage.Add("Wall").Add<Collider>(
-      [&](Collider& wall) { wall.SetBox(Lerp(eye.node().position(), head.position(), 0.6f), {1, 1, 1}); });
-  stage.Frame();
-  EXPECT_FALSE(leads(below, there));
 }
 
 TEST_F(RoomScreenTest, APromptTakesThePlaceOfTheNameOfWhomItIsAbout) {
