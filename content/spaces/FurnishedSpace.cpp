@@ -62,7 +62,7 @@ std::vector<std::string> FurnishedSpace::Folders() { return {Assets::Made("space
 
 std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into,
                                  const std::vector<std::string>& folders) {
-  constexpr const char* Recipe = "4";  // another one when what is built from the same plan changes
+  constexpr const char* Recipe = "5";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
   const std::string kept = "/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));
@@ -121,6 +121,7 @@ void FurnishedSpace::Take(const SpacePlan::Surface& from, const SoftLight& light
   }
   // The other hand turns the picture round, and with it the way round each face: clockwise from its front.
   for (auto [a, b, c] : from.faces) to.indices.insert(to.indices.end(), {a, c, b});
+  to.objects = from.objects;
   surfaces_.push_back(std::move(to));
 }
 
@@ -198,6 +199,7 @@ std::string FurnishedSpace::Packed() const {
     pack(one.colors);
     pack(one.light);
     pack(one.indices);
+    pack(one.objects);
   }
   return pack.packed;
 }
@@ -221,6 +223,7 @@ bool FurnishedSpace::Unpack(std::string_view packed) {
     unpack(one.colors);
     unpack(one.light);
     unpack(one.indices);
+    unpack(one.objects);
     for (uint32_t index : one.indices) unpack.whole = unpack.whole && index < one.positions.size();
     surfaces_.push_back(std::move(one));
   }
@@ -273,19 +276,38 @@ Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Te
 
 namespace {
 
-using Triangles = std::vector<std::array<uint32_t, 3>>;
+struct Triangle {
+  std::array<uint32_t, 3> corners;
+  uint32_t object;
+};
+using Triangles = std::vector<Triangle>;
+
+Triangles AllOf(std::span<const uint32_t> indices, std::span<const std::array<uint32_t, 2>> objects) {
+  Triangles all;
+  all.reserve(indices.size() / 3);
+  uint32_t object = 0;
+  for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+    while (!objects.empty() && objects.front()[0] <= all.size()) {
+      object = objects.front()[1];
+      objects = objects.subspan(1);
+    }
+    all.push_back({{indices[i], indices[i + 1], indices[i + 2]}, object});
+  }
+  return all;
+}
 
 // Pieces of some thousand triangles that lie close together: what nobody looks at is then passed over.
 void Divide(std::span<const Vector3> places, Triangles triangles, std::vector<Triangles>& into) {
   constexpr size_t Most = 4000;
   if (triangles.size() <= Most) return into.push_back(std::move(triangles));
   Bounds bounds;
-  for (const auto& corners : triangles) bounds.Add(places[corners[0]]);
+  for (const Triangle& one : triangles) bounds.Add(places[one.corners[0]]);
   const Vector3 size = bounds.size();
   const int axis = size.x > size.z ? 0 : 2;
   auto middle = triangles.begin() + static_cast<ptrdiff_t>(triangles.size() / 2);
-  std::nth_element(triangles.begin(), middle, triangles.end(),
-                   [&](const auto& a, const auto& b) { return places[a[0]][axis] < places[b[0]][axis]; });
+  std::nth_element(triangles.begin(), middle, triangles.end(), [&](const Triangle& a, const Triangle& b) {
+    return places[a.corners[0]][axis] < places[b.corners[0]][axis];
+  });
   Divide(places, Triangles(middle, triangles.end()), into);
   triangles.erase(middle, triangles.end());
   Divide(places, std::move(triangles), into);
@@ -294,18 +316,21 @@ void Divide(std::span<const Vector3> places, Triangles triangles, std::vector<Tr
 }  // namespace
 
 // The meshes of a surface, each with the corners that it needs.
-std::vector<Own<Mesh>> FurnishedSpace::Meshes(const Surface& surface) {
-  Triangles all(surface.indices.size() / 3);
-  std::memcpy(all.data(), surface.indices.data(), all.size() * sizeof all[0]);
+std::vector<FurnishedSpace::Drawn> FurnishedSpace::Meshes(const Surface& surface) {
   std::vector<Triangles> pieces;
-  Divide(surface.positions, std::move(all), pieces);
-  std::vector<Own<Mesh>> meshes;
-  for (const Triangles& triangles : pieces) {
+  Divide(surface.positions, AllOf(surface.indices, surface.objects), pieces);
+  std::vector<Drawn> meshes;
+  for (Triangles& triangles : pieces) {
+    if (!surface.IsBuilding()) std::ranges::stable_sort(triangles, {}, &Triangle::object);
+    std::vector<ObjectsInMesh::One> objects;
     auto mesh = Make<Mesh>(surface.group + ", " + surface.material);
     std::vector<Vector3> light;
     std::vector<uint32_t> indices, known(surface.positions.size(), UINT32_MAX);
-    for (const auto& corners : triangles) {
+    for (const auto& [corners, object] : triangles) {
+      if (!surface.IsBuilding() && (objects.empty() || objects.back().object != object))
+        objects.push_back({object, {static_cast<int>(indices.size()), 0}, {}});
       for (uint32_t corner : corners) {
+        if (!objects.empty()) objects.back().bounds.Add(surface.positions[corner]);
         if (known[corner] == UINT32_MAX) {
           known[corner] = static_cast<uint32_t>(mesh->positions.size());
           mesh->positions.push_back(surface.positions[corner]);
@@ -315,11 +340,12 @@ std::vector<Own<Mesh>> FurnishedSpace::Meshes(const Surface& surface) {
         }
         indices.push_back(known[corner]);
       }
+      if (!objects.empty()) objects.back().triangles.count += 3;
     }
     if (!light.empty()) mesh->uv[1] = light;
     mesh->SetTriangles(std::move(indices));
     mesh->Changed();
-    meshes.push_back(std::move(mesh));
+    meshes.push_back({std::move(mesh), std::move(objects)});
   }
   return meshes;
 }
@@ -342,9 +368,11 @@ void FurnishedSpace::Show(Node& parent) const {
     Node* group = parent.Child(surface.group);
     if (!group) group = &parent.AddChild(surface.group);
     bool shadow = plan_["materials"][surface.material].value("shadow", true);
-    for (const Own<Mesh>& mesh : Meshes(surface)) {
-      group->AddChild(surface.material).Add<MeshRenderer>([&](MeshRenderer& renderer) {
-        renderer.SetMesh(mesh);
+    for (Drawn& drawn : Meshes(surface)) {
+      Node& node = group->AddChild(surface.material);
+      if (!drawn.objects.empty()) node.Add<ObjectsInMesh>().all = std::move(drawn.objects);
+      node.Add<MeshRenderer>([&](MeshRenderer& renderer) {
+        renderer.SetMesh(drawn.mesh);
         renderer.SetMaterial(material);
         renderer.shadows = shadow ? Shadows::On : Shadows::Off;
         renderer.receivesShadows = shadow;

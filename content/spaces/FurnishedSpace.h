@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/data/Json.h"
+#include "content/spaces/ObjectsInMesh.h"
 #include "content/spaces/SpacePlan.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
@@ -90,8 +91,14 @@ class FurnishedSpace {
     std::string group, material;
     std::vector<Vector3> positions, normals, colors, light;
     std::vector<uint32_t> indices;
+    std::vector<std::array<uint32_t, 2>> objects;  // the first triangle of each, and which one it is
+    bool IsBuilding() const { return group == "building" || group == "overhead"; }
   };
-  static std::vector<Own<Mesh>> Meshes(const Surface& surface);
+  struct Drawn {
+    Own<Mesh> mesh;
+    std::vector<ObjectsInMesh::One> objects;  // not of a building
+  };
+  static std::vector<Drawn> Meshes(const Surface& surface);
   static std::vector<std::string> Folders();
   void Build();
   void Take(const SpacePlan::Surface& from, const SoftLight& light);

@@ -217,6 +217,7 @@ const SpacePlan::Object& SpacePlan::Finished(const std::string& name, const Swap
 
 std::vector<SpacePlan::Surface> SpacePlan::Build() {
   std::map<std::pair<std::string, std::string>, Surface> all;
+  uint32_t number = 0;
   for (const auto& [group, lines] : plan_["plan"].items()) {
     bool large = group == "building" || group == "overhead";
     for (const Json& line : lines) {
@@ -231,10 +232,12 @@ std::vector<SpacePlan::Surface> SpacePlan::Build() {
       Vector3 angles = turn.is_number() ? Vector3{0, turn.get<float>(), 0} : Triple(turn);
       for (const Json& place : places) {
         Matrix4 stand = PlaceOf(place) * Matrix4::Pose({}, Quaternion::Euler(angles));
+        ++number;
         for (const auto& [material, from] : object.surfaces) {
           Surface& to = all[{group, material}];
           to.group = group;
           to.material = material;
+          to.objects.push_back({static_cast<uint32_t>(to.faces.size()), number});
           auto first = static_cast<uint32_t>(to.corners.size());
           for (const Corner& corner : from.corners) {
             to.corners.push_back({stand.Point(corner.place), stand.Direction(corner.normal).Unit(), corner.color});

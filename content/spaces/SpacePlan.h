@@ -16,6 +16,7 @@ class SpacePlan {
     std::string group, material;
     std::vector<Corner> corners;
     std::vector<std::array<uint32_t, 3>> faces;
+    std::vector<std::array<uint32_t, 2>> objects;  // the first face of each, and which one it is of all in the plan
   };
 
   explicit SpacePlan(const Json& plan) : plan_(plan) {}

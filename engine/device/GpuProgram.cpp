@@ -12,9 +12,7 @@ namespace {
 
 // Defines what one family of the shading language has and the other lacks, so that one source serves both.
 std::string Preamble(bool fragment) {
-  std::string text = Device::Capabilities().es ? "#version 310 es\n#extension GL_OES_sample_variables : enable\n"
-                                                 "#ifndef GL_OES_sample_variables\n#define NO_SAMPLE_MASK 1\n#endif\n"
-                                                 "precision highp float;\nprecision highp int;\n"
+  std::string text = Device::Capabilities().es ? "#version 310 es\nprecision highp float;\nprecision highp int;\n"
                                                  "precision highp sampler2D;\nprecision highp sampler2DShadow;\n"
                                                  "precision highp samplerCube;\n"
                                                : "#version 450 core\n";

@@ -8,7 +8,7 @@
 #include "base/data/Hash.h"
 #include "engine/device/VertexStream.h"
 #include "engine/render/Camera.h"
-#include "engine/render/ClearView.h"
+#include "engine/render/Glass.h"
 #include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
@@ -22,7 +22,7 @@ enum Binding : GLuint { CameraBlock, LightsBlock, AmbientBlock, InstancesBlock, 
 
 struct CameraValues {
   Matrix4 toClip, toSun;
-  Vector4 eye, facing, picture, clock, fog, tone, curve, curveEnd, subject;
+  Vector4 eye, facing, picture, clock, fog, tone, curve, curveEnd;
 };
 struct LampValues {
   Vector4 place, color, cone;
@@ -48,7 +48,6 @@ struct Once {
 };
 PerRun<std::vector<Once>> once;
 PerRun<Event<DrawList&>> collecting_;
-PerRun<ClearView> clearView;
 
 // Nearest first for what is opaque, in steps within which what looks alike stays together; farthest first for what is
 // seen through.
@@ -66,8 +65,6 @@ uint64_t OrderOf(int queue, uint64_t look, const Mesh* mesh, int part, float dep
 
 }  // namespace
 
-ClearView& ClearView::Now() { return clearView; }
-
 DrawList& DrawList::Take() {
   static auto& lists = *new std::vector<std::unique_ptr<DrawList>>;
   for (const auto& list : lists) {
@@ -83,9 +80,9 @@ void DrawList::Begin(const Sight& sight, const Purpose& purpose) {
   purpose_ = purpose;
   if (purpose_.shadow) purpose_.lights = false;
   paint_ = nullptr;
-  const ClearView& clear = ClearView::Now();
-  clear_ = sight.camera && clear.camera == sight.camera && !purpose.shadow ? &clear : nullptr;
+  throughGlass_ = !purpose.shadow && Glass::IsSeenBy(sight.camera) ? sight.camera : nullptr;
   items_.clear();
+  cuts_.assign(1, {});
   keys_.clear();
   batches_.clear();
   bones_.clear();
@@ -161,9 +158,50 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.ambient = purpose_.lights ? AmbientFor(renderer, *item.material) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
-  if (clear_ && clear_->Thins(renderer)) item.use |= ClearView::Use;
-  const Bounds& bounds = renderer.WorldBounds();
-  AddItem(item, bounds.center(), item.material->queue(), renderer.order);
+  if (throughGlass_ && !paint_) return AddWithGlass(item, renderer);
+  AddItem(item, renderer.WorldBounds().center(), item.material->queue(), renderer.order);
+}
+
+// Many things can share a mesh: what stands beside the glass stays solid.
+void DrawList::AddWithGlass(Item& item, const Renderer& renderer) {
+  const auto addSolid = [&] { AddItem(item, renderer.WorldBounds().center(), item.material->queue(), renderer.order); };
+  const std::vector<Glass::Cut>& cuts = Glass::CutsOf(renderer, throughGlass_);
+  if (cuts.empty()) return addSolid();
+  if (cuts.front().triangles.count == 0) return AddGlass(item, *cuts.front().glass, {}, renderer.order);
+  const Mesh::Part all = TrianglesOf(item);
+  int at = all.first;
+  const auto addUpTo = [&](int end) {
+    if (end <= at) return;
+    item.cut = Keep({{at, end - at}});
+    addSolid();
+  };
+  for (const Glass::Cut& cut : cuts) {
+    addUpTo(cut.triangles.first);
+    AddGlass(item, *cut.glass, cut.triangles, renderer.order);
+    at = cut.triangles.first + cut.triangles.count;
+  }
+  addUpTo(all.first + all.count);
+}
+
+uint16_t DrawList::Keep(const Cut& cut) {
+  cuts_.push_back(cut);
+  return static_cast<uint16_t>(cuts_.size() - 1);
+}
+
+void DrawList::AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int order) {
+  constexpr int Queue = 3000;
+  constexpr float Least = 0.2f;
+  if (glass.seen == 0) return;
+  // What is transparent by itself, such as the glass of goggles, is there or not.
+  if (item.material->transparent()) {
+    item.cut = Keep({triangles});
+    if (glass.seen > Least) AddItem(item, glass.middle, item.material->queue(), order);
+    return;
+  }
+  for (const Cut::Kind kind : {Cut::GlassDepth, Cut::GlassColors}) {
+    item.cut = Keep({triangles, kind, glass.seen});
+    AddItem(item, glass.middle, Queue, 0);
+  }
 }
 
 int DrawList::AddBones(std::span<const Matrix4> pose) {
@@ -254,6 +292,7 @@ void DrawList::AddItem(Item& item, Vector3 center, int queue, int order) {
     if (!material.HasPass(pass)) continue;
     item.pass = static_cast<int16_t>(pass);
     uint64_t key = OrderOf(queue, item.look, item.mesh, item.part + item.level * 1024, depth, order);
+    if (const Cut::Kind kind = cuts_[item.cut].kind) key = (key & ~uint64_t{1}) | (kind == Cut::GlassColors);
     keys_.push_back({key, static_cast<uint32_t>(items_.size())});
     items_.push_back(item);
   }
@@ -422,7 +461,7 @@ uint16_t DrawList::AmbientFor(const Renderer& renderer, const Material& material
 bool DrawList::Together(const Item& a, const Item& b) const {
   return a.look == b.look && a.arrays == b.arrays && a.part == b.part && a.level == b.level && a.pass == b.pass &&
          a.use == b.use && a.mirrored == b.mirrored && a.lights == b.lights && a.ambient == b.ambient && !a.alone &&
-         !b.alone;
+         !b.alone && a.cut == b.cut;
 }
 
 size_t DrawList::Block(size_t bytes) {
@@ -491,7 +530,6 @@ void DrawList::PackCamera() {
   values.curve = {tone.curve[0], tone.curve[1], tone.curve[2], tone.curve[3]};
   values.curveEnd = {tone.curve[4], purpose_.sunDepth ? 1 / static_cast<float>(purpose_.sunDepth->width()) : 0, 0.02f,
                      0};
-  if (clear_) values.subject = With(clear_->subject, clear_->ground);
   camera_ = Block(sizeof values);
   std::memcpy(buffer_.data() + camera_, &values, sizeof values);
 }
@@ -553,6 +591,16 @@ namespace {
 void BindBlock(Binding binding, uint32_t buffer, size_t at, size_t bytes) {
   glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, static_cast<GLintptr>(at), static_cast<GLsizeiptr>(bytes));
 }
+
+// As long as it lives, each point covers as much of what is behind it, whatever its shader says of its alpha. The
+// state that is set meanwhile blends by alpha.
+struct Evenly {
+  explicit Evenly(float share) {
+    glBlendColor(0, 0, 0, share);
+    glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ZERO, GL_ONE);
+  }
+  ~Evenly() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA); }
+};
 }  // namespace
 
 void DrawList::Send(int eye) {
@@ -604,6 +652,11 @@ void DrawList::Note(PictureRecord& record, uint64_t also) const {
   record.End();
 }
 
+Mesh::Part DrawList::TrianglesOf(const Item& item) const {
+  if (const Mesh::Part& cut = cuts_[item.cut].triangles; cut.count > 0) return cut;
+  return item.mesh ? item.mesh->PartOf(item.part, item.level) : Mesh::Part{0, item.stream->count()};
+}
+
 Bounds DrawList::BoundsOf(const Item& item) {
   if (item.renderer) return item.renderer->WorldBounds();
   Matrix4 world;
@@ -614,7 +667,7 @@ Bounds DrawList::BoundsOf(const Item& item) {
 }
 
 void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const {
-  const Mesh::Part part = item.mesh ? item.mesh->PartOf(item.part, item.level) : Mesh::Part{0, item.stream->count()};
+  const Mesh::Part part = TrianglesOf(item);
   const bool bends = item.bones >= 0;
   const uint64_t drawn[] = {
       item.look,
@@ -624,6 +677,8 @@ void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std
       static_cast<uint64_t>(item.pass),
       item.use,
       item.mirrored,
+      cuts_[item.cut].kind,
+      std::bit_cast<uint32_t>(cuts_[item.cut].seen),
       item.renderer && item.renderer->follows() ? static_cast<const SkinnedRenderer*>(item.renderer)->revision() : 0};
   uint64_t look = Hash::Mix(Hash::Mix(0, drawn), values.data(), values.size());
   look = Hash::Mix(look, buffer_.data() + lightSets_[item.lights].block, sizeof(LightValues));
@@ -668,7 +723,17 @@ void DrawList::DrawBatch(const Batch& batch) {
   Device::Use(material.Program(item.pass, textures, item.use | quick));
   DrawState state = look.states[static_cast<size_t>(item.pass)];
   if (purpose_.shadow) state.faces = Faces::Both;
+  const Cut& cut = cuts_[item.cut];
+  const bool colors = cut.kind == Cut::GlassColors;
+  if (cut.kind != Cut::Solid) {
+    state.source = colors ? Factor::SourceAlpha : Factor::One;
+    state.target = colors ? Factor::OneMinusSourceAlpha : Factor::Zero;
+    state.writeDepth = !colors;
+    if (!colors) state.colors = 0;
+  }
   Device::SetState(state);
+  std::optional<Evenly> evenly;
+  if (colors) evenly.emplace(cut.seen);
   Device::SetMirrored(item.mirrored != sight_.mirrored);
   Device::BindArrays(item.arrays);
   size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));
@@ -686,7 +751,7 @@ void DrawList::DrawBatch(const Batch& batch) {
   if (item.bones >= 0)
     BindBlock(BonesBlock, deviceBuffer_, boneBlock_ + static_cast<size_t>(item.bones) * sizeof(float), most);
   if (item.stream) return Device::Draw(0, item.stream->count(), true, batch.instances);
-  const Mesh::Part part = item.mesh->PartOf(item.part, item.level);
+  const Mesh::Part part = TrianglesOf(item);
   Device::Draw(part.first, part.count, item.mesh->wideIndices(), batch.instances);
 }
 

@@ -7,7 +7,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
 
-struct ClearView;
+class Glass;
 class PictureRecord;
 class ReflectionProbe;
 class VertexStream;
@@ -93,8 +93,15 @@ class DrawList {
     uint16_t lights, ambient;  // which block of each
     uint16_t use;
     bool mirrored, alone;
-    int bones;  // where they begin among the packed ones; below 0: none
+    uint16_t cut = 0;  // which one of them; 0: it is drawn whole and solid
+    int bones;         // where they begin among the packed ones; below 0: none
     float rows[12];
+  };
+  struct Cut {
+    Mesh::Part triangles;  // of the mesh; none: all
+    // Of a body of glass, first only the depth is drawn, then the colours of what is left in sight.
+    enum Kind : uint8_t { Solid, GlassDepth, GlassColors } kind = Solid;
+    float seen = 1;
   };
   struct Key {
     uint64_t order;
@@ -109,6 +116,9 @@ class DrawList {
 
   bool IsNow(const Renderer* renderer, int queue) const;  // in this part of the picture
   void AddItem(Item& item, Vector3 center, int queue, int order);
+  void AddWithGlass(Item& item, const Renderer& renderer);
+  void AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int order);
+  uint16_t Keep(const Cut& cut);
   int LevelOf(const Renderer& renderer, const Mesh& mesh) const;
   uint16_t LightsFor(int layer);
   uint16_t LightsNear(int layer, const Bounds& thing);  // where there are more lamps than one thing can have
@@ -120,14 +130,16 @@ class DrawList {
   void PackCamera();
   void PackLights();
   static Bounds BoundsOf(const Item& item);  // in the world
+  Mesh::Part TrianglesOf(const Item& item) const;
   void DrawBatch(const Batch& batch);
   void Note(PictureRecord& record, const Item& item, std::span<const std::byte> values) const;
 
   Sight sight_;
   Purpose purpose_;
   const Material* paint_ = nullptr;
-  const ClearView* clear_ = nullptr;  // where something may stand before what the camera looks at
+  const Camera* throughGlass_ = nullptr;  // the camera, if there is anything that it sees through
   std::vector<Item> items_;
+  std::vector<Cut> cuts_;
   std::vector<Key> keys_;
   std::vector<Batch> batches_;
   std::vector<std::byte> buffer_;

@@ -2,7 +2,6 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/people/avatars/OwnBodyFade.h"
 #include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 
@@ -38,7 +37,6 @@ void QueltOutfitPreview::Show(const RoleDef& role, const TeamDef* team) {
 void QueltOutfitPreview::Build() {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || !me->model()) return;
-  OwnBodyFade::Undo(me->node());  // it may just be fading before the camera
   stage_ = ::Make<QueltModelStage>();
   QueltOutfit::Undressed(*me, [&] { stage_->Load(*me->model(), Width, Height); });
   worn_ = ::Make<WornOutfit>();

@@ -1,6 +1,6 @@
 #include "app/people/avatars/OwnBodyFade.h"
 
-#include "engine/render/Material.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
@@ -8,8 +8,8 @@ namespace {
 constexpr float SeenThrough = 0.25f;  // one of four samples: a calm picture
 }
 
-void OwnBodyFade::At(Node& player, float distance) {
-  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.25f;  // from there, one's head takes a quarter of the height
+void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
+  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();
@@ -18,10 +18,8 @@ void OwnBodyFade::At(Node& player, float distance) {
   const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? SeenThrough : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
-  constexpr int LooksEvery = 8;  // frames: who stands still and thin may have put on something else
-  if (fade->seen_ == SeenThrough && before == SeenThrough && Clock::Frame() % LooksEvery != 0) return;
-  if (fade->seen_ < 1) return fade->Fade(fade->seen_);
-  if (before < 1) fade->Restore();
+  if (fade->seen_ == 1) return fade->glass_->reset();
+  fade->Dress(view);
 }
 
 void OwnBodyFade::Undo(Node& player) {
@@ -30,7 +28,7 @@ void OwnBodyFade::Undo(Node& player) {
   fade->seen_ = 1;
   fade->thinUntil_ = 0;
   fade->away_ = false;
-  fade->Restore();
+  fade->glass_->reset();
 }
 
 void OwnBodyFade::SeeThrough(Node& player) {
@@ -48,34 +46,19 @@ bool OwnBodyFade::Fades(const Node& player) {
   return fade && (fade->away_ || fade->seen_ < SeenThrough);
 }
 
-void OwnBodyFade::Fade(float seen) {
+void OwnBodyFade::Dress(const Camera& view) {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
-  std::erase_if(*faded_, [](const Faded& one) { return !one.renderer || one.renderer->materials != one.now; });
-  for (Renderer* renderer : node().AllBelow<Renderer>()) {
-    if (!(own >> renderer->node().layer & 1)) continue;
-    auto found = std::ranges::find(*faded_, renderer, [](const Faded& one) { return one.renderer.Get(); });
-    if (found == faded_->end()) {
-      Faded& made = faded_->emplace_back(*renderer, renderer->materials);
-      for (Own<Material>& material : renderer->materials) {
-        if (!material) continue;
-        if (!material->Has("_Fade")) made.hidden.emplace(*renderer);
-        material = material->Copy();
-        material->SetKeyword("_FADING", true);
-        copies_.push_back(material);
-      }
-      made.now = renderer->materials;
-      found = faded_->end() - 1;
-    }
-    for (const Own<Material>& material : found->now) {
-      if (material) material->Set("_Fade", seen);
-    }
-  }
-}
-
-// Other effects, such as that of arriving, may have taken a copy for the body's own look and put it back later.
-void OwnBodyFade::Restore() {
-  for (const Own<Material>& copy : std::exchange(copies_, {})) copy->SetKeyword("_FADING", false);
-  for (const Faded& one : std::exchange(*faded_, {})) {
-    if (one.renderer && one.renderer->materials == one.now) one.renderer->materials = one.before;
+  constexpr int LooksEvery = 8;  // frames: one may have put on something else
+  constexpr float Hips = 0.9f;   // metres
+  const bool isNew = !*glass_;
+  if (isNew) glass_->emplace();
+  Glass& glass = **glass_;
+  glass.view = &view;
+  glass.seen = seen_;
+  glass.middle = node().position() + Up * Hips;
+  if (!isNew && Clock::Frame() % LooksEvery != 0) return;
+  glass.Clear();
+  for (Renderer* part : node().AllBelow<Renderer>()) {
+    if (own >> part->node().layer & 1 || part->node().Above<QueltBlobShadow>()) glass.Add(*part);
   }
 }

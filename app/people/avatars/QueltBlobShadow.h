@@ -7,7 +7,7 @@
 class QueltBlobShadow final : public Component {
  public:
   static constexpr std::string_view MaterialPath = "QUELT/BlobShadow";
-  static constexpr float Size = 1.3f, Reach = 2.5f, FadeHeight = 1.2f;  // metres
+  static constexpr float Size = 0.7f, Reach = 2.5f, FadeHeight = 1.2f;  // metres
   static constexpr float BesideReal = 0.6f;                             // as strong, where there are real ones
   static Node& Attach(Node& player);                                    // the shade
   static bool Wanted();                                                 // nobody throws a real shadow

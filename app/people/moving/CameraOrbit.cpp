@@ -448,13 +448,18 @@ void CameraOrbit::OnLateFrame() {
   // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
   constexpr float AtTheEdge = 0.4f;  // metres
   const float seenFrom = toBody + (looksAtOwn && beside_ != 0 ? AtTheEdge : 0);
-  OwnBodyFade::At(own->node(), looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
+  OwnBodyFade::At(own->node(), *view_, looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
   others_->Hide(node(), ClearBefore(eye, away));
   if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
-  constexpr float Middle = 0.95f;                  // metres: of a body
-  const Vector3 feet = own->node().position(), seen = looksAtOwn ? feet + Up * Middle : target->position();
-  const Vector3* talker = TalkView::Face();
-  InTheWay::Clear(*view_, talker ? Lerp(seen, *talker, TalkView::Share()) : seen, feet.y);
+  // A thing that one looks at closely is seen already, and what stands around it belongs to it.
+  constexpr float Chest = 1.15f, Trunk = 0.35f, Head = 0.15f;  // metres: above the feet; half their heights
+  const Vector3 feet = own->node().position();
+  InTheWay::Person seen{feet + Up * Chest, looksAtOwn ? Trunk : 0, feet.y};
+  if (const Vector3* talker = TalkView::Face()) {
+    seen.middle = Lerp(seen.middle, *talker, TalkView::Share());
+    seen.half = std::lerp(Trunk, Head, TalkView::Share());
+  }
+  InTheWay::Clear(*view_, seen);
 }
 
 // Unless the person here looks around, walks, or looks closely at a thing. Afterwards, they look at who talked with

@@ -1,132 +1,238 @@
 #include "app/people/moving/InTheWay.h"
 
-#include <unordered_map>
+#include <bit>
 
 #include "app/network/NetView.h"
 #include "app/people/moving/PeopleBefore.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "base/PerRoom.h"
+#include "content/spaces/ObjectsInMesh.h"
 #include "engine/interface/canvas/Canvas.h"
-#include "engine/render/ClearView.h"
+#include "engine/render/Glass.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
 namespace {
 
-constexpr float Cell = 0.5f;  // metres
-
-// Furniture of the same look is one mesh all through a room: where there is some of it, in cells.
-struct Filled {
-  Ref<Mesh> mesh;
-  std::vector<Vector3> cells;  // their middles
+// All of it turns to glass together: what is below a node, or one object of a furnished space.
+struct Thing {
+  const Node* node = nullptr;
+  uint32_t object = 0;
+  bool operator==(const Thing&) const = default;
+};
+struct Thinned {
+  Thing thing;
+  std::unique_ptr<Glass> glass;
+  bool hides = true;     // when it was last looked at
+  double changedAt = 0;  // since when
 };
 struct Looked {
   Vector3 eye;
   double at = 0;  // the time of the last look
-  bool isReady = false;
-  std::unordered_map<const Mesh*, Filled> known;
+  std::vector<Thinned> thinned;
 };
-PerRoom<Looked> looked;
+PerRun<Looked> looked;
 
-std::vector<Vector3> CellsOf(const Mesh& mesh) {
-  constexpr int Most = 64;  // cells of one triangle: land and floors have larger ones
-  std::vector<std::array<int, 3>> cells;
-  const auto cellOf = [](Vector3 place) {
-    std::array<int, 3> cell;
-    for (int i = 0; i < 3; ++i) cell[static_cast<size_t>(i)] = static_cast<int>(std::floor(place[i] / Cell));
-    return cell;
-  };
-  for (size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
-    Bounds triangle;
-    for (size_t corner = i; corner < i + 3; ++corner) triangle.Add(mesh.positions[mesh.indices[corner]]);
-    const auto from = cellOf(triangle.min), to = cellOf(triangle.max);
-    if ((to[0] - from[0] + 1) * (to[1] - from[1] + 1) * (to[2] - from[2] + 1) > Most) continue;
-    for (int x = from[0]; x <= to[0]; ++x) {
-      for (int y = from[1]; y <= to[1]; ++y) {
-        for (int z = from[2]; z <= to[2]; ++z) {
-          const std::array cell{x, y, z};
-          if (cells.empty() || cells.back() != cell) cells.push_back(cell);
-        }
+// Lines from the eye to a person: three high, three wide. What they meet is a bit for each.
+class Lines {
+ public:
+  Lines(const Camera& view, const InTheWay::Person& person) : eye_(view.node().position()) {
+    const Vector3 aside = view.node().rotation() * Right * (person.half / 2);
+    for (int i = 0; i < Count; ++i)
+      to_[i] =
+          person.middle + Up * (person.half * static_cast<float>(i / 3 - 1)) + aside * static_cast<float>(i % 3 - 1);
+    reach_.Add(eye_);
+    for (const Vector3 end : to_) reach_.Add(end);
+  }
+
+  bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
+
+  uint32_t Meet(const Bounds& bounds) const {
+    uint32_t met = 0;
+    for (int i = 0; i < Count; ++i) {
+      float from = 0, to = 1;
+      for (int axis = 0; axis < 3; ++axis) {
+        const float way = to_[i][axis] - eye_[axis], least = 1e-6f;
+        const float by = std::abs(way) < least ? std::copysign(least, way) : way;
+        const float a = (bounds.min[axis] - eye_[axis]) / by, b = (bounds.max[axis] - eye_[axis]) / by;
+        from = std::max(from, std::min(a, b));
+        to = std::min(to, std::max(a, b));
+      }
+      met |= static_cast<uint32_t>(from <= to) << i;
+    }
+    return met;
+  }
+
+  // Only those in `which`, from both sides of the triangles.
+  uint32_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint32_t which) const {
+    const Matrix4 back = world.Inverse();
+    const Vector3 eye = back.Point(eye_);
+    std::array<Vector3, Count> ways;
+    for (int i = 0; i < Count; ++i) ways[static_cast<size_t>(i)] = back.Point(to_[i]) - eye;
+    uint32_t met = 0;
+    const auto first = mesh.indices.begin() + triangles.first;
+    for (auto corner = first; corner < first + triangles.count && met != which; corner += 3) {
+      const Vector3 a = mesh.positions[corner[0]], ab = mesh.positions[corner[1]] - a,
+                    ac = mesh.positions[corner[2]] - a, from = eye - a, across = Cross(from, ab);
+      for (uint32_t left = which & ~met; left; left &= left - 1) {
+        const auto i = static_cast<size_t>(std::countr_zero(left));
+        const Vector3 side = Cross(ways[i], ac);
+        const float area = Dot(ab, side);
+        if (std::abs(area) < 1e-12f) continue;
+        const float u = Dot(from, side) / area, v = Dot(ways[i], across) / area, at = Dot(ac, across) / area;
+        if (u >= 0 && v >= 0 && u + v <= 1 && at > 0 && at < 1) met |= 1u << i;
       }
     }
+    return met;
   }
-  std::ranges::sort(cells);
-  const auto [end, last] = std::ranges::unique(cells);
-  cells.erase(end, last);
-  std::vector<Vector3> middles;
-  for (const auto& [x, y, z] : cells)
-    middles.push_back(Vector3{static_cast<float>(x), static_cast<float>(y), static_cast<float>(z)} * Cell +
-                      One * (Cell / 2));
-  return middles;
-}
 
-// Where things thin out.
-struct Before {
-  Vector3 eye;
-  float reach;
-
-  bool Meets(Vector3 cell, float radius) const { return Distance(eye, cell) < reach + radius; }
-  bool Meets(const Renderer& thing) const {
-    const Bounds& bounds = thing.WorldBounds();
-    if (Distance(eye, Min(Max(eye, bounds.min), bounds.max)) > reach) return false;
-    constexpr float Large = 4;             // cells
-    constexpr size_t MostCorners = 20000;  // or it would take a moment
-    Mesh* mesh = thing.mesh().Get();
-    if (!mesh || thing.follows() || !mesh->readable() || mesh->indices.size() > MostCorners) return true;
-    if (bounds.size().Length() < Large * Cell) return true;
-    Filled& filled = looked->known[mesh];
-    if (filled.mesh != mesh) filled = {Ref<Mesh>(mesh), CellsOf(*mesh)};
-    const Matrix4& world = thing.node().world();
-    const float radius = Cell * 0.87f * world.Direction(Up).Length();
-    return std::ranges::any_of(filled.cells, [&](Vector3 cell) { return Meets(world.Point(cell), radius); });
-  }
+ private:
+  static constexpr int Count = 9;
+  Vector3 eye_, to_[Count];
+  Bounds reach_;
 };
 
-// Words would hang in the air without what they stand on.
-bool HasWords(const Node& part) {
-  const auto* element = part.Above<NetView>();
-  return element && element->node().Below<Canvas>();
+uint32_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines) {
+  constexpr int Most = 30000;  // corners, or it would take a moment
+  const uint32_t which = lines.MayMeet(bounds) ? lines.Meet(bounds) : 0;
+  const Mesh* mesh = drawn.mesh().Get();
+  if (!which || !mesh || drawn.follows() || !mesh->readable() || triangles.count > Most) return which;
+  return lines.Meet(*mesh, triangles, drawn.node().world(), which);
 }
 
-bool MayThin(const Renderer& thing) {
+const Node& WholeOf(const Node& part) {
+  const auto* group = part.Above<PartOfBuilding>();
+  if (!group) {
+    const auto* element = part.Above<NetView>();
+    return element ? element->node() : part;
+  }
+  const Node* whole = &part;
+  while (whole != &group->node() && whole->parent() != &group->node()) whole = whole->parent();
+  return *whole;
+}
+
+bool MayThin(const Renderer& drawn, const Node& whole) {
   constexpr float WallHigh = 2, WallWide = 1.5f, CeilingWide = 2;  // metres
   static const uint32_t never = Layers::Mask(
       {"Player", "LocalAvatarHead", "LocalAvatarBody", "Hand", "HandPlayer", "InHAnd", "Grabbing", "UI", "Map"});
-  const Node& node = thing.node();
-  if (never >> node.layer & 1) return false;
-  if (const auto* part = node.Above<PartOfBuilding>()) return !part->isWall;
-  const Vector3 size = thing.WorldBounds().size();
-  if (size.y > WallHigh && std::max(size.x, size.z) > WallWide) return false;
-  if (std::min(size.x, size.z) > CeilingWide) return false;
-  if (node.Above<PlayerNetworkSetup>() || HasWords(node)) return false;
-  return std::ranges::none_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); });
+  const Node& node = drawn.node();
+  if (never >> node.layer & 1 || !drawn.material() || drawn.material()->transparent()) return false;
+  if (const auto* part = node.Above<PartOfBuilding>()) {
+    if (part->isWall) return false;
+  } else {
+    const Vector3 size = drawn.WorldBounds().size();
+    if (size.y > WallHigh && std::max(size.x, size.z) > WallWide) return false;
+    if (std::min(size.x, size.z) > CeilingWide || node.Above<PlayerNetworkSetup>()) return false;
+    if (std::ranges::any_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); }))
+      return false;
+  }
+  // Words would hang in the air without what they stand on.
+  return !whole.Below<Canvas>() && !(*InTheWay::IsMeant)(whole);
+}
+
+struct Covering {
+  Thing thing;
+  uint32_t lines;
+};
+
+// What stands lower than their hips, such as a table, hides nobody.
+const std::vector<Covering>& FindCovering(const Lines& lines, float hips) {
+  static std::vector<Covering> found;  // its room serves the next look
+  found.clear();
+  const auto note = [](const Thing& thing, uint32_t met) {
+    if (!met) return;
+    const auto known = std::ranges::find(found, thing, &Covering::thing);
+    if (known == found.end())
+      found.push_back({thing, met});
+    else
+      known->lines |= met;
+  };
+  for (const Renderer* drawn : Renderer::All()) {
+    const Bounds& bounds = drawn->WorldBounds();
+    if (bounds.max.y < hips || !lines.MayMeet(bounds)) continue;
+    const auto* objects = drawn->node().Get<ObjectsInMesh>();
+    const Node& whole = objects ? drawn->node() : WholeOf(drawn->node());
+    if (!MayThin(*drawn, whole)) continue;
+    if (!objects) {
+      const Mesh* mesh = drawn->mesh().Get();
+      note({&whole}, Hides(*drawn, {0, mesh ? static_cast<int>(mesh->indices.size()) : 0}, bounds, lines));
+      continue;
+    }
+    const Matrix4& world = drawn->node().world();
+    for (const ObjectsInMesh::One& one : objects->all) {
+      const Bounds stands = one.bounds.Transformed(world);
+      if (stands.max.y >= hips) note({nullptr, one.object}, Hides(*drawn, one.triangles, stands, lines));
+    }
+  }
+  return found;
+}
+
+std::unique_ptr<Glass> MakeGlass(const Thing& thing) {
+  auto glass = std::make_unique<Glass>();
+  Bounds area;
+  for (Renderer* drawn : Renderer::All()) {
+    if (thing.node) {
+      if (!drawn->node().IsBelow(*thing.node)) continue;
+      glass->Add(*drawn);
+      area.Add(drawn->WorldBounds());
+    } else if (const auto* objects = drawn->node().Get<ObjectsInMesh>()) {
+      const auto one = std::ranges::find(objects->all, thing.object, &ObjectsInMesh::One::object);
+      if (one == objects->all.end()) continue;
+      glass->Add(*drawn, one->triangles);
+      area.Add(one->bounds.Transformed(drawn->node().world()));
+    }
+  }
+  glass->middle = area.center();
+  return glass;
+}
+
+// A third of them has to be covered, and none for it to become whole again: it doesn't flicker as one walks by.
+void Look(const Camera& view, const InTheWay::Person& person) {
+  constexpr int Third = 3;
+  constexpr float Hips = 0.9f;  // metres
+  static const std::vector<Covering> none;
+  const std::vector<Covering>& covering =
+      person.half > 0 ? FindCovering(Lines(view, person), person.ground + Hips) : none;
+  const double now = Clock::RealTime();
+  for (Thinned& one : looked->thinned) {
+    const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
+    if (std::exchange(one.hides, hides) != hides) one.changedAt = now;
+  }
+  for (const auto& [thing, lines] : covering) {
+    const bool isKnown = std::ranges::find(looked->thinned, thing, &Thinned::thing) != looked->thinned.end();
+    if (!isKnown && std::popcount(lines) >= Third) looked->thinned.push_back({thing, MakeGlass(thing), true, now});
+  }
+}
+
+void Fade(const Camera& view) {
+  constexpr float SeenThrough = 0.25f, Seconds = 0.5f;
+  constexpr double Begins = 0.2, Ends = 0.6;  // seconds after the change
+  const double now = Clock::RealTime();
+  const float step = Clock::RealDelta() / Seconds;
+  std::erase_if(looked->thinned, [&](const Thinned& one) {
+    Glass& glass = *one.glass;
+    glass.view = &view;
+    const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
+    if (!waits) glass.seen = std::clamp(one.hides ? SeenThrough : 1, glass.seen - step, glass.seen + step);
+    return !waits && !one.hides && glass.seen == 1;
+  });
 }
 
 }  // namespace
 
-void InTheWay::Clear(const Camera& view, Vector3 subject, float ground) {
-  constexpr float Moved = 0.02f, AboveGround = 0.12f;  // metres
-  constexpr double Every = 0.15, AtRest = 1;           // seconds: things may come
+void InTheWay::Clear(const Camera& view, const Person& person) {
+  constexpr float Moved = 0.02f;              // metres
+  constexpr double Every = 0.15, AtRest = 1;  // seconds: things may come
   const Vector3 eye = view.node().position();
-  ClearView& clear = ClearView::Now();
-  if (Distance(subject, clear.subject) > Moved) clear.subject = subject;  // or a calm picture would be drawn again
   const double since = Clock::RealTime() - looked->at;
-  if (since < (Distance(eye, looked->eye) > Moved ? Every : AtRest)) return;
-  looked->eye = eye;
-  looked->at += since;
-  const Before before{eye, Distance(eye, subject) * ClearView::Whole};
-  // At first they are all drawn as if they did: later, nobody waits for the device to get ready for it.
-  const bool isReady = std::exchange(looked->isReady, true);
-  clear.inTheWay.clear();
-  for (const Renderer* thing : Renderer::All()) {
-    if ((!isReady || before.Meets(*thing)) && MayThin(*thing)) clear.inTheWay.push_back(thing);
+  if (since >= (Distance(eye, looked->eye) > Moved ? Every : AtRest)) {
+    looked->eye = eye;
+    looked->at += since;
+    Look(view, person);
   }
-  std::ranges::sort(clear.inTheWay);
-  clear.camera = clear.inTheWay.empty() ? nullptr : &view;
-  clear.ground = ground + AboveGround;
+  if (!looked->thinned.empty()) Fade(view);
 }
 
 void InTheWay::Leave() {
-  ClearView::Now().camera = nullptr;
+  looked->thinned.clear();
   looked->at = 0;
 }

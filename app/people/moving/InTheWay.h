@@ -1,12 +1,20 @@
 #pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/render/Camera.h"
 
-// Posts, shelves and whatever else stands between the view and the person it is about thin out like glass. Walls and
-// ceilings stay whole: nobody looks out of a room through them.
+// Trees, posts, shelves and whatever else stands between the view and the person it is about turn to glass, each as a
+// whole and only while it covers them. Walls and ceilings stay: nobody looks out of a room through them.
 class InTheWay {
  public:
-  static void Clear(const Camera& view, Vector3 subject, float ground);  // in each frame
-  static void Leave();                                                   // everything is whole again
+  struct Person {
+    Vector3 middle;  // of what is to be seen of them
+    float half;      // its height, in metres; 0: of nobody
+    float ground;
+  };
+  static void Clear(const Camera& view, const Person& person);  // in each frame
+  static void Leave();                                          // everything is whole again
+  static inline PerRun<AnyOf<const Node&>> IsMeant;             // one uses it now, or is about to: it stays
 };
 
 // Says whether all that is below a node are walls and roofs, or may thin out. Without it, the size of each thing tells.

@@ -159,7 +159,7 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
 // Who came for a thing would have their own body before its middle. What they carry is no such thing. `seen`: as a
 // share of the picture.
 void SeeThroughOneself(const Camera& camera, const Bounds& thing, const Rect& seen) {
-  constexpr float Much = 0.1f, Carried = 0.5f;  // of its middle; metres before oneself
+  constexpr float Much = 0.15f, Carried = 0.7f;  // of its middle; metres before oneself
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const std::optional<Rect> back = HeadsInView::OwnBack(camera);
   if (!me || !back || seen.width <= 0 || seen.height <= 0) return;

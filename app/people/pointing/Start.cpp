@@ -1,7 +1,9 @@
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/MeantInView.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/Readable.h"
 #include "app/people/pointing/ThroughOneself.h"
 #include "engine/scene/Program.h"
@@ -15,5 +17,9 @@ void StartPeoplePointing(Start& start) {
     // A prompt would stick out from behind the window. In a headset, windows hang beside what one uses.
     InteractableFocus::Elsewhere->Add(
         [] { return !DeviceManager::IsHeadset() && Quelt::Creator::CreatorModal::AnyInPlay(); });
+    InTheWay::IsMeant->Add([](const Node& thing) {
+      const QueltInteractable* offered = QueltInteractable::Focused();
+      return offered && (offered->Target().IsBelow(thing) || offered->node().IsBelow(thing));
+    });
   });
 }

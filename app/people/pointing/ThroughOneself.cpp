@@ -14,11 +14,11 @@ namespace {
 
 float Extent(const Rect& area) { return area.width * area.height; }
 
-// Small signs may stay hidden, since there are many, and the edge of a large one.
+// Who reads a sign has it large in the picture: they don't look at smaller ones, and the edge of one may stay hidden.
 bool HidesWords(const Rect& own, float pictureHeight) {
-  constexpr float Small = 0.01f, Share = 0.04f;  // of the square of the picture's height; of the words
+  constexpr float Large = 0.02f, Share = 0.12f;  // of the square of the picture's height; of the words
   return std::ranges::any_of(Quelt::UI::WordsInRoom::Signs(), [&](const Rect& words) {
-    return Extent(words) > Small * pictureHeight * pictureHeight && Extent(Common(words, own)) > Share * Extent(words);
+    return Extent(words) > Large * pictureHeight * pictureHeight && Extent(Common(words, own)) > Share * Extent(words);
   });
 }
 

@@ -8,7 +8,6 @@
 #property float _QueltReflect 0
 #property float _OcclusionStrength 1
 #property float _QueltCover 0
-#property float _Fade 1
 #property texture _BumpMap flat
 #property texture _MetallicGlossMap white
 #property texture _OcclusionMap white
@@ -20,7 +19,7 @@
 #property state _ZTest 4
 #property state _Cull 2
 #property state _ColorMask 15
-#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS _FADING
+#keywords _EMISSION _ALPHATEST_ON _SURFACE_TYPE_TRANSPARENT _CORNER_COLORS
 #keywords _BUMP_ELSEWHERE _SURFACE_ELSEWHERE _OCCLUSION_ELSEWHERE _EMISSION_ELSEWHERE
 #include light
 
@@ -61,9 +60,6 @@ vec3 Vertex() {
 
 #ifdef FRAGMENT
 vec4 Fragment() {
-#ifdef _FADING
-  ThinTo(_Fade);
-#endif
   vec4 base = _BaseColor;
 #ifdef _CORNER_COLORS
   // Paint covers the colours of the corners, but not which of them are darker.

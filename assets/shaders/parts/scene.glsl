@@ -10,7 +10,6 @@ layout(std140) uniform Camera {
   vec4 tone;        // exposure, scale, share by channel, on
   vec4 curve;
   vec4 curveEnd;    // the fifth number; the size of a texel of the shadow map
-  vec4 subject;     // what the camera looks at; w: the height of the ground there
 };
 layout(std140) uniform Lights {
   vec4 sunDirection;  // towards it; w: how dark its shadow is
@@ -82,23 +81,6 @@ vec3 ToShown(vec3 light) {
 }
 
 #ifdef FRAGMENT
-#if defined(CLEAR_VIEW) || defined(_FADING)
-// It turns thin like glass, as far as it is `seen`: some samples of each point are left out. What doesn't divide evenly,
-// or has one sample alone, is made up by whole points that are left out here and there.
-void ThinTo(float seen) {
-  float noise = fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-#ifdef NO_SAMPLE_MASK
-  if (noise >= seen) discard;
-#else
-  int kept = int(clamp(seen, 0.0, 1.0) * float(gl_NumSamples) + noise);
-  if (kept == 0) discard;
-  gl_SampleMask[0] = (1 << kept) - 1;
-#ifdef _FADING  // the other ones, or it would be gone behind what thins out before it
-  gl_SampleMask[0] <<= max(gl_NumSamples - kept, 0);
-#endif
-#endif
-}
-#endif
 float FogAt(vec3 place) {
   float depth = fog.w * distance(place, eye.xyz);
   return 1.0 - exp(-depth * depth);

@@ -7,6 +7,7 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/stations/LabStation.h"
+#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -102,14 +103,7 @@ TEST(Laboratory, OnesOwnHeadDoesNotHideTheDeviceOneLooksAt) {
   const Vector3 there = mirror.node().position();
   PlayerMovement::Instance()->changeMyPosition({there.x, 0, there.z + 0.9f});
   mila.Run(0.5);
-  const auto gone = [] {
-    const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
-    for (const Renderer* part : PlayerNetworkSetup::Instance->node().AllBelow<Renderer>()) {
-      if (!(own >> part->node().layer & 1) || part->materials.empty()) continue;
-      return part->materials[0]->HasKeyword("_FADING") && part->materials[0]->GetFloat("_Fade") == 0;
-    }
-    return false;
-  };
+  const auto gone = [] { return OwnBodyFade::Fades(PlayerNetworkSetup::Instance->node()); };
   EXPECT_FALSE(gone());
   LabCard::Open(mirror);
   ASSERT_TRUE(LabCloseUp::Active());

@@ -386,21 +386,16 @@ TEST(Presence, WhoArrivesAtAWallSeesTheirBodyOnceTheyLeaveIt) {
     orbit->SetEnabled(false);  // the view stands where it is put
   const auto look = [&](float from, int frames) {
     for (int i = 0; i < frames; ++i) {
-      OwnBodyFade::At(own.node(), from);
+      OwnBodyFade::At(own.node(), *Camera::Main(), from);
       mila.stage.Frame();
     }
   };
-  const auto fades = [&] {
-    return std::ranges::any_of(own.node().AllBelow<Renderer>(), [](const Renderer* part) {
-      return part->material() && part->material()->HasKeyword("_FADING");
-    });
-  };
   look(0.5f, 60);
-  ASSERT_TRUE(fades());
+  ASSERT_TRUE(OwnBodyFade::Fades(own.node()));
   QueltMaterialize::Appear(&own);
   look(0.5f, 300);
   look(2, 60);
-  EXPECT_FALSE(fades());
+  EXPECT_FALSE(OwnBodyFade::Thin(own.node()));
 }
 
 TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {

@@ -24,7 +24,7 @@
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/render/Camera.h"
-#include "engine/render/ClearView.h"
+#include "engine/render/Glass.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -56,25 +56,32 @@ struct WalkingTest : testing::Test {
 };
 
 // Nobody is to look out of the room through its wall or ceiling.
-TEST_F(WalkingTest, PostsBeforeTheViewThinOutAndWallsStay) {
-  const auto drawn = [&](Vector3 place, Vector3 size) -> const Renderer& {
+TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
+  const auto drawn = [&](Vector3 place, Vector3 size) -> MeshRenderer& {
     Node& node = stage.Add("Thing");
     node.SetLocalPosition(place);
     node.SetLocalScale(size);
-    return node.Add<MeshRenderer>([](MeshRenderer& made) { made.SetMesh(Mesh::Box()); });
+    return node.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Box());
+      made.SetMaterial(Make<Material>(Shader::Lit()));
+    });
   };
-  const Vector3 between = (orbit->node().position() + player.position()) / 2;
-  const Renderer &post = drawn(between, {0.1f, 3, 0.1f}), &wall = drawn(between, {4, 3, 0.1f}),
-                 &ceiling = drawn(between + Up, {4, 0.1f, 4}),
-                 &ahead = drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
+  const Camera& view = *orbit->node().Get<Camera>();
+  const auto isGlass = [&](const Renderer& thing) { return !Glass::CutsOf(thing, &view).empty(); };
   stage.Run(3);
-  const ClearView& clear = ClearView::Now();
-  EXPECT_EQ(clear.camera, orbit->node().Get<Camera>());
-  EXPECT_TRUE(clear.Thins(post));
-  EXPECT_FALSE(clear.Thins(wall));
-  EXPECT_FALSE(clear.Thins(ceiling));
-  EXPECT_FALSE(clear.Thins(ahead));
-  for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(clear.Thins(*own)) << own->node().name;
+  const Vector3 between = Lerp(view.node().position(), player.position() + Up, 0.5f);
+  const Vector3 aside = view.node().rotation() * Right;
+  MeshRenderer &post = drawn(between, {0.15f, 3, 0.15f}), &wall = drawn(between, {4, 3, 0.1f}),
+               &ceiling = drawn(between + Up, {4, 0.1f, 4}), &beside = drawn(between + aside * 0.6f, {0.15f, 3, 0.15f}),
+               &table = drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
+               &ahead = drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
+  stage.Run(3);
+  EXPECT_TRUE(isGlass(post));
+  for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(isGlass(*whole));
+  for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(isGlass(*own)) << own->node().name;
+  post.node().SetPosition(between + aside);
+  stage.Run(3);
+  EXPECT_FALSE(isGlass(post));
 }
 
 TEST_F(WalkingTest, KeysWalkAlongTheView) {

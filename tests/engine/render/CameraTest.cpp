@@ -2,8 +2,8 @@
 
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
-#include "engine/render/ClearView.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/Glass.h"
 #include "engine/render/Quality.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Screen.h"
@@ -148,42 +148,6 @@ struct Photographer : Object {
 }  // namespace
 
 // Photos are taken while another camera is about to draw, which may still be changed then.
-// One sees its subject, as far as things may give way. What lies on the ground stays, and so does what is behind it.
-TEST(Camera, SeesThroughWhatIsInTheWay) {
-  struct Case {
-    float away, ground;
-    bool mayThin;
-    const char* seen;
-  };
-  for (const Case& one : {Case{2, -5, true, "g"}, Case{2, -5, false, "r"}, Case{2, 5, true, "r"}, {7, -5, true, "r"}}) {
-    Scenery scene;
-    scene.Put(scene.Plain(Green), {0, 0, 9}, 2);
-    const MeshRenderer& post = scene.Put(scene.Plain(Red), {0, 0, one.away});
-    ClearView& clear = ClearView::Now();
-    clear.camera = &scene.camera;
-    clear.subject = {0, 0, 6};
-    clear.ground = one.ground;
-    if (one.mayThin) clear.inTheWay = {&post};
-    EXPECT_EQ(scene.Seen(), one.seen) << one.away << " " << one.ground;
-  }
-}
-
-// Dots would flicker, and make what lies behind hard to read.
-TEST(Camera, WhatThinsOutLooksEvenLikeGlass) {
-  Scenery scene;
-  TargetOptions options;
-  options.samples = 4;
-  scene.target = Make<RenderTarget>(64, 64, options);
-  scene.camera.SetTarget(scene.target);
-  const Own<Material> glass = scene.Plain(Red, "Standard/Lit");
-  glass->SetKeyword("_FADING", true);
-  glass->Set("_Fade", 0.25f);
-  scene.Put(glass, {0, 0, 5}, 3);
-  scene.camera.Render();
-  const Pixels seen = Device::Read(*scene.target);
-  for (int pixel = 0; pixel < 100; ++pixel) EXPECT_NEAR(seen.At(28 + pixel % 10, 28 + pixel / 10)[3], 64, 1);
-}
-
 TEST(Camera, DrawsWithinAnotherOnesTurn) {
   Scenery scene;
   scene.Put(scene.Plain(Red), {0, 0, 9}, 9);

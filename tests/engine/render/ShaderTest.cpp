@@ -3,7 +3,6 @@
 #include <filesystem>
 
 #include "base/data/Assets.h"
-#include "engine/render/ClearView.h"
 #include "engine/render/Shader.h"
 
 // Each one with nothing set and with everything set, in all its passes, at rest and bent by bones.
@@ -19,7 +18,7 @@ TEST(Shader, AllThatComeWithTheProgramCompile) {
     for (int pass = 0; pass < static_cast<int>(shader->passes().size()); ++pass) {
       EXPECT_TRUE(shader->Variant(pass, 0, 0, 0)) << name;
       uint32_t keywords = (1u << shader->keywords().size()) - 1, textures = (1u << shader->textures()) - 1;
-      EXPECT_TRUE(shader->Variant(pass, keywords, textures, Shader::Skinned | ClearView::Use)) << name;
+      EXPECT_TRUE(shader->Variant(pass, keywords, textures, Shader::Skinned)) << name;
     }
   }
   EXPECT_GE(count, 20);
