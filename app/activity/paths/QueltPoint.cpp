@@ -1,7 +1,9 @@
 #include "app/activity/paths/QueltPoint.h"
 
 #include "app/activity/paths/QueltPath.h"
+#include "app/making/editing/OwnBodyAside.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/handles/EditGizmoView.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltBlob.h"
@@ -15,13 +17,18 @@
 namespace Quelt::Creator {
 
 namespace {
-constexpr float Disc = 0.45f, LabelHeight = 2.5f, LabelRoom = 3, FigureRoom = 4, StoodOn = 0.6f;  // metres
-constexpr size_t Figure = 1;  // among the marker's parts
+constexpr float Disc = 0.45f, StoodOn = 0.6f;  // metres
 constexpr Color Accent{0.13f, 0.83f, 0.93f, 1}, Success{0.2f, 0.83f, 0.6f, 1}, Usual{0.71f, 0.78f, 0.84f, 1};
 
-bool StandsAt(Vector3 place) {
-  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+bool StandsAt(const PlayerNetworkSetup* player, Vector3 place) {
   return player && Distance(player->node().position(), place) < StoodOn;
+}
+
+// Whoever flies close by doesn't see their own body.
+bool SomebodyIsSeenAt(Vector3 place) {
+  return std::ranges::any_of(*PlayerNetworkSetup::Live, [&](const Ref<PlayerNetworkSetup>& one) {
+    return StandsAt(one.Get(), place) && !(one == PlayerNetworkSetup::Instance.Get() && OwnBodyAside::InTheWay());
+  });
 }
 }  // namespace
 
@@ -57,32 +64,41 @@ void QueltPoint::OnLateFrame() {
   if (editing_ != editing) Show(editing);
   if (mark_ && mark_->active()) {
     Place(*mark_);
-    markLabel_->node().SetActive(!StandsAt(Position()));
+    markLabel_->node().SetActive(!StandsAt(PlayerNetworkSetup::Instance.Get(), Position()));
   }
   if (!editing) {
     last_ = std::nullopt;
     return;
   }
   Place(*marker_);
-  // Over one's own head it would only be in the way, and so would the figure right before who begins to edit where they
-  // arrived, or the disc under their own feet. Whoever selects the point sees them.
-  const Camera* view = Camera::Main();
-  const Vector3 from = view ? view->node().position() - Position() : Up * 100;
-  label_->node().SetActive((from - Up * LabelHeight).Length() > LabelRoom);
-  if (const Ref<Renderer>& figure = parts_[Figure].first)
-    figure->SetEnabled(std::hypot(from.x, from.z) > FigureRoom || from.y > LabelHeight ||
-                       QueltEditPresenter::IsSelected(node()));
-  const bool stoodOn = StandsAt(Position()) && !QueltEditPresenter::IsSelected(node());
-  for (size_t i = 0; i < parts_.size(); ++i) {
-    if (i != Figure && parts_[i].first) parts_[i].first->SetEnabled(!stoodOn);
-  }
-  if (const Color colour = MarkerColour(); colour != colour_) {
-    colour_ = colour;
-    for (const auto& [part, alpha] : parts_) {
-      if (part) CreatorMarkers::Tint(*part, colour.WithAlpha(alpha));
-    }
-  }
+  ShowMarker();
   NoteMove();
+}
+
+// It is a quiet sign on the floor, gone where somebody stands and right before the eye. Once it is selected, it shows
+// how high a person is there.
+void QueltPoint::ShowMarker() {
+  constexpr float Gone = 2.5f, Whole = 5, Quiet = 0.6f;  // metres from the eye, and how solid it is from there on
+  constexpr float Pixels = 130;                          // across, on a screen 1080 pixels high: from near, it shrinks
+  constexpr float OverGround = 0.35f, OverBody = 2.5f;   // metres: of the name
+  const Camera* view = Camera::Main();
+  const bool selected = QueltEditPresenter::IsSelected(node());
+  const float away = view ? Distance(view->node().position(), Position()) : Whole;
+  float solid = 1, size = 1;
+  if (!selected) {
+    solid = SomebodyIsSeenAt(Position()) ? 0 : Quiet * Clamp01((away - Gone) / (Whole - Gone));
+    if (view) size = std::min(Editing::EditGizmoView::MetresFor(*view, Position(), Pixels) / (2 * Disc), 1.0f);
+  }
+  body_->SetActive(selected);
+  ground_->SetActive(solid > 0);
+  ground_->SetLocalScale({size, 1, size});
+  label_->node().SetActive(solid > 0 && away > Whole);
+  label_->node().parent()->SetLocalPosition(Up * (selected ? OverBody : OverGround));
+  const Color colour = MarkerColour().WithAlpha(solid);
+  if (std::exchange(colour_, colour) == colour) return;
+  for (const auto& [part, alpha] : parts_) {
+    if (part) CreatorMarkers::Tint(*part, colour.WithAlpha(alpha * solid));
+  }
 }
 
 void QueltPoint::NoteMove() {
@@ -124,16 +140,23 @@ void QueltPoint::BuildMarker() {
   marker_->Add<QueltTraitsExempt>();
   colour_ = {-1, 0, 0, 0};
   parts_.clear();
-  const auto part = [&](const Own<Mesh>& shape, Vector3 at, float turned, Vector3 size, float alpha) {
-    Node& made = CreatorMarkers::Part(*marker_, shape, at, Quaternion::Around(Up, turned), size, Usual);
+  const auto part = [&](Node& parent, const Own<Mesh>& shape, Vector3 at, float turned, Vector3 size, float alpha) {
+    Node& made = CreatorMarkers::Part(parent, shape, at, Quaternion::Around(Up, turned), size, Usual);
     parts_.emplace_back(made.Get<Renderer>(), alpha);
   };
-  part(Mesh::Cylinder(), {0, 0.01f, 0}, 0, {2 * Disc, 0.01f, 2 * Disc}, 0.55f);
-  part(Mesh::Capsule(), {0, 0.9f, 0}, 0, {0.42f, 0.85f, 0.42f}, 0.2f);
-  part(Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
-  part(Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  part(Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
-  label_ = CreatorMarkers::Name(*marker_, UI::QueltDefaultNames::Show(Name()), Up * LabelHeight, 1.6f);
+  Node &ground = marker_->AddChild("Ground"), &body = marker_->AddChild("Body");
+  ground_ = ground;
+  body_ = body;
+  part(ground, Mesh::Cylinder(), {0, 0.01f, 0}, 0, {2 * Disc, 0.01f, 2 * Disc}, 0.55f);
+  part(ground, Mesh::Box(), {0, 0.02f, 0.55f}, 0, {0.1f, 0.02f, 0.35f}, 0.9f);
+  part(ground, Mesh::Box(), {-0.07f, 0.02f, 0.72f}, 45, {0.08f, 0.02f, 0.26f}, 0.9f);
+  part(ground, Mesh::Box(), {0.07f, 0.02f, 0.72f}, -45, {0.08f, 0.02f, 0.26f}, 0.9f);
+  part(body, Mesh::Capsule(), {0, 0.9f, 0}, 0, {0.42f, 0.85f, 0.42f}, 0.2f);
+  label_ = CreatorMarkers::Name(*marker_, UI::QueltDefaultNames::Show(Name()), {}, 1.6f);
+  // Whoever looks at what they have just selected measures it.
+  QueltEditPresenter::Ensure().Session().SelectionChanged.Listen(this, [this](Editing::IEditTarget*) {
+    if (marker_->active()) ShowMarker();
+  });
   UI::QueltLoc::Changed().Listen(this, &QueltPoint::OnBlock);
 }
 

@@ -36,11 +36,12 @@ class QueltPoint final : public PlacedMarker<QueltPoint, PointBlock> {
  private:
   void Show(bool editing);
   void BuildMarker();
+  void ShowMarker();
   void BuildMark();
   void Place(Node& marker) const;
   Color MarkerColour() const;
   void NoteMove();
-  Ref<Node> marker_, mark_;
+  Ref<Node> marker_, ground_, body_, mark_;  // the marker has a part on the floor, and a body while it is selected
   Ref<ElementText> label_, markLabel_;
   std::vector<std::pair<Ref<Renderer>, float>> parts_;  // of the marker, and how solid each is
   std::optional<bool> editing_;

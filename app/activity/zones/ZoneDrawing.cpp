@@ -73,27 +73,33 @@ void ZoneDrawing::Place() {
   if (std::abs(Dot(drawing_->rotation(), turn)) < 0.9999999f) drawing_->SetRotation(turn);
 }
 
+// Until it is selected, it lies flat on the floor: its walls would tint all that is behind them.
 void ZoneDrawing::DrawForMakers(const Look& look) {
+  constexpr float OverFloor = 0.35f, OverTop = 0.4f;                       // metres: of its name
   const Color line = look.colour.WithAlpha(look.selected ? 0.95f : 0.3f);  // or it would look selected
   const Color volume = look.colour.WithAlpha(look.selected ? 0.16f : 0.08f);
-  const float height = zone_.Height();
+  const float height = look.selected ? zone_.Height() : AboveFloor;
   DrawLoop(AboveFloor, line);
-  if (zone_.block().shape.kind == ZoneShape::Sphere) {
+  if (look.selected && zone_.block().shape.kind == ZoneShape::Sphere) {
     CreatorMarkers::Part(*drawing_, Mesh::Sphere(), Up * (height / 2), {}, One * height, volume).Add<EditSeeThrough>();
   } else {
     DrawFilled("ZoneVolume", AboveFloor, height, volume);
     if (Node* filled = drawing_->Child("ZoneVolume")) filled->Add<EditSeeThrough>();
-    DrawLoop(height, line);
-    const std::vector<Vector2> outline = zone_.Outline();
-    const size_t step = zone_.block().shape.kind == ZoneShape::Cylinder ? outline.size() / UprightsOfCircle : 1;
-    for (size_t i = 0; i < outline.size(); i += step) {
-      LineRenderer& upright = CreatorMarkers::Line(*drawing_, line, UprightWidth);
-      upright.SetLook({.startWidth = UprightWidth, .endWidth = UprightWidth, .inWorld = false});
-      upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
-    }
+    if (look.selected) DrawEdges(height, line);
   }
-  CreatorMarkers::Name(*drawing_, (look.named ? zone_.Name() + " · " : "") + zone_.SizeWords(), Up * (height + 0.4f),
-                       2.2f);
+  CreatorMarkers::Name(*drawing_, (look.named ? zone_.Name() + " · " : "") + zone_.SizeWords(),
+                       Up * (height + (look.selected ? OverTop : OverFloor)), 2.2f);
+}
+
+void ZoneDrawing::DrawEdges(float height, Color colour) {
+  DrawLoop(height, colour);
+  const std::vector<Vector2> outline = zone_.Outline();
+  const size_t step = zone_.block().shape.kind == ZoneShape::Cylinder ? outline.size() / UprightsOfCircle : 1;
+  for (size_t i = 0; i < outline.size(); i += step) {
+    LineRenderer& upright = CreatorMarkers::Line(*drawing_, colour, UprightWidth);
+    upright.SetLook({.startWidth = UprightWidth, .endWidth = UprightWidth, .inWorld = false});
+    upright.SetPoints({{outline[i].x, 0, outline[i].y}, {outline[i].x, height, outline[i].y}});
+  }
 }
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {

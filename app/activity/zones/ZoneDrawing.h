@@ -25,6 +25,7 @@ class ZoneDrawing final : public Object {
   Look Wanted() const;
   void DrawForMakers(const Look& look);
   void DrawForPlayers(const Look& look);
+  void DrawEdges(float height, Color colour);
   void DrawLoop(float height, Color colour);
   void DrawFilled(const char* name, float from, float to, Color colour);
   void Place();

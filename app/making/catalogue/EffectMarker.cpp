@@ -1,5 +1,6 @@
 #include "app/making/catalogue/EffectMarker.h"
 
+#include "app/making/editing/marks/ThingSign.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "engine/render/Mesh.h"
 
@@ -12,6 +13,7 @@ void EffectMarker::OnFrame() {
     constexpr Color Look{1, 0.75f, 0.3f, 0.75f};
     Node& marker = node().AddChild("EffectMarker");
     marker_ = marker;
+    marker.Add<Quelt::Editing::ThingSign>().width = 0.7f;
     CreatorMarkers::Part(marker, Mesh::Sphere(), Up * 0.15f, {}, One * 0.22f, Look);
     for (int side = 0; side < 4; ++side) {
       const Quaternion turn = Quaternion::Euler({0, 90.0f * static_cast<float>(side), 0});
@@ -19,10 +21,4 @@ void EffectMarker::OnFrame() {
     }
   }
   if (marker_->active() != editing) marker_->SetActive(editing);
-  if (!editing) return;
-  // It keeps its size, however the effect is scaled.
-  const Vector3 scale = node().worldScale();
-  const auto back = [](float by) { return 1 / std::max(std::abs(by), 1e-3f); };
-  if (const Vector3 size{back(scale.x), back(scale.y), back(scale.z)}; marker_->localScale() != size)
-    marker_->SetLocalScale(size);
 }

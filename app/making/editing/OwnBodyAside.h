@@ -8,10 +8,10 @@
 class OwnBodyAside final : public Component {
  public:
   static constexpr float Near = 5;  // metres from the camera
+  static bool InTheWay();
   void OnLateFrame() override;
 
  private:
-  static bool InTheWay();
   Ref<Node> hidden_;
   Live<std::optional<OwnBodyHide>> body_;
 };

@@ -15,6 +15,7 @@
 #include "app/making/editing/TurnToThing.h"
 #include "app/making/editing/marks/EditHighlightCage.h"
 #include "app/making/editing/marks/QueltSelectionLabel.h"
+#include "app/making/editing/marks/ThingSign.h"
 #include "app/making/editing/together/AtWork.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
@@ -289,10 +290,13 @@ void QueltEditPresenter::FrameSelection(const EditSession::Selected& selected) {
   if (!session_->IsEditing()) return;
   const auto* person = PlayerNetworkSetup::Instance.Get();
   std::optional<Bounds> box = EditPicker::TryMeasureAll(selected);
-  // A lamp has nothing to be seen, and still stands somewhere.
-  if (const IEditTarget* leading = session_->Selection(); !box && leading && leading->IsAlive()) {
+  // From near, the sign of a lamp is small.
+  constexpr float Around = 0.5f;  // metres
+  const IEditTarget* leading = session_->Selection();
+  if (leading && leading->IsAlive() && (!box || leading->node().Below<ThingSign>())) {
     const Vector3 at = leading->Pose().Position;
-    box = Bounds{at - One * 0.25f, at + One * 0.25f};
+    if (!box) box = Bounds();
+    box->Add(Bounds{at - One * Around, at + One * Around});
   }
   camera_->Focus(box, person ? &person->node() : nullptr);
 }

@@ -1,5 +1,6 @@
 #include "app/making/inspector/LampMarker.h"
 
+#include "app/making/editing/marks/ThingSign.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "engine/render/Renderer.h"
 
@@ -37,6 +38,7 @@ void LampMarker::Build(Light& light) {
   const auto part = [&](const Own<Mesh>& mesh, Vector3 at, Quaternion turn, Vector3 size) {
     CreatorMarkers::Part(marker, mesh, at, turn, size, {1, 1, 1});
   };
+  marker.Add<Quelt::Editing::ThingSign>();
   const Quaternion ahead = Quaternion::Euler({90, 0, 0});
   switch (light.kind) {
     case Light::Kind::Sun:
@@ -60,7 +62,6 @@ void LampMarker::Build(Light& light) {
   }
 }
 
-// It keeps its size, however the lamp is scaled.
 void LampMarker::OnFrame() {
   const bool editing = CreatorMarkers::Shown();
   auto* light = node().Below<Light>();
@@ -70,10 +71,6 @@ void LampMarker::OnFrame() {
     Build(*light);
   if (marker_->active() != editing) marker_->SetActive(editing);
   if (!editing) return;
-  const Vector3 scale = light->node().worldScale();
-  const auto back = [](float by) { return 1 / std::max(std::abs(by), 1e-3f); };
-  if (const Vector3 size{back(scale.x), back(scale.y), back(scale.z)}; marker_->localScale() != size)
-    marker_->SetLocalScale(size);
   const Color tint = Lerp(Color{1, 1, 1}, light->color, light->enabled() ? 1 : TakenUp).WithAlpha(Opacity);
   if (std::exchange(tint_, tint) != tint) CreatorMarkers::TintAll(*marker_, tint);
 }

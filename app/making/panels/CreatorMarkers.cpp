@@ -27,8 +27,8 @@ class PaperGround final : public TextChanger {
 };
 
 // Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
-// or a panel isn't drawn at all. Behind a wall it stays hidden. Where an arrow, a handle or a nearer name would lie on
-// it, it stands above that, or is gone until there is room for it.
+// or a panel isn't drawn at all, nor one behind a wall or a fence. Where an arrow, a handle or a nearer name would lie
+// on it, it stands above that, or is gone until there is room for it.
 class WholeName final : public Component {
  public:
   void OnLateFrame() override {
@@ -43,7 +43,7 @@ class WholeName final : public Component {
       FindPlace(*eye);
       isSeen_ = std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
                                     [&](float x) { return Sees(*eye, At(x, 0)); });
-      if (!DeviceManager::IsHeadset()) text.SetVisible(hasRoom_ && IsClear(*eye));
+      if (!DeviceManager::IsHeadset()) text.SetVisible(hasRoom_ && isSeen_ && IsClear(*eye));
       OverWorld::Set(node(), isSeen_);
     }
     if (lift_ != wanted_) {

@@ -15,6 +15,8 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
 #include "tests/support/app/Blocks.h"
@@ -359,6 +361,31 @@ TEST_F(Ways, WhoLooksAtAPointReadsWhatNeedsIt) {
   tasks.SetElementBlob(R"({"objectives":{"tasks":[{"id":"go","do":{"kind":"reach","target":"25"}}]}})");
   ASSERT_EQ(QueltPaths::UsedBy(point).size(), 2u);
   EXPECT_EQ(QueltPaths::UsedBy(point)[1], tasks.myName);
+}
+
+TEST_F(Ways, AMarkStandsInNobodysWay) {
+  ASSERT_TRUE(space.Enter());
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  QueltPoint& point = *QueltPoints::Get("25");
+  const Vector3 here = point.Position();
+  const struct {
+    const char* what;
+    float person, eye;  // metres away
+    bool selected, ground, body;
+  } cases[]{{"it lies on the floor", 5, 8, false, true, false},
+            {"right before the eye", 5, 1, false, false, false},
+            {"somebody stands there", 0, 8, false, false, false},
+            {"it is selected", 0, 8, true, true, true}};
+  for (const auto& [what, person, eye, selected, ground, body] : cases) {
+    PlayerMovement::Stand(here + Right * person, 0);
+    QueltViewer::Camera()->node().SetPosition(here + Up * 0.5f - Forward * eye);
+    selected ? session.Select(point.node().Get<QueltEditTarget>(), 0) : session.Deselect();
+    space.Until([] { return false; }, 0.2);
+    const Node& marker = *point.node().Child("PointMarker");
+    EXPECT_EQ(marker.Child("Ground")->active(), ground) << what;
+    EXPECT_EQ(marker.Child("Body")->active(), body) << what;
+  }
 }
 
 TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {

@@ -154,6 +154,12 @@ float EditGizmoView::WorldRadius(float distance, float fieldOfView, float pixels
   return std::abs(distance) * std::tan(half) / std::max(screenHeight, 1.0f) * std::max(pixels, 0.0f);
 }
 
+float EditGizmoView::MetresFor(const Camera& view, Vector3 at, float pixels) {
+  pixels *= Reach();
+  return 2 * (view.flat ? view.size / 1080 * pixels
+                        : WorldRadius(Distance(view.node().position(), at), view.fieldOfView, pixels));
+}
+
 Quaternion EditGizmoView::Orientation() const {
   return EditSpacePolicy::OrientationFor(space_, tool_, target_ ? target_->rotation() : Quaternion());
 }
@@ -205,10 +211,7 @@ void EditGizmoView::Place() {
   if (!target_) return;
   if (Clock::RealTime() >= nextMeasure_) Measure();
   const Vector3 at = target_->world().Point(anchor_);
-  const float pixels = ScreenPixels * Reach();
-  const float size = !view_        ? 0.5f
-                     : view_->flat ? view_->size / 1080 * pixels
-                                   : WorldRadius(Distance(view_->node().position(), at), view_->fieldOfView, pixels);
+  const float size = view_ ? MetresFor(*view_, at, ScreenPixels) / 2 : 0.5f;
   node().SetLocalPose(at, Orientation(), One * size);
   PlaceArms(at, size);
   if (!view_) return;

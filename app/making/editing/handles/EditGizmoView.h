@@ -30,6 +30,7 @@ class EditGizmoView final : public Component {
   static float Reach();  // how much larger all of it is where fingers need it
   // Half the height that these pixels have at this distance.
   static float WorldRadius(float distance, float fieldOfView, float pixels, float screenHeight = 1080);
+  static float MetresFor(const Camera& view, Vector3 at, float pixels);  // on such a screen; larger for fingers
 
   void OnEnable() override;
   void OnDisable() override;
