@@ -164,6 +164,7 @@ EditBar& EditBar::Build(Node& screen) {
   title.node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
   title.SetWrap(false);
   title.pointerTarget = false;
+  ScreenPieces::Add(mode.box(), {.rank = ScreenRank::Bar});
   bar.mode_ = mode.box();
   bar.Show(false);
   return bar;

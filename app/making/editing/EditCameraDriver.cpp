@@ -68,7 +68,18 @@ void EditCameraDriver::Look() {
   Turn((pointer - last) * DegreesPerPixel);
 }
 
+bool EditCameraDriver::IsFlying() const {
+  constexpr double Pause = 0.3;  // seconds
+  return flownAt_ > 0 && Clock::RealTime() < flownAt_ + Pause;
+}
+
+void EditCameraDriver::Move(Vector3 by) {
+  flownAt_ = Clock::RealTime();
+  view_->node().SetPosition(view_->node().position() + by);
+}
+
 void EditCameraDriver::Turn(Vector2 degrees) {
+  flownAt_ = Clock::RealTime();
   const Vector3 now = view_->node().rotation().ToEuler();
   const float pitch = std::clamp(WrapDegrees(now.x) - degrees.y, -89.0f, 89.0f);
   view_->node().SetRotation(Quaternion::Euler({pitch, now.y + degrees.x, 0}));
@@ -144,7 +155,7 @@ Vector3 PlaceFor(const Camera& view, const Bounds& box, Quaternion heading) {
 
 void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* avatar) {
   if (!view_ || (!framed && !avatar)) return;
-  constexpr float Tall = 1.8f, Seconds = 0.45f;
+  constexpr float Tall = 1.8f;
   Bounds box;
   if (framed) {
     box = *framed;
@@ -153,17 +164,25 @@ void EditCameraDriver::Focus(const std::optional<Bounds>& framed, const Node* av
     box = {middle - One * (Tall / 2), middle + One * (Tall / 2)};
   }
   if (held_) return FocusWhileHeld(box);
+  const Quaternion level = Quaternion::Looking(view_->node().forward());
+  Glide([view = view_, box, level] { return PlaceFor(*view, box, level); }, level);
+}
+
+void EditCameraDriver::GoTo(Vector3 eye, Quaternion turn) {
+  if (view_ && !held_) Glide([eye] { return eye; }, turn);
+}
+
+void EditCameraDriver::Glide(std::function<Vector3()> place, Quaternion turn) {
+  constexpr float Seconds = 0.45f;
   SetMode(EditCameraMode::Fly);
   if (glide_) glide_->Stop();
   constexpr float PanelOpens = 0.1f;  // that of a thing which was chosen just now
   Node& rig = view_->node();
-  const Quaternion level = Quaternion::Looking(rig.forward());
   glide_ = Tween::Run(rig, Seconds,
-                      [view = view_, &rig, box, level]() -> Tween::Step {
-                        const Vector3 from = rig.position(), to = view ? PlaceFor(*view, box, level) : from;
-                        return [=, &rig, turned = rig.rotation()](float share) {
+                      [&rig, place = std::move(place), turn]() -> Tween::Step {
+                        return [&rig, turn, from = rig.position(), to = place(), turned = rig.rotation()](float share) {
                           rig.SetPosition(Lerp(from, to, share));
-                          rig.SetRotation(Slerp(turned, level, share));
+                          rig.SetRotation(Slerp(turned, turn, share));
                         };
                       })
                .SetDelay(PanelOpens)

@@ -18,7 +18,9 @@ class EditCameraDriver final : public Component {
   void SetMode(EditCameraMode mode);
   // Glides until the box fills the view; without one, until the person does.
   void Focus(const std::optional<Bounds>& framed, const Node* avatar);
-  bool IsHeld() const { return held_; }  // another view has the camera
+  void GoTo(Vector3 eye, Quaternion turn);  // it glides there, too
+  bool IsHeld() const { return held_; }     // another view has the camera
+  bool IsFlying() const;                    // somebody moves or turns it
   void SetHeld(bool held);
   bool IsListening = true;
   Ref<EditWorldInput> Pointer;  // fingers that hold something there don't fly
@@ -43,13 +45,15 @@ class EditCameraDriver final : public Component {
   void Touch();
   void Push(Vector2 pixels);
   float MetresPerPixel() const;
-  void Move(Vector3 by) { view_->node().SetPosition(view_->node().position() + by); }
+  void Glide(std::function<Vector3()> place, Quaternion turn);
+  void Move(Vector3 by);
 
   Ref<Camera> view_;
   Ref<Tween> glide_;
   EditCameraMode mode_ = EditCameraMode::Walk;
   std::optional<Vector2> lastPointer_;
-  float wheel_ = 0;  // notches that are not whole yet
+  float wheel_ = 0;     // notches that are not whole yet
+  double flownAt_ = 0;  // the last time that somebody did
   bool held_ = false;
   bool onPanel_ = false;  // the button was pressed there, and its drag is none of the camera's
 };

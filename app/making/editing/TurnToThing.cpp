@@ -1,6 +1,7 @@
 #include "app/making/editing/TurnToThing.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -12,6 +13,7 @@
 #include "engine/scene/Screen.h"
 
 using Quelt::Editing::EditPointerOverUi;
+using Quelt::UI::ScreenPieces, Quelt::UI::ScreenRank;
 
 namespace {
 constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by then
@@ -19,7 +21,7 @@ constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by the
 
 void TurnToThing::Soon(RuntimeMadeObject& thing) {
   if (!instance_) instance_ = Scenes::Kept().Add("TurnToThing").Add<TurnToThing>();
-  instance_->thing_ = thing;
+  instance_->thing_ = instance_->chosen_ = thing;
   instance_->at_ = Clock::RealTime() + PanelOpens;
   instance_->Wake();
 }
@@ -27,23 +29,35 @@ void TurnToThing::Soon(RuntimeMadeObject& thing) {
 namespace {
 
 // Of large things the middle is enough.
+Vector3 TopOf(const Bounds& box) {
+  constexpr float Enough = 0.5f;  // metres
+  return box.center() + Up * std::min(box.size().y / 2, Enough);
+}
+
 bool Sees(const Camera& view, const Bounds& box) {
   constexpr float Enough = 1;  // metres to either side
   const Vector3 size = box.size(),
                 side = view.node().rotation() * Right * std::min(std::max(size.x, size.z) / 2, Enough);
-  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side},
+  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side, TopOf(box)},
                              [&](Vector3 point) { return EditPointerOverUi::ShowsWorld(view.ToScreen(point)); });
+}
+
+// Where the thing will be seen, as a share of the screen's height: panels rarely reach from top to bottom.
+float HeightOf(const Camera& view, const Bounds& box) {
+  constexpr float Highest = 0.8f;  // below the bars
+  const Vector3 top = view.ToScreen(TopOf(box));
+  return top.z > 0 ? std::clamp(top.y / Screen::Size().y, 0.5f, Highest) : 0.5f;
 }
 
 }  // namespace
 
-std::optional<TurnToThing::Gap> TurnToThing::WidestGap() {
+std::optional<TurnToThing::Gap> TurnToThing::WidestGap(float height) {
   constexpr int Steps = 40, Least = 5;
   const Vector2 screen = Screen::Size();
   int width = 0, widest = 0, end = 0;
   for (int i = 0; i < Steps; ++i) {
     const float x = (static_cast<float>(i) + 0.5f) / Steps;
-    width = EditPointerOverUi::ShowsWorld({screen.x * x, screen.y / 2, 1}) ? width + 1 : 0;
+    width = EditPointerOverUi::ShowsWorld({screen.x * x, screen.y * height, 1}) ? width + 1 : 0;
     if (width > widest) widest = width, end = i + 1;
   }
   if (widest < Least) return {};
@@ -54,18 +68,29 @@ std::optional<TurnToThing::Gap> TurnToThing::WidestGap() {
 // Whoever takes hold of something has the view as they want it.
 bool TurnToThing::IsInHand() {
   const Mouse* mouse = Mouse::Current();
-  return QueltEditPresenter::Instance->Input().IsPressed() ||
+  const QueltEditPresenter& editing = *QueltEditPresenter::Instance;
+  return editing.Input().IsPressed() || editing.CameraDriver().IsFlying() ||
          (mouse && (mouse->Held() || mouse->Held(Mouse::RightButton)));
+}
+
+void TurnToThing::WatchPanels() {
+  constexpr double Every = 0.25;  // seconds
+  const double now = Clock::RealTime();
+  if (turning_ || now < nextLook_) return;
+  nextLook_ = now + Every;
+  if (!chosen_ || !QueltEditPresenter::IsSelected(chosen_->node())) return Rest();
+  std::vector<Rect> panels;
+  ScreenPieces::Each(ScreenRank::Panel, [&](const Rect& area) { panels.push_back(area); });
+  if (std::exchange(panels_, panels) == panels) return;
+  thing_ = chosen_;
+  at_ = now + Every;  // some grow for a moment
 }
 
 void TurnToThing::OnFrame() {
   constexpr float Seconds = 0.35f, Steepest = 89;
   constexpr double Arrives = 5;  // seconds, for what is to be seen of it
   if (turning_ && IsInHand()) turning_->Stop();
-  if (!thing_) {
-    if (!turning_) Rest();
-    return;
-  }
+  if (!thing_) return WatchPanels();
   const double now = Clock::RealTime();
   const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
   if (editing && editing->Input().IsPressed()) at_ = now + PanelOpens;  // it is being dragged: its panel comes then
@@ -80,7 +105,7 @@ void TurnToThing::OnFrame() {
   const auto& driver = QueltEditPresenter::Instance->CameraDriver();
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
   if (!box || box->Contains(view->node().position()) || Sees(*view, *box)) return;
-  const auto gap = WidestGap();
+  const auto gap = WidestGap(HeightOf(*view, *box));
   if (!gap) return;
   Node& rig = view->node();
   const Vector3 way = box->center() - rig.position();

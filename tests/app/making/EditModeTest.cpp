@@ -1,5 +1,8 @@
 // A creator changes a space while others are in it.
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/network/Multiplayer.h"
@@ -7,6 +10,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ElementText.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 
@@ -183,6 +187,24 @@ TEST_F(EditModeTest, APivotIsDraggedWithoutMovingWhatIsSeen) {
 }
 
 // The camera comes back to the person, who doesn't turn away from what they have just changed.
+TEST_F(EditModeTest, APanelThatOpensLaterDoesNotHideWhatIsSelected) {
+  using namespace Quelt::UI;
+  Begin();
+  stage.Run(2);
+  const auto isSeen = [&] {
+    return EditPointerOverUi::ShowsWorld(QueltViewer::Camera()->ToScreen(lamp->node().position()));
+  };
+  ASSERT_TRUE(isSeen());
+  const float at = QueltViewer::Camera()->ToScreen(lamp->node().position()).x / Screen::Size().x;
+  Image& panel = QueltUIFactory::Panel(Quelt::Creator::CreatorUI::Canvas("Panel"), "Card", ColorRole::Surface, 0);
+  panel.box().SetAnchors({at - 0.1f, 0}, {at + 0.1f, 1}).SetOffsetMin({}).SetOffsetMax({});
+  ScreenPieces::Add(panel.box());
+  stage.Frame();
+  EXPECT_FALSE(isSeen());
+  stage.Run(1.5);
+  EXPECT_TRUE(isSeen());
+}
+
 TEST(EditModeInASpace, WhoEndsItLooksOnAtTheSame) {
   OwnSpace space{ElementsTest::Level()};
   ASSERT_TRUE(space.Enter());
