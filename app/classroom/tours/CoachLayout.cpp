@@ -85,15 +85,18 @@ bool CoachLayout::Covers(float width, const Rect& hole) const {
   return free.x + width + Gap > hole.x && free.right() - width < hole.right() - Rim;
 }
 
-float CoachLayout::BesideLight(const Rect& card, const Rect& light, float now) const {
+float CoachLayout::Beside(const Rect& card, std::span<const Rect> seen, float now) const {
   constexpr float Step = 110;
   const float middle = screen.center().x, half = card.width / 2, first = screen.x + tools + half,
               last = screen.right() - map - half, left = std::max(middle - half - Step, first),
               right = std::min(middle + half + Step, last);
-  for (const float x : {now, middle, left, right, first, last}) {
-    if (!Overlap({x - half, card.y, card.width, card.height}, light)) return x;
+  for (; !seen.empty(); seen = seen.first(seen.size() - 1)) {
+    for (const float x : {now, middle, left, right, first, last}) {
+      const Rect there{x - half, card.y, card.width, card.height};
+      if (std::ranges::none_of(seen, [&](const Rect& one) { return Overlap(there, one); })) return x;
+    }
   }
-  return now;  // it is near, and wide
+  return now;  // they are near, and wide
 }
 
 std::optional<CoachLayout::Arrow> CoachLayout::PointAt(const Rect& hole, const Rect& card,

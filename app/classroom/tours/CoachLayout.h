@@ -31,9 +31,10 @@ struct CoachLayout {
   float RoomBeside(const Rect& hole) const;  // the wider side
   // A card this wide has no room beside the hole, and would lie over what stands above or below it.
   bool Covers(float width, const Rect& hole) const;
-  // The place of a card at the top, so that people see the light to which they walk: in the middle, or left or right of
-  // it. It stays where it is (`now`) as long as it can.
-  float BesideLight(const Rect& card, const Rect& light, float now) const;
+  // The place of a card at the top, so that people see the light to which they walk, and themselves: in the middle, or
+  // left or right of them. It stays where it is (`now`) as long as it can. Where there is no room beside all, the first
+  // ones count.
+  float Beside(const Rect& card, std::span<const Rect> seen, float now) const;
   // `taken`: words and buttons that the arrow must not cover.
   std::optional<Arrow> PointAt(const Rect& hole, const Rect& card, std::span<const Rect> taken = {}) const;
 

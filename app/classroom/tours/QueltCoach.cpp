@@ -19,6 +19,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
+#include "app/people/pointing/HeadsInView.h"
 #include "app/together/invites/QueltInviteCard.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -201,11 +202,24 @@ std::optional<Rect> QueltCoach::LightArea() const {
   constexpr float Wide = 0.5f, High = 2;  // metres: a door that stands in it is seen, too
   const Camera* eyes = Camera::Main();
   if (!light_ || !eyes || placement_ != CoachPlacement::Top) return std::nullopt;
-  const View* view = QueltScreen::CameraFor(root_.Get());
   const Vector3 across = eyes->node().rotation() * Right * Wide;
   const Vector3 low = eyes->ToScreen(*light_ - across), high = eyes->ToScreen(*light_ + across + Up * High);
   if (low.z <= 0 || high.z <= 0) return std::nullopt;
-  const auto from = root_->PointAt(Vector2{low.x, low.y}, view), to = root_->PointAt(Vector2{high.x, high.y}, view);
+  return Inside({low.x, low.y, high.x - low.x, high.y - low.y});
+}
+
+std::optional<Rect> QueltCoach::OwnBackArea() const {
+  constexpr float Air = 16;
+  const Camera* eyes = placement_ == CoachPlacement::Top && !EditMode::IsOn() ? Camera::Main() : nullptr;
+  const std::optional<Rect> back = eyes ? HeadsInView::OwnBack(*eyes) : std::nullopt;
+  const std::optional<Rect> area = back ? Inside(FromShare(*back, eyes->Area())) : std::nullopt;
+  return area ? std::optional(CoachLayout::Grown(*area, Air)) : std::nullopt;
+}
+
+std::optional<Rect> QueltCoach::Inside(const Rect& pixels) const {
+  const View* view = QueltScreen::CameraFor(root_.Get());
+  const auto from = root_->PointAt(Vector2{pixels.x, pixels.y}, view),
+             to = root_->PointAt(Vector2{pixels.right(), pixels.top()}, view);
   if (!from || !to) return std::nullopt;
   return Rect{from->x, from->y, to->x - from->x, to->y - from->y};
 }
@@ -326,8 +340,15 @@ void QueltCoach::PlaceCard(bool now) {
     if (const auto area = AreaOf({panel})) avoid.push_back(*area);
   }
   CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
-  if (const auto light = LightArea(); light && place.caret == CoachLayout::Edge::None)
-    place.center.x = aside_ = layout.BesideLight(CoachLayout::Around(place.center, card_->size()), *light, aside_);
+  if (place.caret == CoachLayout::Edge::None) {
+    static std::vector<Rect> seen;  // its room serves the next frame
+    seen.clear();
+    for (const std::optional<Rect>& area : {LightArea(), OwnBackArea()}) {
+      if (area) seen.push_back(*area);
+    }
+    if (!seen.empty())
+      place.center.x = aside_ = layout.Beside(CoachLayout::Around(place.center, card_->size()), seen, aside_);
+  }
   cardGoal_ = place.center;
   if (overRoom) {
     ShowPart(*caret_, false);

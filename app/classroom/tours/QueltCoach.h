@@ -79,6 +79,8 @@ class QueltCoach final : public Component {
   // ---- where things are
   std::optional<Rect> AreaOf(const std::vector<Ref<Box>>& boxes) const;  // all of them together
   std::optional<Rect> LightArea() const;
+  std::optional<Rect> OwnBackArea() const;
+  std::optional<Rect> Inside(const Rect& pixels) const;
   void UpdateHole(float step);
   CoachLayout LayoutHere() const;
   void PlaceCard(bool now);

@@ -94,6 +94,7 @@ void QueltTourCardVR::BuildFooter(Node& card) {
 
 void QueltTourCardVR::Show(const CoachCard& content) {
   node().SetActive(true);
+  light_.reset();
   skipStep_->SetActive(content.showSkipStep);
   LocalizedText::Say(line_.Get(), "tutorial." + content.lineId);
   LocalizedText::Say(eyebrow_.Get(), content.eyebrowKey.empty() ? "tutorial.ui.worldTour" : content.eyebrowKey);
@@ -132,13 +133,39 @@ void QueltTourCardVR::Celebrate() {
 
 // ---- where it is
 
-std::optional<Vector3> QueltTourCardVR::Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following) {
+namespace {
+
+float YawOf(Vector3 way) { return std::atan2(way.x, way.z) / ToRadians; }
+
+// Where a card must not stand, as it would hide what it speaks of: from there, the nearest way for the card that lies
+// beside it. Near the middle it stays on its side, or it would swing to and fro with the head.
+struct Beside {
+  static constexpr float Apart = 22, Slack = 4, Middle = 8;  // degrees
+  float light, card, heading;
+
+  bool IsHidden() const { return std::abs(WrapDegrees(card - light)) < Apart - Slack; }
+  Vector3 Way(Vector3 ahead) const {
+    const float off = WrapDegrees(heading - light);
+    if (std::abs(off) >= Apart) return ahead;
+    const float side = std::abs(off) > Middle ? off : WrapDegrees(card - light);
+    return Quaternion::Around(Up, light + (side < 0 ? -Apart : Apart)) * Forward;
+  }
+};
+
+}  // namespace
+
+std::optional<Vector3> QueltTourCardVR::Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following,
+                                               const std::optional<Vector3>& light) {
   constexpr float Slack = 0.6f;  // metres nearer or farther than it should be
   const Vector3 way = AlongGround(card - eyes);
   const float far = way.Length();
   const float angle = far > 1e-5f ? std::acos(std::clamp(Dot(heading, way) / far, -1.0f, 1.0f)) / ToRadians : 0;
-  if (!following && angle <= FollowAngle && std::abs(far - Distance) <= Slack) return {};
-  return eyes + heading * Distance - Up * Drop;
+  std::optional<Beside> beside;  // what is nearer than the card stands before it
+  if (const Vector3 there = light ? AlongGround(*light - eyes) : Vector3(); there.Length() > Distance)
+    beside = {YawOf(there), YawOf(way), YawOf(heading)};
+  const bool hides = beside && beside->IsHidden();
+  if (!following && !hides && angle <= FollowAngle && std::abs(far - Distance) <= Slack) return {};
+  return eyes + (beside ? beside->Way(heading) : heading) * Distance - Up * Drop;
 }
 
 void QueltTourCardVR::Place(bool snap) {
@@ -147,7 +174,7 @@ void QueltTourCardVR::Place(bool snap) {
   if (!view) return;
   const Node& eyes = view->node();
   const std::optional<Vector3> wanted =
-      Wanted(eyes.position(), HeadingOf(eyes.rotation()), node().position(), following_ || snap);
+      Wanted(eyes.position(), HeadingOf(eyes.rotation()), node().position(), following_ || snap, light_);
   if (wanted) {
     const float share = snap ? 1 : Clamp01(1 - std::exp(-Rate * Clock::RealDelta()));
     node().SetPosition(Lerp(node().position(), *wanted, share));

@@ -15,6 +15,7 @@ class QueltTourCardVR final : public Component {
   static QueltTourCardVR& Create();
 
   void Show(const CoachCard& content);
+  void LeaveInSight(Vector3 light) { light_ = light; }  // it stands beside what it speaks of, until the next `Show`
   void Celebrate();
   void Hide() { node().SetActive(false); }
   Event<> LeaveRequested, StepSkipRequested;
@@ -22,7 +23,8 @@ class QueltTourCardVR final : public Component {
   void OnCreate() override;
   void OnLateFrame() override { Place(false); }
   // The card's next place, for eyes that look along `heading`; none: it stays.
-  static std::optional<Vector3> Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following);
+  static std::optional<Vector3> Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following,
+                                       const std::optional<Vector3>& light = {});
 
  private:
   void BuildHeader(Node& card);
@@ -34,6 +36,7 @@ class QueltTourCardVR final : public Component {
   Ref<Image> icon_;
   Ref<UI::ProgressBar> progress_;
   Ref<Label> eyebrow_, counter_, line_;
+  std::optional<Vector3> light_;
   bool following_ = false;
 };
 

@@ -223,13 +223,16 @@ void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total)
                        .showSkipStep = !step.afterVoice,
                        .step = static_cast<int>(number),
                        .total = static_cast<int>(total)};
+  const auto place = TourIsland::Anchor(step.beacon);
   if (vrCard_) {
     QueltWristMenu::OnlyTiles(std::set<std::string>(step.tiles.begin(), step.tiles.end()));
-    return vrCard_->Show(card);
+    vrCard_->Show(card);
+    if (place) vrCard_->LeaveInSight(place->position + step.beaconOffset);
+    return;
   }
   QueltCoach& coach = QueltCoach::Instance();
   coach.Show(card, Ask(step.hud), step.guard, step.guard, CoachPlacement::Top, Dim);
-  if (const auto place = TourIsland::Anchor(step.beacon)) coach.LeaveInSight(place->position + step.beaconOffset);
+  if (place) coach.LeaveInSight(place->position + step.beaconOffset);
   coach.Allow(Ask(step.allow));
   coach.Avoid(Ask(step.avoid));
 }

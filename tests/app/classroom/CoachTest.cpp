@@ -66,15 +66,19 @@ TEST(CoachLayoutTest, ACardDoesNotHideTheLightToWhichOneWalks) {
   const CoachLayout layout{.screen = {-640, -360, 1280, 720}};
   const Rect card{-220, 24, 440, 236};
   for (const float x : {-500.0f, -215.0f, -95.0f, -60.0f, 0.0f, 215.0f, 400.0f}) {
-    const Rect light{x - 15, 150, 30, 30};
-    const float now = layout.BesideLight(card, light, 0);
-    EXPECT_FALSE(Overlap({now - 220, card.y, card.width, card.height}, light)) << x;
+    const std::array light{Rect{x - 15, 150, 30, 30}};
+    const float now = layout.Beside(card, light, 0);
+    EXPECT_FALSE(Overlap({now - 220, card.y, card.width, card.height}, light[0])) << x;
     EXPECT_EQ(now == 0, std::abs(x) > 220) << x;
-    EXPECT_EQ(layout.BesideLight(card, light, now), now) << "it stays there";
+    EXPECT_EQ(layout.Beside(card, light, now), now) << "it stays there";
   }
   const CoachLayout large{.screen = {-960, -540, 1920, 1080}};
-  EXPECT_GE(std::abs(large.BesideLight(card, {-200, 100, 400, 60}, 0)), 200 + 220) << "a door from near";
-  EXPECT_EQ(layout.BesideLight(card, {-700, 100, 1400, 60}, 0), 0) << "it fills the view";
+  EXPECT_GE(std::abs(large.Beside(card, std::array{Rect{-200, 100, 400, 60}}, 0)), 200 + 220) << "a door from near";
+  EXPECT_EQ(layout.Beside(card, std::array{Rect{-700, 100, 1400, 60}}, 0), 0) << "it fills the view";
+  const Rect light{-230, 100, 60, 60}, back{-140, -300, 60, 400}, wide{-700, 100, 1400, 60};
+  const float free = layout.Beside(card, std::array{light, back}, 0);
+  EXPECT_GE(free - 220, back.right()) << "nor oneself";
+  EXPECT_FALSE(Overlap({layout.Beside(card, std::array{light, wide}, 0) - 220, 24, 440, 236}, light)) << "first of all";
 }
 
 TEST(CoachLayoutTest, TheArrowFindsRoomBetweenCardAndEdge) {

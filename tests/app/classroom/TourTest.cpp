@@ -214,6 +214,25 @@ TEST(TourCard, FollowsAHeadThatTurnsAway) {
   }
 }
 
+TEST(TourCard, StandsBesideWhatItSpeaksOf) {
+  const Vector3 eyes{3, 1.6f, 1}, light = eyes + Forward * 4 - Up;
+  Vector3 card = eyes + Forward * QueltTourCardVR::Distance;
+  const auto aside = [&] { return std::atan2(card.x - eyes.x, card.z - eyes.z) / ToRadians; };
+  const auto look = [&](float heading) {
+    const auto next = QueltTourCardVR::Wanted(eyes, Quaternion::Around(Up, heading) * Forward, card, false, light);
+    card = next.value_or(card);
+    return next.has_value();
+  };
+  EXPECT_TRUE(look(0));
+  EXPECT_GT(std::abs(aside()), 20);
+  const float before = aside();
+  for (const float heading : {3.0f, -3.0f, 5.0f, -5.0f}) EXPECT_FALSE(look(heading)) << "the head is never quite still";
+  EXPECT_TRUE(look(before > 0 ? -15 : 15)) << "it is out of sight there";
+  EXPECT_LT(aside() * before, 0);
+  EXPECT_TRUE(look(90));
+  EXPECT_NEAR(aside(), 90, 0.1f) << "nobody looks at the light";
+}
+
 TEST(TutorialVoice, SilentLinesTakeAsLongAsOneReadsThem) {
   const std::pair<const char*, float> cases[] = {
       {"", 1.5f}, {"Hello", 1.6f}, {"one two three four five six seven eight nine ten", 4}};
