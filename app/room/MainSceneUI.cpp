@@ -164,7 +164,6 @@ void MainSceneUI::OnStart() {
   if (!chosen) return;
   ShowNames();
   QueltLoc::Changed().Listen(this, &MainSceneUI::ShowNames);
-  modeName->node().SetActive(!modeName->text().empty());
 }
 
 void MainSceneUI::ShowNames() {
@@ -172,7 +171,12 @@ void MainSceneUI::ShowNames() {
   std::string name = here.sceneName.empty() ? here.tpName : here.sceneName;
   if (here.spaceApiId > 0) name = QueltDefaultNames::Show(name);
   sceneName->SetText(Text::Length(name) > 40 ? Text::Cut(name, 39) + "…" : name);
-  modeName->SetText(QueltModeName::Describe(here.modeName));
+  // Whoever edits reads that above the bar of tools, where phones have no room for it.
+  const bool editing = EditMode::IsOn();
+  modeName->SetText(!editing                    ? QueltModeName::Describe(here.modeName)
+                    : DeviceManager::IsMobile() ? QueltLoc::Get("edit.mode")
+                                                : "");
+  modeName->node().SetActive(!modeName->text().empty());
 }
 
 void MainSceneUI::enableAllUI(bool show, bool controlMovement, bool controlRotation) {

@@ -25,7 +25,7 @@ class MainSceneUI final : public Component {
   void OnClickResetPosition();
   void OnClickMicrophone();
   void changeMicStatus();
-  void ShowNames();  // of the space, as `SceneData` has them
+  void ShowNames();  // of the space, as `SceneData` has them, and what one does there
 
   void OnCreate() override;
   void OnStart() override;

@@ -7,6 +7,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/handles/EditSurfaceSnap.h"
 #include "app/making/editing/marks/QueltSelectionLabel.h"
+#include "app/room/MainSceneUI.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/interface/canvas/HitTester.h"
 
@@ -82,6 +83,7 @@ void ObjectsEditor::OnStart() {
   auto show = [&session, &bar](bool) {
     bar.Show(session.IsEditing() && !session.IsHeldForPicking());
     QueltSharedHud::Refresh();
+    if (MainSceneUI* room = MainSceneUI::Instance.Get()) room->ShowNames();
   };
   session.EditingChanged.Listen(&bar, show);
   session.PickHoldChanged.Listen(&bar, show);
