@@ -62,7 +62,7 @@ void QueltSpawnDock::Build() {
   card_ = card;
   const bool phone = DeviceManager::IsMobile();
   if (phone) {
-    pictureHeight_ = Quelt::UI::QueltPhoneSize::IsPhone() ? PhonePictureHeight : TabletPictureHeight;
+    if (Quelt::UI::QueltPhoneSize::IsPhone()) pictureHeight_ = PhonePictureHeight;
     BuildPhoneHead(card);
   } else {
     BuildHead(card);
@@ -73,7 +73,9 @@ void QueltSpawnDock::Build() {
   CreatorUI::Button(*nothing_, "creator.tools.title", ButtonVariant::Secondary, "apps",
                     Action<>(&Quelt::Creator::QueltEditRail::ToggleLauncher), ControlSize::Small);
   shelf_ = CreatorShelf::Build(
-      card, "Shelf", {.size = {TileWidth, pictureHeight_ + (phone ? BelowOnPhone : BesidePicture)}, .columns = 2},
+      card, "Shelf",
+      phone ? CreatorShelf::Cells{.size = {TileWidth, pictureHeight_ + BelowOnPhone}, .columns = 2}
+            : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3},
       [this](Node& shelf) -> Node& { return BuildTile(shelf); },
       [this](Node& cell, size_t item) { FillTile(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
@@ -201,6 +203,11 @@ void QueltSpawnDock::Sift() {
   };
   matching_ = sift_->Fitting(names_.size(), look, isOnlyFound);
   if (!sift_->HasWords()) std::erase_if(matching_, isOnlyFound);
+  // What already stands in the space goes with it.
+  std::ranges::stable_partition(matching_, [this](size_t i) {
+    const ToolBoxBTN& tile = box_->ObjectsInSpawnlist[i];
+    return tile.objtype == ToolBoxBTN::myobject && !tile.link.empty() && tile.builtinIndex < 0;
+  });
   nothing_->SetActive(matching_.empty());
   shelf_->node().SetActive(!matching_.empty());
   shelf_->Show(matching_.size());
@@ -279,8 +286,7 @@ void QueltSpawnDock::FillTile(Node& cell, size_t item) {
   const bool still = kind == Kind::Video && !pictured;  // over its icon, once it is there
   view.photo->SetSprite(nullptr);
   (*ShowStill)(still ? tile.link : "", *view.photo);
-  const bool small = pictureHeight_ < PictureHeight;
-  if (!photo) picture.box().Fill(pictured ? (small ? 3.0f : 8.0f) : (small ? 8.0f : 20.0f));
+  if (!photo) picture.box().Fill(pictured ? 3 : 8);
   const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
   view.room->SetEnabled(pictured && !photo);
   view.badge->node().SetActive(pictured && kind != Kind::Model);  // the others show what they are

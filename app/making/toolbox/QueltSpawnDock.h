@@ -10,8 +10,8 @@ struct ToolBoxBTN;
 class QueltSpawnDock final : public Component {
  public:
   static constexpr float Width = 304;
-  static constexpr float TileWidth = 128, PictureHeight = 88, PhonePictureHeight = 46, TabletPictureHeight = 64,
-                         BesidePicture = 60,
+  static constexpr float TileWidth = 128, SmallTileWidth = 82;  // phones have two tiles side by side, others three
+  static constexpr float PictureHeight = 64, PhonePictureHeight = 46, BesidePicture = 50,
                          BelowOnPhone = 60;  // for names of two lines
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
