@@ -1,18 +1,31 @@
 #include "app/making/templates/NewActivity.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/templates/QueltSceneTemplates.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/physics/Physics.h"
 
 namespace Quelt::Creator {
 
 namespace {
 constexpr std::string_view Zone = "zone";
-constexpr float InSight = 3;  // metres
+
+// Over the shoulder of whoever begins there. In a small room, the wall behind them is near.
+void LookFrom(const CreatorEdit::Spot& start) {
+  constexpr float Eyes = 2, Back = 2.5f, Air = 0.3f, Down = 12;  // metres; degrees
+  QueltEditPresenter* editor = QueltEditPresenter::Instance.Get();
+  if (!editor || !QueltEditPresenter::IsEditing()) return;
+  const Vector3 above = start.place + Up * Eyes, back = Quaternion::Around(Up, start.heading) * -Forward;
+  Physics::Hit wall;
+  const float room = Physics::Cast({above, back}, wall, Back + Air) ? std::max(wall.distance - Air, 0.0f) : Back;
+  editor->CameraDriver().GoTo(above + back * room, Quaternion::Euler({Down, start.heading, 0}));
+}
+
 }  // namespace
 
 std::string NewActivity::NewId() { return QueltObjectRecord::FreshNumber(); }
@@ -88,9 +101,7 @@ Task<bool> NewActivity::Place(std::string name) {
   if (!there) co_return false;
   const CreatorEdit::Spot& start = floor.start();
   QueltSceneCheck::StartFrom(start);
-  // There was no room here: the camera goes to where there is.
-  RuntimeMadeObject* first = things_.empty() ? nullptr : RuntimeMadeObject::WithId(things_.front().id);
-  if (first && Distance(start.place, from_.place) > InSight) CreatorEdit::SelectNew(*first, {}, true).Forget();
+  LookFrom(start);
   co_return true;
 }
 
