@@ -47,7 +47,7 @@ namespace {
 
 // Languages are called as they call themselves, and a file that the first space brings along, or that somebody has
 // added, keeps its name.
-constexpr std::array<std::string_view, 4> SameEverywhere{"English", "Français", "Welcome", "Plan"};
+constexpr std::array<std::string_view, 5> SameEverywhere{"English", "Français", "Welcome", "Plan", "Table"};
 constexpr float Drawn = 7.0f / 720;  // letters that nobody reads: a small picture of a page
 
 // A tablet's screen is more than twice as high as a phone's, and its letters with it.

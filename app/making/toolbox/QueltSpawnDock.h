@@ -12,7 +12,7 @@ class QueltSpawnDock final : public Component {
   static constexpr float Width = 304;
   static constexpr float TileWidth = 128, SmallTileWidth = 82;  // phones have two tiles side by side, others three
   static constexpr float PictureHeight = 64, PhonePictureHeight = 46, BesidePicture = 50,
-                         BelowOnPhone = 60;  // for names of two lines
+                         BelowOnPhone = 62;  // for names of two lines
   static inline Only<QueltSpawnDock> Instance;
   static QueltSpawnDock& Make();
   static void Toggle();
