@@ -1,5 +1,6 @@
 #include "app/worlds/museum/PrintedWords.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "engine/interface/canvas/Canvas.h"
 

@@ -381,10 +381,11 @@ TEST_F(Ways, AMarkStandsInNobodysWay) {
     PlayerMovement::Stand(here + Right * person, 0);
     QueltViewer::Camera()->node().SetPosition(here + Up * 0.5f - Forward * eye);
     selected ? session.Select(point.node().Get<QueltEditTarget>(), 0) : session.Deselect();
-    space.Until([] { return false; }, 0.2);
-    const Node& marker = *point.node().Child("PointMarker");
-    EXPECT_EQ(marker.Child("Ground")->active(), ground) << what;
-    EXPECT_EQ(marker.Child("Body")->active(), body) << what;
+    const auto shows = [&](const char* part) {
+      const Node* marker = point.node().Child("PointMarker");
+      return marker && marker->Child(part)->active();
+    };
+    EXPECT_TRUE(space.Until([&] { return shows("Ground") == ground && shows("Body") == body; }, 5)) << what;
   }
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/room/InteractionsManager.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
@@ -146,7 +147,8 @@ TEST_F(SeatsTest, WhatLiesBeforeASeatIsMeantFirst) {
   sheet.Add<QueltInteractable>();
   me = SomebodyWhoWalks(stage, {0, 0, 1.5f});
   const Vector3 eye = me->position() + Up * 1.6f;
-  stage.Find("Eye").SetLocalPose(eye, Quaternion::Looking(Seat().PlacePoint(0) - eye), One);
+  QueltViewer::Eye()->SetPosition(eye);
+  QueltViewer::Eye()->SetRotation(Quaternion::Looking(Seat().PlacePoint(0) - eye));
   const auto offered = [&] {
     stage.Run(1);
     const QueltInteractable* focused = QueltInteractable::Focused();

@@ -225,7 +225,7 @@ TEST_F(PlacesTest, TheViewMakesRoomForWordsButPushesNoSignOutOfSight) {
   EXPECT_LT(top(), screen);
 }
 
-TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheScores) {
+TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingAlsoBesideTheScores) {
   AddPiece({20, 30, 360, 60});
   AddPiece({1480, 30, 420, 60});
   const ScreenCard& news = Add(ScreenPlace::News, "News");
@@ -233,7 +233,8 @@ TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingOrElseBelowTheSco
   EXPECT_NEAR(AreaOf(news).top(), 1080 - 30, 0.5f);
   const ScreenCard& score = Add(ScreenPlace::Scores, "Score");
   stage.Run(0.2);
-  EXPECT_LT(AreaOf(news).top(), AreaOf(score).y);
+  EXPECT_NEAR(AreaOf(news).top(), 1080 - 30, 0.5f);
+  EXPECT_FALSE(Overlap(AreaOf(news), AreaOf(score)));
 }
 
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {

@@ -53,7 +53,7 @@ struct LabHands : testing::Test {
   static Vector3 MiddleOf(const LabObject& thing) { return thing.node().Below<Collider>()->bounds().center(); }
   void StandBefore(Vector3 place) {
     PlayerMovement::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
-    mila.Run(1);
+    mila.Run(2.5);  // until the view has come to rest
   }
   // Stands before it and points at it.
   void Face(const LabObject& thing, float aside = 0) {

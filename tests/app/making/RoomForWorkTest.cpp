@@ -36,7 +36,7 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   const float before = ShareCovered();
   EXPECT_GT(before, 0.2f);
 
-  const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
+  const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Armchair"));
   mila.stage.MoveMouse(tile);
   mila.stage.HoldMouse(true);
   for (float share : {0.2f, 0.5f, 1.0f}) mila.stage.MoveMouse(Lerp(tile, {800, 400}, share));

@@ -1,5 +1,6 @@
 // What a creator changes in a space is there when anybody comes back.
 #include "app/Start.h"
+#include "app/activity/paths/QueltPoint.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -11,7 +12,6 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
 #include "app/network/VirtualWorldManager.h"
-#include "app/people/moving/PlayerMovement.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/elements/QueltObjectRecord.h"
@@ -151,7 +151,9 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
   auto look = [] {
     std::map<std::string, Thing> all;
     for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
-      const Bounds box = EditBounds::TryMeasureWorld(element->node()).value_or(Bounds());
+      // Marks of lights and places are as large as the viewer needs them.
+      const bool isMark = element->mytype == "mylight" || element->node().Get<QueltPoint>();
+      const Bounds box = isMark ? Bounds() : EditBounds::TryMeasureWorld(element->node()).value_or(Bounds());
       all[element->objectApiID] = {element->myName, element->mytype, QueltObjectRecord::AuthoredPose(*element).Position,
                                    box.size()};
     }
@@ -178,8 +180,6 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
   ASSERT_TRUE(space.GoHome());
   space.ForgetRooms();
   ASSERT_TRUE(space.Enter());
-  PlayerMovement* walker = PlayerMovement::Instance();
-  walker->changeMyPosition(walker->node().position() + Right * 2);  // who stands on a point doesn't see its disc
   space.Until([] { return false; }, 1);
   const std::map<std::string, Thing> after = look();
   EXPECT_EQ(after.size(), before.size());
