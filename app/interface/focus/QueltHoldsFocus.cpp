@@ -43,9 +43,12 @@ void QueltHoldsFocus::OnLateFrame() {
   inside_ = selected && selected->IsBelow(node());
 }
 
+// What was opened from here, and has the focus already, keeps it.
 void QueltHoldsFocus::OnDisable() {
   std::erase(shown.Get(), this);
-  if (std::exchange(inside_, false) && before_ && before_->shown() && EventSystem::Current())
+  const Node* now = EventSystem::Selected();
+  const bool taken = now && !now->IsBelow(node());
+  if (std::exchange(inside_, false) && !taken && before_ && before_->shown() && EventSystem::Current())
     EventSystem::Current()->Select(before_.Get());
   (*Changed)();
 }

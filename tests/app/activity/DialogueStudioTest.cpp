@@ -217,6 +217,11 @@ struct DialogueStudioTest : SignedIn {
 
 }  // namespace
 
+TEST_F(DialogueStudioTest, WhoeverOpensANewOneWritesItsFirstLineAtOnce) {
+  Write("This kettle leaks!");
+  EXPECT_EQ(Words("n1"), "This kettle leaks!");
+}
+
 TEST_F(DialogueStudioTest, ADialogueIsWrittenWithTheKeysAlone) {
   Script();
   Write("This kettle leaks!");

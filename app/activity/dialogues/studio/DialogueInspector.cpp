@@ -88,7 +88,10 @@ void DialogueInspector::Follow() {
 void DialogueInspector::Build() {
   if (studio_->view().empty()) return;
   Node& page = studio_->window().details();
-  if (shown_ != studio_->selected() + studio_->view()) CreatorUI::Clear(page);  // another step
+  if (shown_ != studio_->selected() + studio_->view()) {  // another step
+    CreatorUI::LetGoOfKeyboard(page);
+    CreatorUI::Clear(page);
+  }
   CreatorUI::Refill(page, {this, &DialogueInspector::Fill});
 }
 
@@ -99,6 +102,7 @@ void DialogueInspector::Fill() {
   Box& page = window.details();
   CreatorUI::Clear(window.detailsFoot());
   checks_ = nullptr;
+  words_ = nullptr;
   if (studio_->view() == DialogueStudio::Script) {
     window.ChooseNothing();
     Overview(page);
@@ -137,6 +141,11 @@ void DialogueInspector::Fill() {
     CreatorUI::Hint(page, "dialogues.node.question.soon");
   if (node->id == studio_->dialogue().start) CreatorUI::Hint(page, "dialogues.inspector.isStart");
   if (!DeviceManager::IsMobile()) CreatorUI::Hint(window.detailsFoot(), "dialogues.inspector.tryHere");
+}
+
+// Elsewhere than at a desk, a keyboard would cover what one looks at.
+void DialogueInspector::Write() {
+  if (words_ && words_->text().empty() && DeviceManager::IsDesktop()) words_->StartTyping();
 }
 
 void DialogueInspector::ChangeNode(const std::function<void(DialogueNode&)>& change) {
@@ -236,7 +245,7 @@ void DialogueInspector::Line(Node& page, const DialogueNode& node) {
   const DialogueSpeaker* speaker = studio_->dialogue().Speaker(node.speaker);
   if (speaker && speaker->id == FirstCharacter() && speaker->Name() == QueltLoc::Get("dialogues.speaker.defaultSlot"))
     CreatorUI::Hint(page, "dialogues.speaker.first.hint");
-  DialogueFields::Words(page, *studio_, place, studio_->language(), 84);
+  words_ = DialogueFields::Words(page, *studio_, place, studio_->language(), 84);
   DialogueFields::Moods(page, *studio_, place);
   studio_->voices().Pills(page, node.id, studio_->dialogue().languages);
   ClueEditor::Button(page, {.now = node.clue,

@@ -14,6 +14,7 @@ class DialogueInspector final : public Object {
   void Build();
   void Fill();
   void ShowChecks();
+  void Write();  // the words of a line that has none
 
  private:
   void Follow();  // built anew only where other fields are needed
@@ -47,6 +48,7 @@ class DialogueInspector final : public Object {
   void ChangeNode(const std::function<void(DialogueNode&)>& change);
   Ref<DialogueStudio> studio_;
   Ref<Box> checks_;
+  Ref<TextField> words_;
   std::string shape_, shown_, openReply_;
 };
 

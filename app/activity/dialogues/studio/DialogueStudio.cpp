@@ -44,6 +44,7 @@ Own<DialogueStudio> DialogueStudio::Open(DialogueDef dialogue) {
   studio->OnReplaced();
   studio->window_->Show(true);
   studio->window_->OpenTab(Map);
+  studio->details_->Write();
   return studio;
 }
 

@@ -47,13 +47,17 @@ Task<> QuizPage::BuildLater() {
 
 void QuizPage::Build() {
   coming_ = false;
-  if (shown_ != studio_->selected() + "|" + studio_->language()) CreatorUI::Clear(*page_);  // another question
+  if (shown_ != studio_->selected() + "|" + studio_->language()) {  // another question
+    CreatorUI::LetGoOfKeyboard(*page_);
+    CreatorUI::Clear(*page_);
+  }
   CreatorUI::Refill(*page_, {this, &QuizPage::Fill});
 }
 
 void QuizPage::Fill() {
   voice_ = pills_ = nullptr;
   number_ = nullptr;
+  unwritten_ = nullptr;
   const std::string what = studio_->selected() + "|" + studio_->language();
   if (std::exchange(shown_, what) != what) view_->SetPosition({0, 1});
   const QuizItem* item = studio_->Item();
@@ -225,7 +229,12 @@ void QuizPage::AddText(const QuizItem& item) {
         .SetWrap(true);
   }
   AddMedia(card, item);
-  if (item.text.In(language).empty() && main.empty()) field.StartTyping();
+  unwritten_ = item.text.In(language).empty() && main.empty() ? &field : nullptr;
+  Write();
+}
+
+void QuizPage::Write() {
+  if (unwritten_) unwritten_->StartTyping();
 }
 
 void QuizPage::AddMedia(Node& card, const QuizItem& item) {

@@ -16,6 +16,7 @@ class QuizPage final : public Object {
   void Show(bool on);
   void BuildSoon();  // once what was pressed is let go
   void ShowVoice();  // how recording stands
+  void Write();      // a question that has no words yet
 
  private:
   Task<> BuildLater();
@@ -38,6 +39,7 @@ class QuizPage final : public Object {
   Ref<Box> page_;
   Ref<ScrollView> view_;
   Ref<Label> number_;
+  Ref<TextField> unwritten_;
   Ref<Node> voice_, pills_;
   std::string shown_;  // what is built, and in which language
   bool coming_ = false;

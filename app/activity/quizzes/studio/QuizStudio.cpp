@@ -18,6 +18,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/templates/HowItStarts.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
@@ -73,6 +74,7 @@ void QuizStudio::BuildWindow(QuizDef quiz) {
   Check();
   window_->Show(true);
   window_->OpenTab(List);
+  if (DeviceManager::IsDesktop()) page_->Write();  // elsewhere a keyboard would cover what one opened
 }
 
 // The map is built when it is first looked at, and stays as it was left.

@@ -111,8 +111,7 @@ TEST_F(QuizStudioTest, AQuizIsWrittenAndKeptByItself) {
   EXPECT_EQ(quiz().Name(), "Planets");
   ASSERT_EQ(quiz().items.size(), 1u);
 
-  stage->Click("QuestionText");
-  stage->Type("Which planet is the largest?");
+  stage->Type("Which planet is the largest?");  // where one writes is known
   EXPECT_EQ(quiz().items[0].text.Get("en"), "Which planet is the largest?");
   Click("quiz.addQuestion");
   ASSERT_TRUE(Picker::IsOpen());
