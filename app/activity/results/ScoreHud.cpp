@@ -45,10 +45,10 @@ bool HasPoints(const DialogueDef& dialogue) {
 // Something here counts by itself: tasks, a quiz that was started, a talk.
 bool CanEarn() {
   if (ScoreEvents::Rules(Score::Setup()).empty()) return false;
-  const DialogueRun* talk = QueltDialogues::Current();
+  const DialogueRun* talk = QueltDialogues::Current();  // also one that has ended, and in another room
   return std::ranges::any_of(QueltObjectives::Present(),
                              [](const QueltObjectives* list) { return !list->block().tasks.empty(); }) ||
-         !QuizRuns::All().empty() || (talk && HasPoints(*talk->Def));
+         !QuizRuns::All().empty() || (talk && talk->State() != DialogueRun::Phase::Ended && HasPoints(*talk->Def));
 }
 }  // namespace
 

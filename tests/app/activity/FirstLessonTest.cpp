@@ -24,6 +24,7 @@
 #include "app/room/RoomTool.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/LearnersTest.h"
+#include "tests/support/app/Talks.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -56,6 +57,16 @@ struct FirstLessonTest : LearnersTest {
     return Until([] { return QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
   }
 };
+
+TEST_F(FirstLessonTest, ATalkPromisesPointsOnlyUntilItIsOver) {
+  Enter();
+  Talk asks("d1");
+  asks.Choice("ask", {{"yes", "Yes", "", 10}}).def.settings.points = true;
+  const Own<DialogueRun> talk = QueltDialogues::Start(asks.Done(), {});
+  EXPECT_TRUE(ScoreHud::Live());
+  talk->Stop();
+  EXPECT_FALSE(ScoreHud::Live()) << "in the next room, too";
+}
 
 TEST_F(FirstLessonTest, CountsByItselfAndBeginsFromTheStartForTheNextGroup) {
   Open();
