@@ -9,8 +9,9 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
-#include "app/room/RoomTool.h"
+#include "app/room/QueltSharedHud.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
 
@@ -38,6 +39,22 @@ std::string_view HeadingOf(const RoomTool& tool) {
 }
 
 int CountOf(const RoomTool& tool) { return tool.number ? tool.number() : 0; }
+
+// Over the bars from which such cards open.
+bool IsOverBar(Vector2 pixel) {
+  using Hud = UI::QueltSharedHud;
+  if (!Hud::IsShown()) return false;
+  return std::ranges::any_of(std::array{Hud::Bar::Top, Hud::Bar::Rail}, [&](Hud::Bar bar) {
+    const Box& panel = Hud::Current->Panel(bar);
+    return panel.node().shown() && panel.Contains(pixel, UI::QueltScreen::CameraFor(&panel));
+  });
+}
+
+// Catches what is pressed beside the card, but leaves the bars their buttons.
+class BesideBars final : public Component, public HitFilter {
+ public:
+  bool LetsThrough(Vector2 pixel, const View*) const override { return !IsOverBar(pixel); }
+};
 
 }  // namespace
 
@@ -68,6 +85,7 @@ void CreatorLauncher::Build(std::string_view titleKey) {
       DeviceManager::IsMobile()
           ? UI::QueltDialogFrame::Veil(node(), "Outside")
           : Factory::Rect(node(), "Outside").node().Add<Image>([](Image& clear) { clear.SetColor({0, 0, 0, 0}); });
+  if (!DeviceManager::IsMobile()) outside.node().Add<BesideBars>();
   Factory::Stretch(outside.box());
   outside.node()
       .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
@@ -139,6 +157,10 @@ void CreatorLauncher::Toggle(Box& from, Side side, Items items) {
 void CreatorLauncher::OnFrame() {
   if (!IsShown()) return;
   if (!anchor_ || !anchor_->node().shown()) return Hide();
+  using UI::QueltScreen;
+  if (QueltScreen::PointerPressedThisFrame() && IsOverBar(QueltScreen::PointerPosition()) &&
+      !QueltScreen::PointerOver(anchor_.Get()) && !QueltScreen::PointerOver(card_.Get()))
+    return Hide();
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + Every;
   Fill();

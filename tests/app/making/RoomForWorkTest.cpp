@@ -7,6 +7,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
@@ -59,6 +60,26 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   mila.stage.Press(Key::Escape);
   mila.Run(0.5);
   EXPECT_GT(ShareCovered(), 0.2f);
+}
+
+TEST(RoomForWork, WhileACardOfToolsIsOpenOtherButtonsTakeOnePress) {
+  Visitor mila;
+  Screen::Set({1600, 900});
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  const auto isOpen = [&] { return mila.stage.Find("QueltRoomTools").Get<Canvas>()->enabled(); };
+  mila.stage.Click("TopBar/Creator_tools");
+  mila.Run(0.5);
+  EXPECT_TRUE(isOpen());
+  mila.stage.Click("TopBar/Creator_tools");
+  mila.Run(0.5);
+  EXPECT_FALSE(isOpen()) << "its own button closes it";
+  mila.stage.Click("TopBar/Creator_tools");
+  mila.Run(0.5);
+  mila.stage.Click("TopBar/Settings");
+  mila.Run(0.5);
+  EXPECT_TRUE(Quelt::UI::QueltSettingsPanel::IsOpen());
+  EXPECT_FALSE(isOpen());
 }
 
 TEST(RoomForWork, APanelOfAPhoneHasAllTheHeight) {
