@@ -11,6 +11,28 @@ using namespace Quelt::UI;
 namespace {
 // Phones and tablets have it so large if there is room, but words come first, down to what a finger needs.
 constexpr float ForFingers = 1.3f, OnPhones = 1.1f, OnTablets = 0.95f;
+
+// What lies between the buttons gives way before their words do, except under fingers.
+class Gaps {
+ public:
+  explicit Gaps(Node& bar) : row_(*bar.Get<RowLayout>()) {
+    const auto shown = std::ranges::count_if(bar.children(), [](const Node* child) { return child->active(); });
+    count_ = static_cast<float>(std::max<std::ptrdiff_t>(shown - 1, 1));
+  }
+  float Spare() const { return (row_.spacing() - Narrow()) * count_; }
+  float Fill(float free) {  // returns what is left
+    const float wider = std::clamp(std::floor(free / count_), 0.0f, Wide - Narrow());
+    row_.SetSpacing(Narrow() + wider);
+    return free - wider * count_;
+  }
+
+ private:
+  static constexpr float Wide = 14;
+  static float Narrow() { return DeviceManager::IsMobile() ? Wide : 2; }
+  LineLayout& row_;
+  float count_ = 1;
+};
+
 }  // namespace
 
 // On phones, letters are no larger than they must be even where all of it is small: more buttons can show theirs.
@@ -36,7 +58,8 @@ void QueltHomeFit::OnLateFrame() {
               needs = Layout::Preferred(**row, 0) + Layout::Preferred(*node().Get<Box>(), 0);
   const float full = DeviceManager::IsMobile() ? ForFingers : 1;
   const float least = QueltPhoneSize::IsPhone() ? OnPhones : DeviceManager::IsMobile() ? OnTablets : 1;
-  const float used = room / least - ShareAmongWords(room / least - needs);
+  Gaps gaps(node());
+  const float used = room / least - gaps.Fill(ShareAmongWords(room / least - needs + gaps.Spare()));
   Scale(std::clamp(room / std::max(used, 1.0f), Smallest, full));
 }
 
@@ -49,7 +72,8 @@ float QueltHomeFit::ShareAmongWords(float free) {
   });
   // Quiet buttons have to wait, and of the others the first one: a plus is understood without words.
   std::ranges::reverse(buttons);
-  std::ranges::stable_sort(buttons, {}, &QueltButton::variant);
+  std::ranges::stable_partition(buttons,
+                                [](const QueltButton* one) { return one->variant <= ButtonVariant::Secondary; });
   for (const QueltButton* button : buttons) free += button->label->node().active() ? width(button) : 0;
   for (QueltButton* button : buttons) {
     Node& words = button->label->node();
