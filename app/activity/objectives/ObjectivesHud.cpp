@@ -1,6 +1,7 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/lines/DialoguePages.h"
 #include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
@@ -89,6 +90,16 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
   if (all.size() > Most || Text::Length(words) > MostLetters) return {words};
   for (std::string& one : all) one = Text::Trim(one);
   return all;
+}
+
+// Of long words: whole sentences where they are short enough, about two lines.
+std::string AtAGlance(const std::string& words) {
+  constexpr int Letters = 54;
+  std::string first = DialoguePages::Split(words, Letters).front();
+  std::ranges::replace(first, '\n', ' ');
+  const auto last = static_cast<unsigned char>(first.back());
+  if (std::isalnum(last) || last == ',') first += "…";
+  return first;
 }
 
 std::string OpenKey() {
@@ -341,7 +352,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
       .name = "Skip";
 }
 
-// Long words stay until they have been read twice. Then one line of them is left, which opens again.
+// Long words stay until they have been read twice. Then their beginning is left, and a press brings back the rest.
 void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task) {
   constexpr size_t TwoLines = 80;  // letters
   constexpr double Shortest = 20;  // seconds
@@ -355,9 +366,9 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
   const bool folded = folds && !detailOpen_;
   Box& column = CreatorUI::Column(card, "Detail", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
-  for (const std::string& one : folded ? std::vector{words} : ParagraphsOf(words)) {
+  for (const std::string& one : folded ? std::vector{AtAGlance(words)} : ParagraphsOf(words)) {
     Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
-    label.SetMaxLines(folded ? 1 : 9).SetOverflow(Overflow::Ellipsis);
+    label.SetMaxLines(folded ? 3 : 9).SetOverflow(Overflow::Ellipsis);
   }
   if (!folds) return;
   const auto turn = [this] {

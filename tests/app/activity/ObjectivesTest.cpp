@@ -445,13 +445,14 @@ TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
   EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
 }
 
-TEST_F(ObjectivesTest, LongWordsOfATaskAreOneLineOnceTheyAreReadAndOpenByAPress) {
+TEST_F(ObjectivesTest, OfLongWordsOfATaskWholeSentencesAreLeftOnceTheyAreReadAndAPressOpensThem) {
   Open(R"({"tasks":[{"id":"a","detail":{"en":"Hugo says three things.\nOne can’t be true.\nStand on that one."}}]})");
   const auto height = [&] { return stage.Find("Task/Detail").Get<Box>()->height(); };
   After(10);
   const float whole = height();
   After(30);
   EXPECT_LT(height(), whole);
+  EXPECT_EQ(stage.Find("Task/Detail").Below<Label>()->text(), "Hugo says three things. One can’t be true.");
   stage.Click("Head/Unfold");
   After(40);
   EXPECT_EQ(height(), whole) << "now it stays";
