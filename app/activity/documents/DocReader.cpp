@@ -158,6 +158,7 @@ void DocReader::Draw(std::optional<float> from) {
   pageLabel_->SetText(std::to_string(page_) + " / " + std::to_string(view_->PageCount()));
   before_->SetInteractable(page_ > 1);
   after_->SetInteractable(page_ < view_->PageCount());
+  for (Node* turns : {&before_->node(), &pageLabel_->node(), &after_->node()}) turns->SetActive(view_->PageCount() > 1);
   ShowSections();
   ShowProgress();
   ShowMatches();
