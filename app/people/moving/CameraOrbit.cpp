@@ -8,7 +8,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
-#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -35,15 +34,6 @@ struct Talker {
   double until = 0;
 };
 PerRun<Talker> talker;
-
-// With a wall behind, it stands more to the side; where there is too little room to see one's person well, it looks out
-// of their eyes.
-struct Cramped {
-  bool isBlocked = false, outOfEyes = false;
-  double at = 0;                        // when there was last too little room
-  std::optional<Renderer::Hide> shade;  // on the floor, of who isn't seen
-};
-PerRun<Cramped> cramped;
 
 // How far it stands beside who sits before a wall, and how much room has to be missing behind them for that, in metres.
 constexpr float BesideSitter = 1.4f, MissingBehind = 0.5f;
@@ -257,23 +247,14 @@ uint32_t CameraOrbit::Walls() const {
   return (collisionLayers | always) & ~never;
 }
 
-// Chairs, tables and posts: one looks over them, or past them.
-static bool IsSmall(const Bounds& thing, float smallest, float ground) {
-  constexpr float Chest = 1.3f, Narrow = 0.5f;  // metres
-  const Vector3 size = thing.size();
-  return size.Length() < smallest || thing.max.y < ground + Chest || std::max(size.x, size.z) < Narrow;
-}
-
 float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const {
   std::array<Physics::Hit, 16> hits;
   size_t count =
       Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Filter::Pass});
-  const PlayerNetworkSetup* own = PlayerNetworkSetup::Instance.Get();
-  const float ground = own ? own->node().position().y : -1e9f;
   for (const Physics::Hit& hit : std::span(hits).first(count)) {
     bool blocks =
         hit.collider && hit.distance > 0 && hit.distance < wanted && !hit.collider->node().Above<PlayerNetworkSetup>();
-    if (blocks && (smallest == 0 || !IsSmall(hit.collider->bounds(), smallest, ground))) wanted = hit.distance;
+    if (blocks && hit.collider->bounds().size().Length() >= smallest) wanted = hit.distance;
   }
   return wanted;
 }
@@ -314,22 +295,12 @@ float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
   return beside_;
 }
 
-// How far aside somebody is seen whole, near the edge of the picture, for each metre ahead.
-static float EdgeOf(const Camera& view) {
-  constexpr float Share = 0.62f;
-  const Rect picture = view.Area();
-  return Share * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
-}
-
 // Between walls there is less room for it.
 float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
-  // From near, one stands at the same place in the picture; with a wall behind, nearer to its edge.
-  const float atEdge = cramped->isBlocked && view_ ? current_ * EdgeOf(*view_) / std::max(aside, 0.01f) : 0;
-  const float share = std::min(std::max(current_ / distance, atEdge), 1.0f);
+  const float share = std::min(current_ / distance, 1.0f);  // from near, one stands at the same place in the picture
   const float whole =
       Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : share * Shoulder::Aside(*this, eye, right);
-  constexpr float Whole = 1.4f;  // metres
-  const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (Whole - HideOwnBodyUnder));
+  const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
   // Calmly, from shoulder to shoulder; but it soon comes to rest, since people already aim at things.
   constexpr float Calm = 0.7f, Slowest = 0.3f;  // metres a second
@@ -375,20 +346,6 @@ bool CameraOrbit::HidesTalker(Vector3 eye) {
   return now - talkerSeenAt_ > Settles;
 }
 
-// So close behind them, one would see little but the back of a head. It goes back out when there has been clearly more
-// room for a while.
-static bool LooksOutOfEyes(float room) {
-  constexpr float Least = 2, ClearlyMore = 0.35f;  // metres
-  constexpr double Stays = 0.6;                    // seconds
-  Cramped& it = *cramped;
-  const double now = Clock::Time();
-  if (it.isBlocked && room < Least + (it.outOfEyes ? ClearlyMore : 0)) {
-    it.outOfEyes = true;
-    it.at = now;
-  }
-  return it.outOfEyes = it.outOfEyes && now - it.at < Stays;
-}
-
 void CameraOrbit::OnLateFrame() {
   if (view_ && !view_->enabled()) {  // who stood before it is there for another camera, such as that of a film
     others_->Show();
@@ -406,13 +363,12 @@ void CameraOrbit::OnLateFrame() {
 
   Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
   float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
-  const bool blocked = cramped->isBlocked = clear < desired_;
-  const float room = blocked ? std::max(clear - (sits ? 0 : offsetFromWall), 0.0f) : desired_;
-  if (blocked) current_ = std::min(current_, room);
-  const auto* person = PlayerNetworkSetup::Instance.Get();
-  const bool isBehindThem = !sits && person && target->IsBelow(person->node());
-  const float goal = isBehindThem && LooksOutOfEyes(room) ? std::min(NearestInRooms, room) : room;
-  current_ += (goal - current_) * Clamp01(Clock::Delta() * zoomDampening);
+  bool blocked = clear < desired_;
+  float goal = blocked ? std::max(clear - (sits ? 0 : offsetFromWall), 0.0f) : desired_;
+  if (blocked && current_ >= goal)
+    current_ = goal;
+  else
+    current_ += (goal - current_) * Clamp01(Clock::Delta() * zoomDampening);
   current_ = std::clamp(current_, blocked ? std::min(NearestInRooms, maxDistance) : minDistance, maxDistance);
 
   Vector3 eye = head - ahead * current_;
@@ -510,10 +466,6 @@ void CameraOrbit::KeepNear(bool close) {
 void CameraOrbit::HideOwnBody(bool hidden) {
   if (!view_ || hidden == ownBodyHidden_) return;
   ownBodyHidden_ = hidden;
-  const auto* own = PlayerNetworkSetup::Instance.Get();
-  auto* shade = hidden && own ? own->node().Below<QueltBlobShadow>() : nullptr;
-  cramped->shade.reset();
-  if (shade) cramped->shade.emplace(*shade->node().Below<Renderer>());
   if (hidden) {
     hiddenLayers_ = view_->layers & Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
     view_->layers &= ~hiddenLayers_;

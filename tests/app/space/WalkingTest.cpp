@@ -11,7 +11,6 @@
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
-#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -312,25 +311,6 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   Box({0, 1.5f, -0.8f}, {10, 4, 0.2f});
   stage.Frame();
   EXPECT_EQ(orbit->node().Get<Camera>()->layers & Layers::Mask({"LocalAvatarBody"}), 0u);
-}
-
-TEST_F(WalkingTest, WithAWallRightBehindOneLooksOutOfOnesOwnEyes) {
-  const Renderer& shade = *QueltBlobShadow::Attach(player).Below<Renderer>();
-  const auto seesOutOfEyes = [&] {
-    stage.Run(2);
-    const bool isThere = Distance(orbit->node().position(), orbit->HeadPoint()) < 0.2f;
-    EXPECT_EQ(shade.hiddenByOthers(), isThere) << "nobody is seen who could throw it";
-    return isThere;
-  };
-  EXPECT_FALSE(seesOutOfEyes());
-  const Collider &table = Box({0, 0.5f, -1}, {2, 1, 0.6f}), &post = Box({0, 1.5f, -1.2f}, {0.2f, 3, 0.2f});
-  EXPECT_FALSE(seesOutOfEyes()) << "one looks over a table, and past a post";
-  DestroyNow(table.node());
-  DestroyNow(post.node());
-  Collider& wall = Box({0, 1.5f, -1.5f}, {10, 4, 0.2f});
-  EXPECT_TRUE(seesOutOfEyes());
-  DestroyNow(wall.node());
-  EXPECT_FALSE(seesOutOfEyes());
 }
 
 TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
