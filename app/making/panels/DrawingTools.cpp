@@ -78,7 +78,6 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
   Factory::Row(bar, 6, {8, 8, 6, 6});
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
-  UI::ScreenPieces::Add(bar, {.rank = UI::ScreenRank::Bar});  // names in the room keep off it
   StandBetween(bar);
   bar.node().Add<UI::RoomForWork>();
   return bar;

@@ -53,13 +53,21 @@ struct LabHands : testing::Test {
   static Vector3 MiddleOf(const LabObject& thing) { return thing.node().Below<Collider>()->bounds().center(); }
   void StandBefore(Vector3 place) {
     PlayerMovement::Stand({place.x, 0.05f, place.z + 0.9f}, 180);
-    mila.Run(2.5);  // until the view has come to rest
+    mila.Run(1);
+  }
+  // The mouse follows it until the view has come to rest.
+  void PointAt(Vector3 place) {
+    Vector2 before;
+    do {
+      before = Seen(place);
+      mila.stage.MoveMouse(before);
+      mila.Run(0.5);
+    } while ((Seen(place) - before).Length() > 2);
   }
   // Stands before it and points at it.
   void Face(const LabObject& thing, float aside = 0) {
     StandBefore(thing.node().position() + Right * aside);
-    mila.stage.MoveMouse(Seen(MiddleOf(thing)));
-    mila.Run(0.3);
+    PointAt(MiddleOf(thing));
   }
   // From some places, the label of another thing lies over it.
   bool PickUp(const LabObject& thing) {
@@ -207,8 +215,7 @@ TEST_F(LabHands, AClickOnATubeInItsRackOpensTheCardOfTheTube) {
   const Vector3 low = tube.node().position() + Up * 0.025f;
   ASSERT_LT(Distance(low, First("rack").node().position()), 0.1f);
   StandBefore(low);
-  mila.stage.MoveMouse(Seen(low));
-  mila.Run(0.3);
+  PointAt(low);
   mila.stage.HoldMouse(true);
   mila.Run(0.1);
   mila.stage.HoldMouse(false);
