@@ -381,9 +381,11 @@ TEST_F(Ways, AMarkStandsInNobodysWay) {
     PlayerMovement::Stand(here + Right * person, 0);
     QueltViewer::Camera()->node().SetPosition(here + Up * 0.5f - Forward * eye);
     selected ? session.Select(point.node().Get<QueltEditTarget>(), 0) : session.Deselect();
-    const auto shows = [&](const char* part) {
-      const Node* marker = point.node().Child("PointMarker");
-      return marker && marker->Child(part)->active();
+    const auto shows = [](const char* part) {
+      const QueltPoint* mark = QueltPoints::Get("25");
+      const Node* marker = mark ? mark->node().Child("PointMarker") : nullptr;
+      const Node* shown = marker ? marker->Child(part) : nullptr;
+      return shown && shown->active();
     };
     EXPECT_TRUE(space.Until([&] { return shows("Ground") == ground && shows("Body") == body; }, 5)) << what;
   }

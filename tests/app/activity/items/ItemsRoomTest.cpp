@@ -30,6 +30,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/nodes/ElementText.h"
@@ -470,10 +471,12 @@ TEST_F(ItemsRoomTest, WhatAGuideLeadsToIsTakenBeforeWhatLiesBesideIt) {
 // One looks over what lies on the floor right before one.
 TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
   Open();
+  SomebodyWhoWalks(stage, {});
   PutBeforeEyes(Key().node(), {0, 0.1f, -0.6f}, 0.12f);
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::None; }, 5)) << "behind one's back";
   Key().node().SetPosition({0, 0.1f, 0.6f});
-  stage.Find("Eye").SetRotation(Quaternion::Euler({13, 0, 0}));
+  QueltViewer::Eye()->SetPosition(Up * 1.6f);
+  QueltViewer::Eye()->SetRotation(Quaternion::Euler({13, 0, 0}));
   EXPECT_TRUE(Until([] { return QueltItemInput::Offered() == QueltItemInput::Offer::Take; }, 5));
 }
 
