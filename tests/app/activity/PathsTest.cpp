@@ -366,7 +366,10 @@ TEST_F(Ways, WhoLooksAtAPointReadsWhatNeedsIt) {
 TEST_F(Ways, AMarkStandsInNobodysWay) {
   ASSERT_TRUE(space.Enter());
   auto& session = QueltEditPresenter::Ensure().Session();
-  session.SetEditing(true);
+  ASSERT_TRUE(space.Until([&] {  // their rights may still be on their way
+    session.SetEditing(true);
+    return QueltPoints::Get("25")->node().Child("PointMarker");
+  }));
   QueltPoint& point = *QueltPoints::Get("25");
   const Vector3 here = point.Position();
   const struct {

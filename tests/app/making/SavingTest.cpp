@@ -152,7 +152,7 @@ TEST_F(SavingTest, WhateverIsPlacedComesBack) {
     std::map<std::string, Thing> all;
     for (RuntimeMadeObject* element : *RuntimeMadeObject::All) {
       // Marks of lights and places are as large as the viewer needs them.
-      const bool isMark = element->mytype == "mylight" || element->node().Get<QueltPoint>();
+      const bool isMark = element->mytype == "mylight" || element->node().Get<Quelt::Creator::QueltPoint>();
       const Bounds box = isMark ? Bounds() : EditBounds::TryMeasureWorld(element->node()).value_or(Bounds());
       all[element->objectApiID] = {element->myName, element->mytype, QueltObjectRecord::AuthoredPose(*element).Position,
                                    box.size()};
