@@ -5,6 +5,7 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/space/nodes/UseWords.h"
 
 namespace Quelt::Creator {
 
@@ -44,6 +45,7 @@ void RegisterInfoBlocks() {
   RecordLists::Add(List, &Cards, "flow.objects.unknown");
   QueltInfo::Changed->Listen(Action<>([] { DynamicDropdownRegistry::Changed(List); }));
   BlockCommandRegistry::Register("info_open", {"info", "audience"}, &Open);
+  UseWords::Add("info_open", "use.read");
   BlockCommandRegistry::Register<InfoLookedTrigger>("trigger_info_looked");
 }
 

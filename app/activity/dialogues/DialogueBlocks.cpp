@@ -22,6 +22,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/network/Multiplayer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
@@ -308,6 +309,7 @@ void RegisterDialogueBlocks() {
   }));
   using Blocks = BlockCommandRegistry;
   Blocks::Register("dialogues_start", {"dialogue", "character", "audience", "mode", "wait"}, &StartDialogue);
+  UseWords::Add("dialogues_start", "use.talk");
   Blocks::Register("dialogues_stop", {"dialogue", "audience"}, &StopDialogue);
   Blocks::Register("characters_set_dialogue", {"character", "dialogue"}, &SetDialogue);
   Blocks::Register("objects_set_usable", {"target", "action", "audience"}, &AllowUse);

@@ -5,6 +5,10 @@
 class Image;
 class TextField;
 
+namespace Quelt::UI {
+class ProgressBar;
+}
+
 namespace Quelt::Creator {
 
 class DocPaper;
@@ -56,7 +60,7 @@ class DocReader final : public Component {
   Ref<LazyGrid> sectionGrid_;
   Ref<TextField> searchField_;
   Ref<Label> pageLabel_, readLabel_, matchLabel_;
-  Ref<Box> readFill_;
+  Ref<UI::ProgressBar> readBar_;
   Ref<UI::QueltButton> before_, after_, beforeMatch_, nextMatch_, keep_;
 
   DocPages::View view_;

@@ -110,9 +110,8 @@ void DocReader::BuildFooter() {
   read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
   Factory::Size(read, DeviceManager::IsMobile() ? 110 : 90, 22, 0);
   readLabel_ = read;
-  auto& bar = UI::ProgressBar::Add(footer, "ReadBar");
-  Factory::Size(bar, 140, -1, 0);
-  readFill_ = bar.fill().box();
+  readBar_ = UI::ProgressBar::Add(footer, "ReadBar");
+  Factory::Size(*readBar_, 140, -1, 0);
 }
 
 // ---- what changes
@@ -162,8 +161,7 @@ void DocReader::ShowProgress() {
   const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
   const std::string said = share > 0 ? QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)}) : "";
   readLabel_->SetText(said);
-  auto& bar = *readFill_->node().Above<UI::ProgressBar>();
-  bar.Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
+  readBar_->Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
   modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") +
                  (said.empty() ? "" : "  ·  " + said));
 }

@@ -9,6 +9,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -218,6 +219,7 @@ void RegisterZoneBlocks() {
 
   using What = ZoneRoomTrigger::What;
   BlockCommandRegistry::Register("zones_open_gate", {"gate", "audience"}, &OpenGate);
+  UseWords::Add("zones_open_gate", "use.door", UseWords::AfterNames);
   BlockCommandRegistry::Register("zones_close_gate", {"gate", "audience"}, &CloseGate);
   BlockCommandRegistry::Register("zones_set_effect", {"effect", "zone", "state"}, &SetZoneEffect);
   BlockCommandRegistry::Register("zones_switch", {"zone", "state"}, &SwitchZone);

@@ -5,6 +5,7 @@
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
+#include "app/space/nodes/UseWords.h"
 
 namespace Quelt::Creator {
 
@@ -48,6 +49,7 @@ void RegisterInspectBlocks() {
   RecordLists::Add(InspectedList, &Inspected, "flow.objects.unknown");
   QueltInspect::ListChanged->Listen(Action<>([] { DynamicDropdownRegistry::Changed(InspectedList); }));
   BlockCommandRegistry::Register("inspect_open", {"object", "audience"}, &OpenInspected);
+  UseWords::Add("inspect_open", "use.look");
   BlockCommandRegistry::Register("inspect_close", {"audience"}, &Close);
   BlockCommandRegistry::Register<InspectedTrigger>("trigger_inspected");
 }

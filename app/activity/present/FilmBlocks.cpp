@@ -8,6 +8,7 @@
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
+#include "app/space/nodes/UseWords.h"
 
 namespace Quelt::Creator {
 
@@ -75,6 +76,7 @@ void RegisterFilmBlocks() {
   LastingScripts::Register(Film, &CutscenePlayer::UntilEnded);
   RecordLists::AddByName(Films, &QueltCutscene::Present, "flow.score.unknown");
   BlockCommandRegistry::Register("present_cutscene", {"cutscene", "audience", "wait"}, &Play);
+  UseWords::Add("present_cutscene", "use.film");
   BlockCommandRegistry::Register("present_stop", {}, &Stop);
   BlockCommandRegistry::Register<EndsTrigger>("trigger_cutscene_ends");
   BlockCommandRegistry::Register<SkippedTrigger>("trigger_cutscene_skipped");

@@ -10,6 +10,7 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 
@@ -147,9 +148,11 @@ void AddLists() {
 void RegisterPresentBlocks() {
   AddLists();
   BlockCommandRegistry::Register("present_card", {"card", "audience", "wait"}, &ShowCard);
+  UseWords::Add("present_card", "use.read");
   BlockCommandRegistry::Register("present_fade", {"colour", "audience", "s"}, &Fade);
   BlockCommandRegistry::Register("present_fade_in", {"audience"}, &FadeIn);
   BlockCommandRegistry::Register("present_teleport_fade", {"audience", "target"}, &TeleportWithFade);
+  UseWords::Add("present_teleport_fade", "use.go", UseWords::AfterNames);
   BlockCommandRegistry::Register("present_narrate", {"line", "audience", "wait"}, &Narrate);
   BlockCommandRegistry::Register("present_music", {"action", "track"}, &Music);
   BlockCommandRegistry::Register("present_call", {"caller", "line1", "line2", "line3", "audience", "wait"}, &Call);

@@ -13,6 +13,7 @@
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Text.h"
 #include "engine/scene/Waits.h"
 
@@ -214,6 +215,7 @@ void RegisterQuizBlocks() {
   LastingScripts::Register(QuizRun, &UntilOver);
   using Blocks = BlockCommandRegistry;
   Blocks::Register("quiz_start", {"quiz", "audience", "pacing", "wait"}, &StartQuiz);
+  UseWords::Add("quiz_start", "use.quiz");
   Blocks::Register("quiz_stop", {"quiz", "audience"}, &StopQuiz);
   Blocks::Register("quiz_next", {"quiz"}, &NextQuestion);
   Blocks::Register<FinishedTrigger>("trigger_quiz_finished");

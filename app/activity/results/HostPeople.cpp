@@ -6,7 +6,6 @@
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/scoring/AverageOf.h"
 #include "app/activity/scoring/QueltScore.h"
-#include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
@@ -334,7 +333,7 @@ void HostPeople::UpdateTeam(Row& row, const RoomPlayer& player) const {
   const Color colour = team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong).WithAlpha(0.5f);
   if (row.team->color() == colour) return;
   row.team->SetColor(colour);
-  ScoreHud::Paint(*row.letter.label, CobbleTheme::On(colour));
+  ScoreHud::Paint(*row.letter.label, UI::QueltTheme::InkOn(colour));
 }
 
 bool HostPeople::Finds(const RoomPlayer& player) const {

@@ -8,6 +8,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -195,7 +196,9 @@ void RegisterScoreBlocks() {
   Blocks::Register("score_skill", {"n", "max", "skill", "audience"}, &CountSkill);
   Blocks::Register("score_badge", {"badge", "audience"}, &GiveBadge);
   Blocks::Register("score_results", {"audience"}, &ShowResults);
+  UseWords::Add("score_results", "use.results");
   Blocks::Register("score_end", {}, &EndSession);
+  UseWords::Add("score_end", "use.results");
   Blocks::Register<ReachesTrigger>("trigger_score_reaches");
   Blocks::Register<BadgeTrigger>("trigger_score_badge");
   Blocks::Register("gauge_show_over", {"score", "character", "audience"}, &ShowOver);

@@ -24,10 +24,6 @@ constexpr const char* ShowNotice = "players.badge";
 constexpr int Pixels = 256;
 PerRun<Own<CreatorModal>> modal;
 
-Color Readable(Color on) {
-  return 0.2126f * on.r + 0.7152f * on.g + 0.0722f * on.b > 0.6f ? Color{0.08f, 0.09f, 0.11f, 1} : Color{1, 1, 1, 1};
-}
-
 Image& Painted(Node& parent, const char* name, Color colour, float radius) {
   Image& panel = Factory::Panel(parent, name, ColorRole::Surface, radius);
   if (auto* themed = panel.node().Get<UI::QueltThemedImage>()) DestroyNow(*themed);
@@ -112,7 +108,7 @@ void QueltNameBadge::Show(const std::string& title) {
   CreatorUI::Clear(*window.footer);
   const RoleDef* role = QueltPlayers::RoleDefOf();
   const Color colour = role ? role->Colour() : UI::QueltPaper::At(*window.body, ColorRole::Accent),
-              ink = Readable(colour);
+              ink = UI::QueltTheme::InkOn(colour);
   const std::string name = Net::NameOf(Net::Me());
 
   Image& badge = Factory::Panel(*window.body, "Badge", ColorRole::SurfaceRaised, 20);

@@ -12,6 +12,7 @@
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/network/hub/PlayValues.h"
+#include "app/space/nodes/UseWords.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -122,6 +123,7 @@ void RegisterRoleBlocks() {
   BlockCommandRegistry::Register("players_give_role", {"audience", "role"}, &GiveRole);
   BlockCommandRegistry::Register("players_set_team", {"audience", "team"}, &SetTeam);
   BlockCommandRegistry::Register("players_open_picker", {"audience"}, &OpenPicker);
+  UseWords::Add("players_open_picker", "use.role");
   BlockCommandRegistry::Register("players_show_briefing", {"role", "audience"}, &ShowBriefing);
   BlockCommandRegistry::Register("players_show_badge", {"title", "audience", "wait"}, &ShowBadge);
   BlockCommandRegistry::Register("players_balance_teams", {}, &BalanceTeams);

@@ -9,6 +9,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/nodes/UseWords.h"
 
 namespace Quelt::Creator {
 
@@ -132,6 +133,7 @@ void RegisterScreenBlocks() {
   BlockCommandRegistry::Register("screens_show", {"content", "screen", "audience"}, &Show);
   BlockCommandRegistry::Register("screens_show_text", {"text", "screen", "audience"}, &ShowText);
   BlockCommandRegistry::Register("screens_grow", {"screen", "audience"}, &Grow);
+  UseWords::Add("screens_grow", "use.look");
   BlockCommandRegistry::Register("screens_message", {"screen", "title", "message", "audience"}, &Message);
   BlockCommandRegistry::Register<MessageSeen>("trigger_screen_message_seen");
 }

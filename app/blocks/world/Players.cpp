@@ -13,6 +13,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/AlongGround.h"
 #include "base/Text.h"
 
@@ -153,6 +154,7 @@ void FreezePlayer::Set(bool freeze) { PlayerMovement::heldByScript = freeze; }
 void RegisterPlayerActions() {
   Quelt::Creator::QueltCreatorNet::InRoomChanged->Listen(Action<bool>(&ForgetMessages));
   BlockCommandRegistry::Register("players_teleport", {"audience", "target"}, &Teleport);
+  UseWords::Add("players_teleport", "use.go", UseWords::AfterNames);
   BlockCommandRegistry::Register("players_freeze", {"action", "audience"}, &Freeze);
   BlockCommandRegistry::Register("players_show_message", {"message", "audience", "wait"}, &ShowMessage);
   ScriptEffects::Register("teleport", &ApplyTeleport, {"players_teleport"});

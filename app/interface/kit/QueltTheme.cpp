@@ -52,6 +52,11 @@ std::optional<Color> QueltTheme::TryHex(std::string_view text) {
   return Color{parts[0], parts[1], parts[2], parts[3]};
 }
 
+Color QueltTheme::InkOn(const Color& fill) {
+  const float light = 0.2126f * fill.r + 0.7152f * fill.g + 0.0722f * fill.b;
+  return light > 0.55f ? Palette().textOnAccent : Color{1, 1, 1, 1};
+}
+
 std::string QueltTheme::ToHex(const Color& color) {
   auto byte = [](float share) { return Numbers::RoundToInt(Clamp01(share) * 255); };
   char text[8];

@@ -57,6 +57,7 @@ class QueltTheme final : public Object {
   static std::optional<Color> TryHex(std::string_view text);
   // One that can't be read is magenta, to be seen at once.
   static Color Hex(std::string_view text) { return TryHex(text).value_or(Color{1, 0, 1, 1}); }
+  static Color InkOn(const Color& fill);         // dark or white: what can be read on it
   static std::string ToHex(const Color& color);  // "#22D3EE"
 
   struct Palette {

@@ -82,6 +82,8 @@ bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
   });
 }
 
+double WordsInRoom::StandsFor() { return Clock::RealTime() - Look().movedAt; }
+
 bool WordsBehind::HaveChanged(const Rect& area) {
   constexpr double Reads = 1, Free = 3;  // seconds with words below it, or without
   constexpr double Stands = 0.4;  // seconds after which one no longer looks around; then an open card may be read
@@ -94,7 +96,7 @@ bool WordsBehind::HaveChanged(const Rect& area) {
       (cuts && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); }));
   const double now = Clock::RealTime();
   if (hides == areRead_ || changesAt_ == 0) changesAt_ = now + (areRead_ && kind_ == MakesWayForAll ? Free : Reads);
-  const bool stands = hides && kind_ == Usual && now - seen->movedAt > Stands;
+  const bool stands = hides && kind_ == Usual && WordsInRoom::StandsFor() > Stands;
   if (hides == areRead_ || (now < changesAt_ - (stands ? Reads - Stands : 0) && !isSaid)) return false;
   areRead_ = hides;
   return true;

@@ -26,6 +26,7 @@ class WordsInRoom {
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
+  static double StandsFor();  // seconds for which whoever may read has neither walked nor looked around
 };
 
 // Tells what lies over words of the room when to make way. It does so for whoever stands still and reads, not for each

@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/widgets/ChosenLook.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -39,7 +38,7 @@ bool IsLitWhenChosen(ButtonVariant variant) {
 }  // namespace
 
 // Colour is for the next step, and a plate a little lighter than the others would be one more button.
-QueltButtonPalette ChosenLook(const QueltTheme& theme) {
+QueltButtonPalette QueltButtonPalette::Chosen(const QueltTheme& theme) {
   const QueltTheme::Palette& p = theme.palette;
   return {p.textSecondary, p.textOnAccent, Clear};
 }
@@ -49,7 +48,7 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
   if (!usable) {
-    if (selected && IsLitWhenChosen(variant)) return ChosenLook(theme);  // still the choice
+    if (selected && IsLitWhenChosen(variant)) return Chosen(theme);  // still the choice
     // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
     const bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
     return {Clear, p.textMuted, bare ? Clear : p.border};
@@ -62,11 +61,11 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
     case V::Link: return {Clear, hovered ? p.accentHover : p.accent, Clear};
     case V::Ghost:
     case V::Icon:
-      if (selected) return ChosenLook(theme);
+      if (selected) return Chosen(theme);
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
-      if (selected) return ChosenLook(theme);
+      if (selected) return Chosen(theme);
       // It stands out from groups of settings, too, which are raised themselves.
       return {Lerp(p.surfaceRaised, p.textPrimary, hovered ? 0.13f : 0.05f), p.textPrimary, p.borderStrong};
   }

@@ -9,6 +9,7 @@
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/looks/DrawnPlan.h"
+#include "app/space/nodes/UseWords.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Program.h"
 
@@ -63,6 +64,7 @@ void StartLabDevices(Start& start) {
     LabKinds::Build("bench", [](Node& root) { root.Add<LabBench>(); });
     LabKinds::Build("counter", [](Node& root) { root.Add<LabCounter>(); });
     LabKinds::Build("dice", [](Node& root) { root.Add<LabDice>(); });
+    UseWords::Add("dice", "use.dice");
     LabKinds::Build("whiteboard", &FillBoard);
     AddTile("whiteboard", "draw", "lab.gen.whiteboard", Board);
     AddChair();

@@ -8,6 +8,7 @@
 #include "app/lab/optics/LabTarget.h"
 #include "app/space/looks/DrawnPlan.h"
 #include "app/space/nodes/ElementText.h"
+#include "app/space/nodes/UseWords.h"
 #include "engine/physics/Collider.h"
 
 namespace Quelt::Interactables {
@@ -212,6 +213,7 @@ void FillProtractor(Node& root) {
 void OpticModels::Register() {
   LabKinds::Build("laser", &FillLaser);
   LabKinds::Build("mirror", &FillMirror);
+  UseWords::Add("mirror", "use.mirror");
   LabKinds::Build("filter", &FillFilter);
   LabKinds::Build("target", &FillTarget);
   LabKinds::Build("refractor", &FillBlock);

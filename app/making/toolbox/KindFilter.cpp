@@ -3,7 +3,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/ChosenLook.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -67,7 +67,7 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
 void KindFilter::Paint() {
   const UI::QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  const auto look = UI::ChosenLook(*theme);
+  const auto look = UI::QueltButtonPalette::Chosen(*theme);
   for (const Chip& chip : chips_) {
     const bool chosen = chip.kind == only_;
     chip.plate->SetColor(look.fill.WithAlpha(chosen));

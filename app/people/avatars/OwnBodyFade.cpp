@@ -4,10 +4,6 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
-namespace {
-constexpr float SeenThrough = 0.25f;  // one of four samples: a calm picture
-}
-
 void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
   constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
   auto* fade = player.Get<OwnBodyFade>();
@@ -15,7 +11,7 @@ void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? SeenThrough : 1;
+  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Glass::Thin : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
   if (fade->seen_ == 1) return fade->glass_->reset();
@@ -43,7 +39,7 @@ bool OwnBodyFade::Thin(const Node& player) {
 
 bool OwnBodyFade::Fades(const Node& player) {
   const auto* fade = player.Get<OwnBodyFade>();
-  return fade && (fade->away_ || fade->seen_ < SeenThrough);
+  return fade && (fade->away_ || fade->seen_ < Glass::Thin);
 }
 
 void OwnBodyFade::Dress(const Camera& view) {

@@ -204,7 +204,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
 }
 
 void Fade(const Camera& view) {
-  constexpr float SeenThrough = 0.25f, Seconds = 0.5f;
+  constexpr float Seconds = 0.5f;
   constexpr double Begins = 0.2, Ends = 0.6;  // seconds after the change
   const double now = Clock::RealTime();
   const float step = Clock::RealDelta() / Seconds;
@@ -212,7 +212,7 @@ void Fade(const Camera& view) {
     Glass& glass = *one.glass;
     glass.view = &view;
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
-    if (!waits) glass.seen = std::clamp(one.hides ? SeenThrough : 1, glass.seen - step, glass.seen + step);
+    if (!waits) glass.seen = std::clamp(one.hides ? Glass::Thin : 1, glass.seen - step, glass.seen + step);
     return !waits && !one.hides && glass.seen == 1;
   });
 }

@@ -39,20 +39,14 @@ bool HidesSpeaker(const Rect& own, const Camera& eye) {
 }  // namespace
 
 void ThroughOneself::OnLateFrame() {
-  constexpr double Every = 0.2, Still = 0.6;   // seconds
-  constexpr float Step = 0.05f, Turn = 0.05f;  // metres; of the length of a look
+  constexpr double Every = 0.2, Still = 0.6;  // seconds
   const double now = Clock::RealTime();
   if (now < nextLook_) return;
   nextLook_ = now + Every;
   const Camera* eye = QueltViewer::Camera();
   if (!eye || DeviceManager::IsHeadset() || PlayerNetworkSetup::Instance.Get() != node().Get<PlayerNetworkSetup>())
     return;
-  if (Distance(node().position(), stoodAt_) > Step || Distance(eye->node().forward(), looked_) > Turn) {
-    stoodAt_ = node().position();
-    looked_ = eye->node().forward();
-    movedAt_ = now;
-  }
-  if (now - movedAt_ < Still) return;
+  if (Quelt::UI::WordsInRoom::StandsFor() < Still) return;
   const std::optional<Rect> back = HeadsInView::OwnBack(*eye);
   if (!back) return;
   const Rect own = FromShare(*back, eye->Area());

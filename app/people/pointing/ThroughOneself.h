@@ -1,5 +1,4 @@
 #pragma once
-#include "base/Math.h"
 #include "engine/scene/Component.h"
 
 // One sees through one's own body while it stands before what one reads, or before who speaks. Only who stands still
@@ -9,6 +8,5 @@ class ThroughOneself final : public Component {
   void OnLateFrame() override;
 
  private:
-  Vector3 stoodAt_, looked_;  // when they last moved clearly
-  double movedAt_ = 0, nextLook_ = 0;
+  double nextLook_ = 0;
 };

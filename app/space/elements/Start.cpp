@@ -12,6 +12,7 @@
 #include "app/space/elements/PlainElements.h"
 #include "app/space/elements/QueltSpawnPlaceholder.h"
 #include "app/space/elements/scene/SceneMaker.h"
+#include "app/space/nodes/UseWords.h"
 #include "engine/physics/WorldPointer.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Program.h"
@@ -62,4 +63,5 @@ void StartSpaceElements(Start& start) {
   start.BeforeFirstScene([] { Quelt::UI::QueltBuildTurns::roomLoading->Add(&RoomLoading); });
   start.Loaded(AddTemplates);
   start.Loaded(ShowPlainElements);
+  start.Loaded([] { UseWords::Add("mytext", "use.press", UseWords::AfterNames); });  // its words stand on it
 }

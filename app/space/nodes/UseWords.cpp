@@ -1,44 +1,42 @@
 #include "app/space/nodes/UseWords.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "app/interface/kit/QueltLoc.h"
+#include "base/PerRun.h"
 #include "base/Text.h"
 
 using Quelt::UI::QueltLoc;
 
 namespace {
 
-struct Use {
-  std::string_view words;
-  std::vector<std::string_view> kinds, names;  // names: in any language, since people name things in their own
+struct Deed {
+  std::string words;
+  UseWords::Order order;
 };
+PerRun<std::map<std::string, Deed, std::less<>>> deeds;  // by the kind
 
-// The first that fits. What opens a window or begins something is said before what moves.
-const std::vector<Use>& Uses() {
-  static const std::vector<Use> uses{
-      {"use.film", {"present_cutscene"}, {}},
-      {"use.quiz", {"quiz_start"}, {}},
-      {"use.talk", {"dialogues_start"}, {}},
-      {"use.read", {"docs_open", "info_open", "present_card"}, {}},
-      {"use.look", {"inspect_open", "screens_grow"}, {}},
-      {"use.role", {"players_open_picker"}, {}},
-      {"use.results", {"score_results", "score_end"}, {}},
-      {"use.bell", {}, {"bell", "cloche", "clochette", "sonnette"}},
-      {"use.gate", {}, {"gate", "portail", "portillon"}},
-      {"use.door", {"zones_open_gate"}, {"door", "porte"}},
-      {"use.chest", {}, {"chest", "coffre"}},
-      {"use.dice", {"dice"}, {"die", "dice", "dé", "dés"}},
-      {"use.mirror", {"mirror"}, {"mirror", "miroir"}},
-      {"use.globe", {}, {"globe"}},
-      {"use.lever", {}, {"lever", "levier"}},
-      {"use.switch", {}, {"switch", "interrupteur"}},
-      {"use.button", {}, {"button", "bouton"}},
-      {"use.go", {"players_teleport", "present_teleport_fade"}, {}},
-      {"use.press", {"mytext"}, {}},  // its words stand on it
+// In any language, since people name things in their own.
+struct NamedThing {
+  std::string_view words;
+  std::vector<std::string_view> names;
+};
+const std::vector<NamedThing>& Things() {
+  static const std::vector<NamedThing> things{
+      {"use.bell", {"bell", "cloche", "clochette", "sonnette"}},
+      {"use.gate", {"gate", "portail", "portillon"}},
+      {"use.door", {"door", "porte"}},
+      {"use.chest", {"chest", "coffre"}},
+      {"use.dice", {"die", "dice", "dé", "dés"}},
+      {"use.mirror", {"mirror", "miroir"}},
+      {"use.globe", {"globe"}},
+      {"use.lever", {"lever", "levier"}},
+      {"use.switch", {"switch", "interrupteur"}},
+      {"use.button", {"button", "bouton"}},
   };
-  return uses;
+  return things;
 }
 
 std::vector<std::string> WordsOf(std::string_view name) {
@@ -54,14 +52,25 @@ std::vector<std::string> WordsOf(std::string_view name) {
 
 }  // namespace
 
+void UseWords::Add(std::string_view kind, std::string_view words, Order order) {
+  deeds->insert_or_assign(std::string(kind), Deed{std::string(words), order});
+}
+
 std::string UseWords::Of(std::string_view name, std::span<const std::string_view> kinds) {
   constexpr size_t Longest = 32;  // a prompt is read in passing
+  const auto deed = [&](Order order) -> const Deed* {
+    for (const std::string_view kind : kinds) {
+      if (const auto known = deeds->find(kind); known != deeds->end() && known->second.order == order)
+        return &known->second;
+    }
+    return nullptr;
+  };
+  if (const Deed* begins = deed(BeforeNames)) return QueltLoc::Get(begins->words);
   const std::vector<std::string> words = WordsOf(name);
-  for (const Use& use : Uses()) {
-    if (std::ranges::find_first_of(use.kinds, kinds) != use.kinds.end() ||
-        std::ranges::find_first_of(use.names, words) != use.names.end())
-      return QueltLoc::Get(use.words);
+  for (const NamedThing& thing : Things()) {
+    if (std::ranges::find_first_of(thing.names, words) != thing.names.end()) return QueltLoc::Get(thing.words);
   }
+  if (const Deed* moves = deed(AfterNames)) return QueltLoc::Get(moves->words);
   if (name.empty() || Text::Length(name) > Longest) return QueltLoc::Get("use.thing");
   return QueltLoc::Get("use.named", {std::string(name)});
 }

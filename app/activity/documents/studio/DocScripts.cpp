@@ -13,6 +13,7 @@
 #include "app/activity/flow/PersonValues.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/SceneBlocks.h"
+#include "app/space/nodes/UseWords.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -212,6 +213,7 @@ void RegisterDocScripts() {
       "creator.doc_sections",
       {.options = [] { return SectionsOf(""); }, .optionsFor = &SectionsOf, .say = &SaySection});
   BlockCommandRegistry::Register("docs_open", {"document", "page", "audience"}, &ShowDocument);
+  UseWords::Add("docs_open", "use.read");
   BlockCommandRegistry::Register("docs_give", {"document", "audience"}, &GiveDocument);
   BlockCommandRegistry::Register("docs_show_page", {"page", "document", "board"}, &ShowPage);
   BlockCommandRegistry::Register("docs_close", {"audience"}, &CloseDocument);

@@ -18,7 +18,7 @@ Trash& Trash::Build(Node& parent) {
     image.pointerTarget = false;
   });
   node.Add<QueltThemedImage>([](QueltThemedImage& image) { image.role = ColorRole::Danger; });
-  QueltIconSprites::Make(node, "Icon", "delete", 32.5f, CobbleTheme::On(CobbleTheme::P().danger));
+  QueltIconSprites::Make(node, "Icon", "delete", 32.5f, QueltTheme::InkOn(CobbleTheme::P().danger));
   Trash& trash = node.Add<Trash>();
   trash.group_ = node.Add<Group>([](Group& group) { group.SetAlpha(0); });
   return trash;

@@ -15,8 +15,3 @@ float CobbleTheme::FontSmall() { return Quelt::UI::QueltPhoneSize::IsPhone() ? F
 Color CobbleTheme::Mix(const Color& a, const Color& b, float t) { return Lerp(a, b, Clamp01(t)).WithAlpha(a.a); }
 
 Color CobbleTheme::Lighten(const Color& c, float t) { return Lerp(c, Color{1, 1, 1, 1}, Clamp01(t)); }
-
-Color CobbleTheme::On(const Color& fill) {
-  float light = 0.2126f * fill.r + 0.7152f * fill.g + 0.0722f * fill.b;
-  return light > 0.55f ? P().textOnAccent : Color{1, 1, 1, 1};
-}

@@ -22,7 +22,6 @@ struct CobbleTheme {
   static Color Scale(const Color& c, float f) { return {c.r * f, c.g * f, c.b * f, c.a}; }
   static Color Secondary(const Color& primary) { return Scale(primary, 0.87f); }  // of fields in which one picks
   static Color Tertiary(const Color& primary) { return Scale(primary, 0.76f); }   // of outlines and empty slots
-  static Color On(const Color& fill);                                             // what can be read on it
 
   static constexpr float CornerRadius = 5, Outline = 2;
   static constexpr float NotchX = 15, NotchW = 40, NotchDepth = 10, NotchRamp = 8.75f;

@@ -4,7 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/interface/widgets/ChosenLook.h"
+#include "app/interface/widgets/QueltButton.h"
 
 namespace Quelt::Editing {
 
@@ -42,7 +42,7 @@ void EditChip::Repaint() {
     content = p.textPrimary;
   }
   if (on_) {
-    const QueltButtonPalette chosen = ChosenLook(*theme);
+    const QueltButtonPalette chosen = QueltButtonPalette::Chosen(*theme);
     fill = chosen.fill;
     content = chosen.content;
   }
