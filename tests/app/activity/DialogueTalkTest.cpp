@@ -198,14 +198,16 @@ TEST_F(DialogueTalkTest, WordsWhoseSpeakerACardHidesBecomeASubtitle) {
   ASSERT_TRUE(Until(&Prompts));
   space.stage.Press(Key::E);
   ASSERT_TRUE(Until([] { return DialogueBubble::IsOver(Ada()); }));
-  Until([] { return false; }, 0.5);
+  space.stage.Run(1.5);  // the view comes to rest
   ASSERT_TRUE(DialogueBubble::IsOver(Ada()));
   const Box& name = *Ada().Body()->Child("DialogueBubble")->Find("Name")->Get<Box>();
   const Rect seen = Quelt::UI::ClearOfCards::AreaOf(name, *QueltViewer::Camera()).value_or(Rect());
   Box& tasks = Quelt::UI::QueltUIFactory::Rect(Quelt::UI::MakeOverlay("Tasks", 100).node(), "Card");
   tasks.SetAnchors({seen.x, seen.y}, {seen.right(), 1}).SetSizeDelta({});
   Quelt::UI::ScreenPieces::Add(tasks);
-  EXPECT_TRUE(Until([] { return !DialogueBubble::IsOver(Ada()); }, 3));
+  space.stage.Run(1);  // longer, and people would miss some of them
+  EXPECT_FALSE(DialogueBubble::IsOver(Ada()));
+  EXPECT_TRUE(space.stage.Shown("Subtitle").shown());
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Line);
 }
 
@@ -223,7 +225,7 @@ TEST_F(DialogueTalkTest, WhoLeavesCanTalkAgainAtOnceAndUsesNothingElseMeanwhile)
   ASSERT_TRUE(Until(&Prompts));
   space.stage.Press(Key::E);
   ASSERT_TRUE(Reaches(Phase::Line));
-  Until([] { return false; }, 0.5);
+  space.stage.Run(0.5);
   EXPECT_FALSE(beside.IsShowing());
   space.stage.Press(Key::E);
   EXPECT_EQ(used, 0);
