@@ -172,12 +172,14 @@ const Json& ListIn(const Call& call, const char* name, size_t most) {
 // ---- writing
 
 // The session that ran in a room so many seconds ago, or nearest to that: a device that had no line then still has
-// something to add.
+// something to add. None for what happened in an open room since its last session has ended: the next one has it.
 std::string Earlier(Database& database, const std::string& room, int64_t scene, bool open, int64_t ago) {
   Rows rows = database.Ask(
-      "SELECT id FROM (SELECT id, unixepoch(began) AS first, iif(ended IS NULL AND ?3, unixepoch(),"
+      "WITH known AS (SELECT id, unixepoch(began) AS first, ended, iif(ended IS NULL AND ?3, unixepoch(),"
       " unixepoch(coalesce(ended, heard, began))) AS last FROM sessions WHERE room = ?1 AND scene = ?2)"
-      " ORDER BY max(first - (unixepoch() - ?4), (unixepoch() - ?4) - last, 0), first DESC LIMIT 1",
+      " SELECT id FROM (SELECT id, first, last FROM known"
+      " UNION ALL SELECT '', max(last), unixepoch() FROM known WHERE ?3 HAVING count(*) = count(ended))"
+      " ORDER BY max(first - (unixepoch() - ?4), (unixepoch() - ?4) - last, 0), first DESC, id LIMIT 1",
       room, scene, open, ago);
   return rows.Next() ? std::string(rows.Text(0)) : std::string();
 }

@@ -105,7 +105,8 @@ std::string QueltSessions::InRoute() {
 
 void QueltSessions::Session::Begin() {
   if (!id.empty()) return;
-  if (begin.empty()) begin = std::to_string(Dates::WholeSeconds(Dates::Now()));
+  // Rounded up: the session before may have ended within the same second.
+  if (begin.empty()) begin = std::to_string(Dates::WholeSeconds(Dates::Now()) + 1);
   openAt = std::max(openAt, 0.0);
 }
 

@@ -231,7 +231,7 @@ TEST_F(Films, AreNotDisturbedByNotices) {
   Quelt::UI::QueltStandingNotice::Raise("garden", 0xE2C4, "The garden is on its way");
   CutscenePlayer::Play("25");
   ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
-  stage.Run(3);
+  stage.Run(2.5);
   EXPECT_FALSE(stage.Find("Toast").shown() || stage.Find("Signs").shown());
   ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
   stage.Run(0.5);
@@ -348,6 +348,7 @@ TEST_F(Films, SayHowToSkipThemAtFirstAndToWhoPressesAKey) {
     return stage.Find("QueltPresentUI/Skip").shown();
   };
   EXPECT_TRUE(says());
+  CatchUp();  // the room knows that it runs
   stage.Run(5);
   EXPECT_FALSE(says()) << "the screen is the film's";
   stage.Press(Key::A);

@@ -290,12 +290,13 @@ TEST_F(Sessions, AreFoundLaterByTheTimeAtWhichTheyRan) {
   Later("-3 hours");
   backend.storage.Write(
       [](Database& database) { database.Run("UPDATE sessions SET began = datetime(began, '-4 hours')"); });
-  const std::string next = Open(ada);
-  ASSERT_NE(next, id);
   auto found = [&](const Visitor& who, int hours) {
     return TextOf(who.Post("/Sessions/open", {{"room", room}, {"sceneId", scene}, {"ago", hours * 3600 + 1}})["data"],
                   "id");
   };
+  const std::string next = found(bob, 2);
+  ASSERT_NE(next, id) << "it had ended by then, and the room is still open";
+  EXPECT_EQ(Open(ada), next);
   EXPECT_EQ(found(bob, 9), id);
   EXPECT_EQ(found(bob, 3), id);
   EXPECT_EQ(found(bob, 0), next);
