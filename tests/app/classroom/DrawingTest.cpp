@@ -91,10 +91,10 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
     }
   };
   looksAround();
-  mila.stage.Press(Key::E);
-  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
   const auto width = [&] { return (pixel({1, 0.5f}).x - pixel({0, 0.5f}).x) / QueltViewer::Camera()->PixelSize().x; };
   const float before = width();
+  mila.stage.Press(Key::E);
+  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
   mila.Run(0.3);
   EXPECT_GT(width(), 0.5f) << "the view comes close";
   looksAround();
