@@ -1,5 +1,6 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/DrawnPieces.h"
+#include "app/activity/roles/OwnFigure.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/roles/QueltNameBadge.h"
@@ -11,6 +12,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/avatars/QueltAvatarStudio.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Program.h"
 
@@ -63,6 +65,7 @@ void AddTool() {
 
 void StartActivityRoles(Start& start) {
   start.Loaded([] {
+    QueltAvatarStudio::ShowWorn = [](Node& plate) { OwnFigure::Make(plate, OwnFigure::View::Large).Move("anim:wave"); };
     QueltRolePicker::Boot();
     QueltBriefingCard::Boot();
     QueltNameBadge::Boot();

@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -66,7 +67,7 @@ void QueltAvatarStudio::Build() {
 }
 
 void QueltAvatarStudio::Fit(bool page) {
-  constexpr Vector2 Words{720, 340}, Middle{0.5f, 0.5f};
+  constexpr Vector2 Words{780, 424}, Middle{0.5f, 0.5f};
   const Vector2 half = page ? Vector2{WidthShare, HeightShare} / 2 : Vector2{};
   card_->SetAnchors(Middle - half, Middle + half).SetSizeDelta(page ? Vector2{} : Words);
 }
@@ -92,24 +93,34 @@ void QueltAvatarStudio::Body(Node& card) {
 }
 
 void QueltAvatarStudio::BuildStatus() {
+  constexpr float Height = 328, WornWidth = 264, WordsWidth = 436;
   const QueltTheme& theme = *QueltThemes::Current();
   Box& status = Factory::Rect(*page_, "Status");
-  status.SetSize({640, 240});
-  Factory::Column(status, 16, {}, Align::MiddleCenter).SetExpand(false, false);
+  status.SetSize({WornWidth + 28 + WordsWidth, Height})
+      .SetAnchoredPosition({0, -PageInset / 2});  // the page has no inset above
+  Factory::Row(status, 28, {}, Align::MiddleLeft).SetExpand(false, false);
   statusRow_ = status.node();
-  const auto icon = [&](const char* name, const char* picture, float size, ColorRole role) -> Node& {
-    Image& made = QueltIconSprites::Make(status, name, picture, size, theme.Resolve(role));
-    Factory::Size(made, size, size);
+  Image& worn = Factory::Panel(status, "Worn", ColorRole::SurfaceRaised, 12);
+  Quelt::Creator::LitStage::Paint(worn);
+  Factory::Size(worn, WornWidth, Height);
+  if (*ShowWorn) (*ShowWorn)(worn.node());
+
+  Box& words = Factory::Rect(status, "Words");
+  Factory::Column(words, 18, {}, Align::MiddleLeft).SetExpand(false, false);
+  Factory::Size(words, WordsWidth, Height);
+  const auto icon = [&](const char* name, const char* picture, ColorRole role) -> Node& {
+    Image& made = QueltIconSprites::Make(words, name, picture, 32, theme.Resolve(role));
+    Factory::Size(made, 32, 32);
     return made.node();
   };
-  spinner_ = icon("Spinner", "refresh", 32, ColorRole::TextMuted);
+  spinner_ = icon("Spinner", "refresh", ColorRole::TextMuted);
   spinner_->Add<QueltSpinner>();
-  elsewhere_ = icon("Elsewhere", "open_in_new", 44, ColorRole::Accent);
-  status_ = Factory::Text(status, "Text", TextRole::Body, "", "", Align::MiddleCenter);
-  Factory::Size(*status_, 520, 52);
-  Box& actions = Factory::Rect(status, "Actions");
-  Factory::Row(actions, 12, {}, Align::MiddleCenter).SetExpand(false, false);
-  Factory::Size(actions, 600, 44);
+  elsewhere_ = icon("Elsewhere", "open_in_new", ColorRole::Accent);
+  status_ = Factory::Text(words, "Text", TextRole::Body, "", "", Align::MiddleLeft);
+  Factory::Size(*status_, WordsWidth, -1);
+  Box& actions = Factory::Rect(words, "Actions");
+  Factory::Row(actions, 12, {}, Align::MiddleLeft).SetExpand(false, false);
+  Factory::Size(actions, WordsWidth, 44);
   const auto button = [&](const char* name, const char* key, ButtonVariant variant,
                           void (QueltAvatarStudio::*press)()) {
     QueltButton& made = Factory::Button(actions, name, key, variant);
@@ -123,11 +134,12 @@ void QueltAvatarStudio::BuildStatus() {
 }
 
 void QueltAvatarStudio::Say(std::string_view key, Offer offer) {
-  Fit(offer.busy);
+  Fit(web_ && offer.busy);
   statusRow_->SetActive(true);
   spinner_->SetActive(offer.busy);
   LocalizedText::Say(status_.Get(), key);
   retry_->node().SetActive(offer.retry);
+  retry_->node().parent()->SetActive(offer.retry || offer.finish);
   for (Node* one : {&reopen_->node(), &finish_->node(), elsewhere_.Get()}) one->SetActive(offer.finish);
 }
 
@@ -137,7 +149,6 @@ void QueltAvatarStudio::Hush() { statusRow_->SetActive(false); }
 
 void QueltAvatarStudio::Begin() {
   before_ = Worn();
-  Say("avatar.studio.opening", {.busy = true});
   // The program that shows it starts while the backend is asked for the page.
   if (WebPage::Possible()) {
     web_ = page_->AddChild("Web").Add<WebPage>([](WebPage& page) {
@@ -148,6 +159,7 @@ void QueltAvatarStudio::Begin() {
     web_->SetScripts({NirkStudioMessage::DirectRelayScript()});
     web_->Prepare();
   }
+  Say(web_ ? "avatar.studio.opening" : "avatar.studio.toBrowser", {.busy = true});
   QueltAvatarAccount::OpenStudioSession({this, &QueltAvatarStudio::Show}, {this, &QueltAvatarStudio::Failed}).Forget();
 }
 
@@ -174,6 +186,7 @@ void QueltAvatarStudio::Show(const std::string& link) {
 
 // The program for pages may hang without a word.
 void QueltAvatarStudio::OnFrame() {
+  if (leavesAt_ > 0 && Clock::RealTime() >= leavesAt_) Leave();
   if (startedAt_ == 0 || !web_) return;
   if (web_->picture()) {
     startedAt_ = 0;
@@ -213,9 +226,16 @@ void QueltAvatarStudio::Failed(const std::string& why) {
   Say("avatar.studio.failed", {.retry = true});
 }
 
+// Another program comes before this one: first one reads why.
 void QueltAvatarStudio::ShowInBrowser(const std::string& link) {
   browserUrl_ = link;
-  if (!System::OpenLink(link)) return Failed("there is no browser either");
+  Say("avatar.studio.toBrowser", {.busy = true});
+  leavesAt_ = Clock::RealTime() + ReadSeconds;
+}
+
+void QueltAvatarStudio::Leave() {
+  leavesAt_ = 0;
+  if (!System::OpenLink(browserUrl_)) return Failed("there is no browser either");
   Say("avatar.studio.inBrowser", {.finish = true});
 }
 
