@@ -225,7 +225,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
   button("Promote", "shield",
          both ? (promoted ? "admin.demoteBoth" : "admin.promoteBoth") : (promoted ? "admin.demote" : "admin.promote"),
          promoted, other && !stays, &onClickMakeAdmin);
-  button("GoTo", "my_location", "admin.teleport", false, other, [](Who& one) { onClickTeleportTo(&one); });
+  button("GoTo", "near_me", "admin.teleport", false, other, [](Who& one) { onClickTeleportTo(&one); });
   button("Ban", "logout", "admin.ban", false, other && !stays, [](Who& one) { onClickBan(Ref<Who>(&one)).Forget(); });
 }
 

@@ -209,8 +209,7 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
        "animations.steps.add.tip");
   CreatorUI::Hint(page, "animations.steps.hint");
   Factory::Divider(page);
-  Box& row = CreatorUI::Row(page, "Keep", 8, 36);
-  Wide(row, "animations.files.keep", ButtonVariant::Secondary, "save",
+  Wide(page, "animations.files.keep", ButtonVariant::Secondary, "save",
        {this,
         [this] {
           if (!Open()) return;
@@ -219,7 +218,7 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
                                kept ? ToastKind::Success : ToastKind::Error);
         }},
        "animations.files.keep.tip");
-  Wide(row, "animations.delete", ButtonVariant::Ghost, "delete",
+  Wide(page, "animations.delete", ButtonVariant::Ghost, "delete",
        {this, [this] {
           if (!System()) return;
           KeyframesBlock block{System()->animations};

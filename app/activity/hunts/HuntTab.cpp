@@ -126,7 +126,7 @@ void HuntTab::AddPicker(Node& page) {
     targets.push_back({.tag = tag, .count = 3});
   }
   if (words.size() == 1 && block.find.empty()) {
-    CreatorUI::Button(page, "items.hunt.find.new", ButtonVariant::Secondary, "my_location",
+    CreatorUI::Button(page, "items.hunt.find.new", ButtonVariant::Secondary, "colorize",
                       Action<>([hunt = Ref(*feature())] { FindObject(hunt); }), ControlSize::Small);
   } else if (words.size() > 1) {
     CreatorUI::Dropdown(page, words, 0, {this, [this, targets](int chosen) {

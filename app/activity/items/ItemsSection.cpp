@@ -63,7 +63,7 @@ void ItemsSection::AddModels(Node& page) {
   RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
   model_ = std::ranges::count(models, selected) ? selected : models.empty() ? nullptr : models.front();
   if (models.empty()) {
-    return (void)CreatorLinks::Row(page, "items.new.noModels", "toolbox.open",
+    return (void)CreatorLinks::Row(page, "items.new.noModels", "toolbox.add",
                                    {this,
                                     [this] {
                                       dialog_ = nullptr;

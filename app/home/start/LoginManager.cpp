@@ -52,6 +52,10 @@ const char* WhyNot(const Login& answer) {
                                                                                        : "login.error.service";
 }
 
+std::string_view WhyNoEmail(std::string_view typed) {
+  return typed.empty() ? "register.error.noEmail" : "register.error.invalidEmail";
+}
+
 }  // namespace
 
 bool LoginManager::SignedIn() { return UserData::Instance.Get() && Person().isLoggedIn; }
@@ -356,7 +360,7 @@ void LoginManager::OnClickCreateAccount() {
   if (right)
     check(newPassword->Value() == confirmPassword->Value(), *confirmPassword, "register.error.passwordMismatch");
   right = LongEnough(*newPassword, "login.password") && right;
-  check(LooksLikeEmail(*user.Email), *email, "register.error.invalidEmail");
+  check(LooksLikeEmail(*user.Email), *email, WhyNoEmail(*user.Email));
   right = LongEnough(*newUsername, "login.username") && right;
   check(!user.Nom->empty(), *lastName, "register.error.noName");
   check(!user.Prenom->empty(), *firstName, "register.error.noName");
@@ -401,7 +405,7 @@ Routine LoginManager::Register(User user) {
 
 void LoginManager::SendForgotPasswordEmail() {
   std::string address = Trimmed(*recoveryEmail);
-  if (!LooksLikeEmail(address)) return Mark(*recoveryEmail, QueltLoc::Get("register.error.invalidEmail"));
+  if (!LooksLikeEmail(address)) return Mark(*recoveryEmail, QueltLoc::Get(WhyNoEmail(address)));
   Run(Recover(std::move(address)));
 }
 

@@ -288,7 +288,7 @@ void AddUpdate(Node& column, UpdatesManager& updates) {
   const bool phone = DeviceManager::IsMobile();
   panel.pcButton = link("Pc", phone ? "update.otherPc" : "update.pc", &VersionUiManager::OnClickPc,
                         phone ? ButtonVariant::Secondary : ButtonVariant::Primary);
-  panel.mobileButton = link("Mobile", phone ? "update.thisPhone" : "update.mobile", &VersionUiManager::OnClickMobile,
+  panel.mobileButton = link("Mobile", phone ? "update.thisDevice" : "update.mobile", &VersionUiManager::OnClickMobile,
                             phone ? ButtonVariant::Primary : ButtonVariant::Secondary);
   panel.vrButton = link("Vr", "update.vr", &VersionUiManager::OnClickVr, ButtonVariant::Secondary);
   QueltButton& leave = Factory::Button(page, "Leave", "common.quit", ButtonVariant::Secondary, ControlSize::Large);

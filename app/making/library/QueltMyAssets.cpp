@@ -270,11 +270,10 @@ void QueltMyAssets::ShowFooter() {
     if (upload->state == AssetUpload::Finished || upload->state == AssetUpload::Failed) ++done;
     if (upload->state == AssetUpload::Running) progress = std::clamp(upload->progress, 0.0f, 1.0f);
   }
-  const std::string words =
-      QueltLoc::Get("assets.uploadingCount",
-                    {std::min(done + 1, all.size()), all.size(), std::to_string(Numbers::RoundToInt(progress * 100))});
-  if (footerWords_->text() != words) footerWords_->SetText(words);
   const float share = (static_cast<float>(done) + progress) / static_cast<float>(all.size());
+  const std::string words = QueltLoc::Get("assets.uploadingCount", {std::min(done + 1, all.size()), all.size(),
+                                                                    std::to_string(Numbers::RoundToInt(share * 100))});
+  if (footerWords_->text() != words) footerWords_->SetText(words);
   footerBar_->Set(share);
 }
 

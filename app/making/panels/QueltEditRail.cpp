@@ -112,7 +112,7 @@ void QueltCreatorHud::Boot() {
   RoomTools::Add({.id = ButtonName,
                   .group = RoomTool::Group::Top,
                   .order = 9,
-                  .icon = "apps",
+                  .icon = "co_present",
                   .tip = "room.tools.tip",
                   .press = &QueltCreatorHud::ToggleLauncher,
                   .shown = [] { return !HostTools().empty(); },

@@ -61,7 +61,7 @@ void ObjectsLister::Build() {
   sift_ = KindFilter::Build(card);
   sift_->Changed.Listen(this, &ObjectsLister::Search);
   nothing_ = CreatorUI::EmptyState(card, "view_in_ar", "objects.none", "objects.none.line", 220).node();
-  CreatorUI::Button(*nothing_, "toolbox.open", ButtonVariant::Secondary, "add_box",
+  CreatorUI::Button(*nothing_, "toolbox.add", ButtonVariant::Secondary, "add_box",
                     Action<>([] { QueltSpawnDock::Make().Open(true); }), ControlSize::Small);
   shelf_ = CreatorShelf::Build(
       card, "List", {.size = {0, RowHeight}, .between = 6, .margin = 0},

@@ -115,7 +115,7 @@ TEST_F(DocsReadingTest, HostsSeeWhatWasReadAndWhatWasSearchedInVain) {
   EXPECT_TRUE(Until([&] { return says("50% in 0:03"); }));
   EXPECT_TRUE(Until([&] {
     if (says("\"ladder\"")) return true;
-    if (!says("Looking it up")) stage.Click("docs.host.refresh");  // what just happened is on its way
+    if (!says("Loading")) stage.Click("docs.host.refresh");  // what just happened is on its way
     return false;
   }));
 }

@@ -220,7 +220,7 @@ TEST_F(SmallWidgets, AnEmptyLabelSaysSomethingInTheRightLanguage) {
   label.node().Add<QueltFallbackText>([](QueltFallbackText& made) { made.key = "common.working"; });
   label.SetText(" \n");
   stage.Frame();
-  EXPECT_EQ(label.text(), "Working on it");
+  EXPECT_EQ(label.text(), "Working…");
   QueltLoc::SetLanguage("fr");
   stage.Frame();
   EXPECT_EQ(label.text(), "En cours");

@@ -45,7 +45,7 @@ TEST_F(LabBlocksTest, EachListOffersItsThingsByName) {
   EXPECT_EQ(counters.options(), (DropdownList::Options{first, second}));
   EXPECT_EQ(counters.say(second, ""), LabObject::Find(second)->RealName() + " 2");
   EXPECT_EQ(DynamicDropdownRegistry::Get("creator.lab_dice")->say(die, ""), LabObject::Find(die)->RealName());
-  EXPECT_EQ(counters.say("99", ""), "something that is gone");
+  EXPECT_EQ(counters.say("99", ""), "something deleted");
   EXPECT_EQ(DynamicDropdownRegistry::Get("creator.lab_stations_any")->options(), DropdownList::Options{"any"});
   // Of a thing that is chosen already, only its own settings are offered.
   const DropdownList& settings = *DynamicDropdownRegistry::Get("creator.lab_settings");
@@ -164,7 +164,7 @@ TEST_F(LabBlocksTest, SittingDownAndGettingUpAreTwoThings) {
   EXPECT_EQ(sat.Float(), 1);
   EXPECT_EQ(stood.Float(), 1);
   EXPECT_EQ(Value("reporter_lab_seat_count", first), 0);
-  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.seats")->say("99", ""), "something that is gone");
+  EXPECT_EQ(DynamicDropdownRegistry::Get("creator.seats")->say("99", ""), "something deleted");
 }
 
 // ---- glasses

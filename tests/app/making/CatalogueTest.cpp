@@ -131,7 +131,7 @@ TEST(CatalogueUpload, GoesOnWhileItsWindowIsClosed) {
   const auto send = [&] {
     std::lock_guard hold(gate);
     const int before = web.Asked("POST /API/v1/modele3ds/add");
-    press("Share it");
+    press("Share");
     ASSERT_TRUE(SmallWeb::Until(stage, [&] { return web.Asked("POST /API/v1/modele3ds/add") > before; }));
     stage.Click("QueltModelUpload/Card/Head/Close");
     EXPECT_FALSE(stage.Find("QueltModelUpload").Get<Canvas>()->enabled());

@@ -83,7 +83,7 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
       {step({.target = "lamp"}), "You must select an event"},
       {step({.kind = "HideObject"}), "You must select a target"},
       {step({.kind = "RollDice"}), "You need to select a target at least"},
-      {step({.kind = "HideObject", .target = "gone"}), "This object is gone. Choose another one."},
+      {step({.kind = "HideObject", .target = "gone"}), "This object was deleted. Choose another one."},
   };
   for (const auto& [event, message] : cases) {
     form.Edit(event);

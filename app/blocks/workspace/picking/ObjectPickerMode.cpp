@@ -109,7 +109,7 @@ void ObjectPickerMode::BuildBanner() {
   Factory::Row(card, 14, {22, 10, 0, 0});
   Factory::Size(card, -1, 64);
   card.Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  CreatorUI::Icon(card, "my_location", 24, ColorRole::Accent);
+  CreatorUI::Icon(card, "colorize", 24, ColorRole::Accent);
   CreatorUI::Label(card, question_.things.empty() ? "flow.pick.nothing" : question_.lineKey, TextRole::BodyStrong)
       .SetWrap(false);
   CreatorUI::Button(card, "common.cancel", ButtonVariant::Secondary, "", {this, &ObjectPickerMode::Cancel});

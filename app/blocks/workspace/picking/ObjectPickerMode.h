@@ -57,6 +57,6 @@ class ThingField final : public ChoiceField {
   using ChoiceField::ChoiceField;
   static bool Suits(const BlockDefinition& block, const ParameterDefinition& asked);
   std::string First() const override;
-  std::string_view Beside() const override { return "my_location"; }
+  std::string_view Beside() const override { return "colorize"; }
   void PressBeside() override { ObjectPickerMode::EnterPickerMode(*this); }
 };
