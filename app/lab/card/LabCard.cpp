@@ -150,7 +150,7 @@ Node& LabCard::BuildOnScreen() {
   UI::QueltPhoneSize::On(*canvas_, {0, LeastHigh});
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
   if (DeviceManager::IsMobile()) {
-    sheet.SetAnchors({0, 0}, {1, 0.5f}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
+    sheet.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 100});
     sheet.node().Add<WholeWidth>();
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
@@ -158,19 +158,27 @@ Node& LabCard::BuildOnScreen() {
     const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
     sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({460, 100}).SetAnchoredPosition({-aside, -Above});
-    sheet_ = sheet;
     besideSheet_ = Above + below;
   }
+  sheet_ = sheet;
   UI::ScreenPieces::Add(sheet, {.covers = true});
   return sheet.node();
 }
 
-// As high as what it holds, as far as there is room.
+// As high as what it holds, as far as there is room: of a phone or tablet it takes no more than the lower half.
 void LabCard::HugContent() {
   if (!sheet_) return;
-  const float room = canvas_->node().Get<Box>()->height() - besideSheet_;
+  const float screen = canvas_->node().Get<Box>()->height();
+  const float room = DeviceManager::IsMobile() ? screen / 2 : screen - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
-  if (std::abs(sheet_->height() - high) > 0.5f) sheet_->SetSize(1, high);
+  if (std::abs(sheet_->height() - high) <= 0.5f) return;
+  sheet_->SetSize(1, high);
+  (*Fitted)();
+}
+
+float LabCard::ShareBelow() {
+  if (!instance_ || !instance_->sheet_ || !DeviceManager::IsMobile()) return 0;
+  return instance_->sheet_->height() / instance_->canvas_->node().Get<Box>()->height();
 }
 
 // Beside the object, at the viewer's left and a little nearer to them.
@@ -268,7 +276,7 @@ void LabCard::AddHead(Node& content) {
   CreatorUI::Words(words, shown_.name, TextRole::Heading).SetTags(false).SetWrap(true);  // a solution has a long name
   if (!shown_.status.empty())
     LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
-  if (ResetsInHead()) AddReset(head, ButtonVariant::Secondary);
+  if (ResetsInHead()) AddReset(head);
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
 }
 
@@ -307,20 +315,18 @@ void LabCard::AddDeeds(Node& content) {
     LabRows::FillCell(button);
     button.label->SetWrap(true);
   }
-  if (!shown_.mayReset) return;
-  LabRows::FillCell(AddReset(grid, shown_.deeds.empty() ? ButtonVariant::Secondary : ButtonVariant::Ghost));
+  if (!shown_.mayReset || ResetsInHead()) return;
+  LabRows::FillCell(AddReset(grid));
 }
 
-// A phone has few rows: there, what would stand alone in one of them goes into the head.
-bool LabCard::ResetsInHead() const {
-  return DeviceManager::IsMobile() && !shown_.editing && shown_.mayReset && shown_.deeds.empty();
-}
+// A phone has few rows, but wide ones.
+bool LabCard::ResetsInHead() const { return DeviceManager::IsMobile() && !shown_.editing && shown_.mayReset; }
 
-QueltButton& LabCard::AddReset(Node& parent, ButtonVariant variant) {
+QueltButton& LabCard::AddReset(Node& parent) {
   const auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  return CreatorUI::Button(parent, "lab.a.reset", variant, "restart_alt", {this, reset});
+  return CreatorUI::Button(parent, "lab.a.reset", ButtonVariant::Secondary, "restart_alt", {this, reset});
 }
 
 void LabCard::AddHazards(Node& content) {

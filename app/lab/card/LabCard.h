@@ -14,6 +14,8 @@ class LabCard final : public Component {
 
   static inline PerRun<Event<LabObject&>> Opened;
   static inline PerRun<Event<>> Closed;  // also because its object is gone
+  static inline PerRun<Event<>> Fitted;  // it has another height now
+  static float ShareBelow();             // of a phone's screen, which it takes from its lower edge on
   static LabObject* Showing();
   static void Open(LabObject& lab);  // another one is closed first
   static void CloseCard();
@@ -46,7 +48,7 @@ class LabCard final : public Component {
   void AddHazards(Node& content);
   void AddDeeds(Node& content);
   bool ResetsInHead() const;
-  Creator::QueltButton& AddReset(Node& parent, Creator::ButtonVariant variant);
+  Creator::QueltButton& AddReset(Node& parent);
   void AddRows(Node& content);
   void AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows);
   void Act(const std::string& action);
@@ -63,11 +65,11 @@ class LabCard final : public Component {
   static inline Only<LabCard> instance_;
   Ref<LabObject> lab_;
   Ref<Canvas> canvas_;
-  Ref<Box> content_, sheet_;  // the sheet: of the card on a desktop
+  Ref<Box> content_, sheet_;  // the sheet: of a card on a screen
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
-  float besideSheet_ = 0;   // what stays free above and below it
+  float besideSheet_ = 0;   // what stays free above and below it on a desktop
   bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools
   double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;
 };

@@ -72,7 +72,10 @@ std::vector<ILabReadout::Reading> LabCardPage::ReadingsOf(const LabObject& lab) 
 
 std::string LabCardPage::ContentsOf(const LabObject& lab) {
   const auto* inside = lab.node().Get<ILabContents>();
-  return inside ? inside->ContentsWords() : "";
+  const std::string words = inside ? inside->ContentsWords() : "";
+  // A glass with a single liquid: the card's title names it, and its volume stands among the readings.
+  const bool isSaid = words.starts_with(lab.Shown() + " ") && words.find(" · ") == std::string::npos;
+  return isSaid ? "" : words;
 }
 
 LabCardPage LabCardPage::Of(const LabObject& lab) {

@@ -20,8 +20,18 @@ struct Before {
   Ref<QueltZoomCameraMode> zoom;
   float distance = 0, pitch = 0, yaw = 0, height = 0, overHead = 0, aside = 0;
   bool active = false;
+  Vector3 middle = {};  // of what one looks at
+  float closeness = 0;  // how far away it is
 };
 PerRun<Before> before;
+
+// The card of a phone lies over the lower part of the screen: the object stands between it and the bars.
+void StandAboveCard() {
+  constexpr float UnderIt = 0.5f;  // of the distance, where all of the screen were covered
+  const Before& state = before;
+  if (state.active && state.focus)
+    state.focus->SetPosition(state.middle - Up * (UnderIt * LabCard::ShareBelow() * state.closeness));
+}
 
 CameraOrbit* OrbitOf(const CameraManager* views) {
   CameraOrbit* orbit = views && !views->isFps && !views->orbits.empty() ? views->orbits[0].Get() : nullptr;
@@ -61,9 +71,9 @@ void Look(const Bounds& area, float distance) {
   views->Set3RDCameraTarget(state.focus.Get());
   orbit->targetHeight = orbit->overHead = orbit->aside = 0;  // nobody's head is to be looked past
   orbit->SetDesiredDistance(distance);
-  // The card of a phone has the lower half of the screen: the object stands between it and the bars.
-  constexpr float UnderIt = 0.25f;  // of the distance
-  state.focus->SetPosition(area.center() - Up * (DeviceManager::IsMobile() ? UnderIt * distance : 0));
+  state.middle = area.center();
+  state.closeness = distance;
+  StandAboveCard();
   orbit->yDeg = LabCloseUp::Pitch;
 }
 
@@ -131,6 +141,7 @@ void LabCloseUp::End() {
 
 void LabCloseUp::Boot() {
   LabCard::Opened->Listen(&LabCloseUp::Begin);
+  LabCard::Fitted->Listen(&StandAboveCard);
   LabCard::Closed->Listen([] {
     if (!(*stays)()) End();
   });

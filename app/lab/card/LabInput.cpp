@@ -29,11 +29,15 @@ float HalfAPrompt(Vector3 at) {
 void LabInput::OnStart() {
   const auto* lab = node().Get<LabObject>();
   if (!lab || lab->kind == "bench" || lab->kind == "whiteboard") return;  // they are used in their own ways
+  const KindDef* kind = lab->Def();
+  const auto changes = [](const ParamDef& param) { return param.live; };
+  const bool onlyStands = kind && kind->actions.empty() && std::ranges::none_of(kind->parameters, changes);
   if (lab->kind != "station") {
     spot_ = node().AddChild("LabPromptSpot");
     prompt_ = node().Add<QueltInteractable>([&](QueltInteractable& made) {
       made.promptKey = "lab.prompt.use";
-      made.icon = lab->Def() ? lab->Def()->icon : "science";
+      made.icon = kind ? kind->icon : "science";
+      made.comesLast = onlyStands;  // among mirrors, nobody means the obstacle
       made.distance = Near;
       made.anchor = spot_;
       made.height = 0;

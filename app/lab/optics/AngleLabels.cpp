@@ -126,7 +126,7 @@ void AngleLabels::Arrange(const Node& eye) {
   }
 }
 
-// To where the point is seen behind the label's plane.
+// From the label's edge to where the point is seen behind its plane.
 void AngleLabels::PointBack(const AngleLabel& label, Vector3 eye) {
   constexpr float Thick = 3;
   const Node& text = label.text->node();
@@ -135,7 +135,10 @@ void AngleLabels::PointBack(const AngleLabel& label, Vector3 eye) {
   label.line->node().SetActive(depth > 0);
   if (depth <= 0) return;
   const Vector3 end = text.world().Inverse().Point(eye + there * (way.Length() / depth));
-  label.line->box().SetSize({std::hypot(end.x, end.y), Thick});
+  const Vector2 half = label.plate->box().size() / 2;
+  const float covered = 1 / std::max({std::abs(end.x) / half.x, std::abs(end.y) / half.y, 1.0f});  // of the way
+  label.line->box().SetAnchoredPosition(Vector2{end.x, end.y} * covered);
+  label.line->box().SetSize({std::hypot(end.x, end.y) * (1 - covered), Thick});
   label.line->node().SetLocalRotation(Quaternion::Around(Forward, std::atan2(end.y, end.x) * ToDegrees));
 }
 

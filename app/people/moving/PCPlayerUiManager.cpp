@@ -65,6 +65,14 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
   return stick;
 }
 
+// Who sits, or has no stick to walk with, neither jumps nor runs.
+void ShowForLegs(PCPlayerUiManager& controls) {
+  if (!controls.movean || !controls.runbtn) return;
+  const Node& stick = controls.movean->node();
+  const bool walks = stick.active() && !(*PlayerMovement::Led)() && !ScreenPieces::Waits(*stick.Get<Box>());
+  for (const auto& button : {controls.runbtn, controls.jumpBtn}) button->SetActive(walks);
+}
+
 }  // namespace
 
 void PCPlayerUiManager::OnCreate() {
@@ -141,6 +149,7 @@ void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
 
 void PCPlayerUiManager::OnFrame() {
   ShowRunning();
+  ShowForLegs(*this);
   if (Quelt::Editing::EditTypingFocus::Active()) return;
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
@@ -162,9 +171,7 @@ void PCPlayerUiManager::ShowRunning() {
 void PCPlayerUiManager::Show(bool look, bool move) {
   if (rotationan) rotationan->node().SetActive(look);
   if (movean) movean->node().SetActive(move);
-  for (const auto& button : {runbtn, jumpBtn}) {
-    if (button) button->SetActive(move);
-  }
+  ShowForLegs(*this);
 }
 
 void PCPlayerUiManager::enableAllAnalogs(bool show) {

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/players/Who.h"
-#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -243,11 +242,11 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   StandBefore(thermometer.node().position());
   mila.stage.Tap(Seen(MiddleOf(thermometer)));
   ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
-  Quelt::UI::FaintFrame::IsPointedOut->Add([] { return true; });  // all tools are out
-  const Box& rail = *mila.stage.Find("ToolRail").Get<Box>();      // the card would cover half of it
-  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(rail); }, 1));
+  const Box& stick = *mila.stage.Find("JoystickCanvas/Move").Get<Box>();  // the card would cover it
+  const Node& run = mila.stage.Find("JoystickCanvas/Run");                // and this one would float above it
+  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(stick) && !run.shown(); }, 1));
   LabCard::CloseCard();
-  EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(rail); }, 1));
+  EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(stick) && run.shown(); }, 1));
   ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
   mila.Run(0.5);
   mila.stage.Tap(Seen(QueltInteractable::Focused()->PromptTransform()->position()));
