@@ -94,8 +94,11 @@ class SearchGivesWay final : public Component {
     for (Node* part : node().children()) {
       if (part == search.Get() || !part->active()) continue;
       const Node* title = part->Child("Title");
-      const float wide =
-          title ? std::min(title->Get<Label>()->Preferred().x, Name) : Layout::Wants(*part->Get<Box>(), 0).min;
+      float wide = title ? std::min(title->Get<Label>()->Preferred().x, Name) : Layout::Wants(*part->Get<Box>(), 0).min;
+      if (part->Get<QueltButton>() && part->Get<RowLayout>()) {  // the way back keeps all of its word
+        wide = part->Get<RowLayout>()->Wants(0).preferred;
+        Factory::Size(*part).SetMinWidth(wide);
+      }
       needs += wide + node().Get<RowLayout>()->spacing();
     }
     const float room = node().Get<Box>()->width();

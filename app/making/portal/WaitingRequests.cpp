@@ -16,7 +16,7 @@ using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
 
 void WaitingRequests::AddTo(Node& topBar) {
-  QueltButton& button = CreatorUI::Button(topBar, "approval.waiting", ButtonVariant::Primary, "fact_check", {},
+  QueltButton& button = CreatorUI::Button(topBar, "approval.waiting", ButtonVariant::Secondary, "fact_check", {},
                                           ControlSize::Medium, "approval.waiting.tip");
   button.node().SetIndex(0);
   button.node().SetActive(false);

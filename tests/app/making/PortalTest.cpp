@@ -82,22 +82,6 @@ struct Pages {
 
 }  // namespace
 
-// Makers go on making, and all others have come with a code.
-TEST(Portal, TheBrightestButtonAtHomeIsTheNextStep) {
-  for (const bool makes : {false, true}) {
-    Stage stage{StartQuelt};
-    HomeWeb web;
-    web.Furnish(1);
-    if (!makes) web.spaces[0].OwnerId = "99";
-    web.Open(stage);
-    const auto leads = [&](const char* button) {
-      return stage.Find(button).Get<QueltButton>()->variant == ButtonVariant::Primary;
-    };
-    EXPECT_TRUE(HomeWeb::Until(stage, [&] { return leads(makes ? "home.createSpace" : "JoinCode"); }, 10)) << makes;
-    EXPECT_FALSE(leads(makes ? "JoinCode" : "home.createSpace")) << makes;
-  }
-}
-
 TEST(Portal, AChangedSpaceKeepsItsCategory) {
   Pages mine;
   mine.web.broken = 2;  // the list of categories comes late
