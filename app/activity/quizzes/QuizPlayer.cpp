@@ -226,7 +226,7 @@ void QuizPlayer::OnFrame() {
 // The button that leads on stays where it is from one question to the next, and in a live quiz up to the ranking: what
 // is shorter leaves room above it.
 void QuizPlayer::KeepFoot(bool drawn) {
-  constexpr float Usual = 390, Live = 525;  // room for three answers, and live for what is said to them
+  constexpr float Verdict = 44;  // one line; the card grows with what explains it
   if (attempt_->Over()) {
     hangsAt = 0;
     if (drawn) modal_->HangInMiddle();
@@ -241,8 +241,9 @@ void QuizPlayer::KeepFoot(bool drawn) {
   }
   const float around = card.height() - body.height();
   const float most = modal_->canvas->node().Get<Box>()->height() - 2 * Margin;
-  if (height_ == 0) height_ = UI::QueltPhoneSize::IsPhone() ? most : around + (attempt_->Live() ? Live : Usual);
-  if (measures) height_ = std::max(height_, card.height());
+  if (height_ == 0 && UI::QueltPhoneSize::IsPhone()) height_ = most;
+  const bool asks = attempt_->Now() == QuizAttempt::Step::Asking;
+  if (measures) height_ = std::max(height_, card.height() + (asks ? Verdict : 0));
   height_ = std::min(height_, most);
   size.SetMinHeight(height_ - around);
   const float top = (modal_->canvas->node().Get<Box>()->height() - height_) / 2;  // in the middle, as other cards

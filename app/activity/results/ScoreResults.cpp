@@ -20,7 +20,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
@@ -65,9 +65,11 @@ Podium::Winners Winners() {
 std::string Title() {
   const std::optional<GradeResult> grade = SeesScores() ? Score::Grade() : std::nullopt;
   const std::string& style = Score::Setup().grade.style;
-  const bool begun = ResultFigures::Failed() || (grade && (style == GradeSetup::Pass      ? !grade->passed
-                                                           : style == GradeSetup::Letters ? false
-                                                                                          : grade->stars == 0));
+  const bool isFirst = Winners().size() > 1 && ScoreHud::Place(ScoreHud::When::Results) == 1;
+  const bool begun =
+      ResultFigures::Failed() || (grade && (style == GradeSetup::Pass      ? !grade->passed
+                                            : style == GradeSetup::Letters ? false
+                                                                           : grade->stars == 0 && !isFirst));
   return QueltLoc::Get(begun          ? "score.results.begun"
                        : SeesScores() ? "score.results.title"
                                       : "score.results.thanks",
@@ -193,8 +195,8 @@ void ScoreResults::OnFrame() {
 void ScoreResults::Make() {
   if (modal_) return;
   constexpr double Unwanted = 1;  // a click that was meant for the room
-  modal_ = CreatorUI::MakeModal("QueltResults", "", DeviceManager::IsMobile() ? 1240.0f : 1160.0f, 0, true,
-                                CreatorUI::ModalOrder + 3);
+  const float width = UI::QueltPhoneSize::IsPhone() ? 1240 : 1040;
+  modal_ = CreatorUI::MakeModal("QueltResults", "", width, 0, true, CreatorUI::ModalOrder + 3);
   PlayPaper::Under(*modal_);
   modal_->InPlay();
   modal_->Closing.Listen(Action<>(this, [this] {

@@ -77,7 +77,8 @@ EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners
   auto& moment = modal.card->node().Need<EndMoment>();
   const bool begins = !std::exchange(moment.on_, true);
   if (begins) moment.Enter(modal);
-  const float beyond = title == Title::Speaks ? Beyond : 0;  // the others hang at the screen's upper edge
+  // The others hang at the screen's upper edge, and three who cheer there would look cut off.
+  const float beyond = title == Title::Speaks && winners.size() < 2 ? Beyond : 0;
   moment.PlaceFigure(modal, beyond, winners);
   SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Subheading);
   modal.title->SetWrap(true);
