@@ -9,6 +9,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
 #include "base/ById.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -105,7 +106,7 @@ void KitNotebookPage::Clue(Node& page, const NoteClue& clue) {
                                     {this, [this, id] { Select("clue:" + id); }}, ControlSize::Small),
                   linked->title);
     }
-    UI::RowsInLine(links.node(), Inset);
+    if (!DeviceManager::IsMobile()) UI::RowsInLine(links.node(), Inset);  // there their grounds are seen
   }
 
   Factory::Divider(page);

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace Quelt::UI {
@@ -71,7 +72,7 @@ void QueltField::Repaint(bool focused) {
 }
 
 void QueltField::ShowEdgeOnlyInUse() {
-  isPlain_ = true;
+  isPlain_ = !DeviceManager::IsMobile();  // without a pointer, nobody would find it
   if (input) input->restated.Listen(Action<>(this, [this] { Repaint(); }));
   Repaint();
 }

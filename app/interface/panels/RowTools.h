@@ -1,17 +1,20 @@
 #pragma once
 #include <vector>
 
+#include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Group.h"
 
 namespace Quelt::Creator {
 
-// Shows the buttons of a row only while the pointer is over it: in a list, what people wrote comes first. Where nothing
-// points, on phones and in headsets, they are always seen.
+// Shows the buttons of a row only while the pointer is over it: in a list, what people wrote comes first. On phones and
+// tablets, where nothing points and nobody would learn what an icon means, they stand in a menu, with their words.
 class RowTools final : public Component, public EnterHandler, public ExitHandler {
  public:
   // All that stands behind `before` in its row, but for what is lit.
   static void Behind(Node& before, Node& card);
+  // Puts buttons of a row, which tell what they do, into a menu in their place. They go on as before, but out of sight.
+  static void InMenu(Node& row, const std::vector<QueltButton*>& tools);
   void OnPointerEnter(PointerEvent&) override { Show(true); }
   void OnPointerExit(PointerEvent&) override { Show(false); }
 

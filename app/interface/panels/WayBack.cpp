@@ -49,7 +49,9 @@ void WayBack::Go() {
 }
 
 void WayBack::Show() {
-  const float longest = UI::QueltPhoneSize::IsPhone() ? 320 : 240;  // as its letters
+  constexpr float Share = 0.3f;  // of the window: a longer name would leave the title no room
+  const Box* card = node().parent()->Get<Box>();
+  const float longest = std::min(UI::QueltPhoneSize::IsPhone() ? 320.0f : 240.0f, Share * card->width());
   const std::string name = Name();
   if (std::exchange(shown_, name) == name) return;
   for (const Ref<Node>& part : {button_, line_}) {
@@ -62,7 +64,8 @@ void WayBack::Show() {
   Label& words = *button.label;
   if (auto* localized = words.node().Get<UI::LocalizedText>()) DestroyNow(*localized);
   words.SetText(name).SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  if (words.Preferred().x > longest) Factory::Size(words, longest);
+  if (words.Preferred().x > longest) words.SetText(QueltLoc::Get("common.back"));
+  Factory::Size(button).SetMinWidth(button.node().Get<RowLayout>()->Wants(0).preferred);
   button.node().SetIndex(0);
   Image& line = Factory::Divider(node(), "BackLine", true);
   Factory::Size(line, 1, 28, -1, 0);

@@ -1,5 +1,8 @@
 #include "app/interface/widgets/InLine.h"
 
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/KeepsGround.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/graphics/Masks.h"
@@ -25,6 +28,14 @@ Rect AreaIn(const Rect& area, const Node& node) {
 bool IsGround(const Node& node) {
   const auto* image = node.Get<Image>();
   return image && image->enabled() && image->color().a > 0.03f;
+}
+
+// Tabs: the one that is lit shows what the others are.
+bool IsBesideChosen(const Node& node) {
+  return std::ranges::any_of(node.parent()->children(), [](const Node* other) {
+    const auto* button = other->active() ? other->Get<QueltButton>() : nullptr;
+    return button && button->label && button->selected();
+  });
 }
 
 }  // namespace
@@ -103,6 +114,13 @@ bool WordsInLine::IsOneOfSeveral() const {
 void WordsInLine::Settle() {
   constexpr float Least = 12, LeastRoom = 8, Air = 2;
   QueltButton& button = *node().Get<QueltButton>();
+  // There nothing points, and it would be taken for a sentence.
+  if (DeviceManager::IsMobile() && button.variant == ButtonVariant::Ghost) {
+    const auto* ground = node().Get<QueltButtonGround>();
+    if (IsBesideChosen(node()) || (ground && ground->kind != QueltButtonGround::Kind::Adds)) return;
+    node().Need<KeepsGround>();
+    return button.Restyle();
+  }
   auto* inside = node().Get<RowLayout>();
   const auto* fitter = node().Get<ContentFitter>();
   const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Link;

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/widgets/KeepsGround.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -125,6 +126,10 @@ void QueltButton::Restyle() {
   if (secondary && ground == Ground::Card && !selected_)
     colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surface, colours.content,
                theme->palette.borderStrong};
+  if (variant == ButtonVariant::Ghost && interactable() && !selected_ && node().Get<KeepsGround>()) {
+    colours.fill = theme->palette.surfaceRaised;
+    colours.edge = theme->palette.border;
+  }
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   if (isRow || ground == Ground::Card)

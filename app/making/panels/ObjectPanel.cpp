@@ -173,6 +173,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     page->button = button;
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
+  UI::QueltButtonGround::Set(*page->button, UI::QueltButtonGround::Kind::Shared);
   page->button->node().SetActive(false);
   page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
   Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});

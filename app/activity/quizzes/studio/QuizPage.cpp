@@ -9,6 +9,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -206,11 +207,12 @@ void QuizPage::AddText(const QuizItem& item) {
   field.node().name = "QuestionText";
   LeadWith(field, TextRole::Heading);
   CreatorUI::FieldBoxOf(field).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
-  // Its words stand in line with what is below, and its edge around them.
-  constexpr float Around = 10;
-  CreatorUI::FieldBoxOf(field).Get<ColumnLayout>()->SetPadding({-Around, -Around, 0, 0});
-  auto& inside = *field.node().Child("Row")->Get<RowLayout>();
-  inside.SetPadding({Around, Around, inside.padding().top, inside.padding().bottom});
+  if (DeviceManager::IsDesktop()) {  // its words stand in line with what is below, and the edge that comes around them
+    constexpr float Around = 10;
+    CreatorUI::FieldBoxOf(field).Get<ColumnLayout>()->SetPadding({-Around, -Around, 0, 0});
+    auto& inside = *field.node().Child("Row")->Get<RowLayout>();
+    inside.SetPadding({Around, Around, inside.padding().top, inside.padding().bottom});
+  }
   field.limit = static_cast<int>(std::max(LongestText, Text::Length(field.text())));  // pasted ones may be longer
   const auto write = [this, id, language](const std::string& typed) {
     const QuizItem* open = studio_->quiz().Item(id);
