@@ -8,6 +8,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
+#include "app/room/RailWord.h"
 #include "app/room/RoomTool.h"
 #include "app/space/surroundings/DayNightManager.h"
 
@@ -56,9 +57,12 @@ void LeftMenuManager::AddTools() {
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {
   constexpr char32_t WaveGlyph = 0xE766, ToolsGlyph = 0xE5D3;
   LeftMenuManager& menu = rail.Add<LeftMenuManager>();
-  Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip")
-      .clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
-  Factory::IconButton(rail, "Tools", ToolsGlyph, "tools.tip").clicked.Listen(Action<>(&QueltToolsPanel::Toggle));
+  QueltButton& reactions = Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip");
+  reactions.clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
+  RailWord::Add(reactions, "scene.reactions.word");
+  QueltButton& tools = Factory::IconButton(rail, "Tools", ToolsGlyph, "tools.tip");
+  tools.clicked.Listen(Action<>(&QueltToolsPanel::Toggle));
+  RailWord::Add(tools, "tools.title");
   Factory::Size(Factory::Divider(rail).node(), 28, 1);
   return menu;
 }

@@ -13,6 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
+#include "app/room/RailWord.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -136,7 +137,9 @@ void QueltSharedHud::OnLateFrame() {
 // point at any of it. On phones the rail then ends above the stick for walking, which has the same place in every room:
 // what tells of something new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
-  constexpr float AboveStick = 9, Button = 50, Own = 125;  // the last: what the rail has by itself
+  constexpr float AboveStick = 9;
+  const bool says = QueltPhoneSize::IsTablet();                 // with words below the icons
+  const float button = says ? 58 : 50, own = says ? 141 : 125;  // the last: what the rail has by itself
   folded_.clear();
   if (EditMode::IsOn()) return;
   if (!(*FaintFrame::IsPointedOut)()) {
@@ -148,7 +151,7 @@ void QueltSharedHud::FoldRail() {
   if (!DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
-  auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);
+  auto most = static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);
   RoomTools::List shown;
   std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
   most -= static_cast<int>(shown.size());
@@ -191,6 +194,7 @@ Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* ne
     QueltButton& made = Factory::IconButton(panel, tool->id, 0xE5CD, tool->tip.empty() ? tool->label : tool->tip);
     made.ShowPicture(tool->icon);
     made.clicked.Listen(Action<>([tool] { RoomTools::Press(tool); }));
+    if (&panel == &rail_->node()) RailWord::Add(made, tool->wrist.label.empty() ? tool->label : tool->wrist.label);
     node = &made.node();
     if (next) node->SetIndex(next->index());
   }

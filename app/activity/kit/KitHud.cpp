@@ -95,19 +95,22 @@ void KitParts::AddHud() {
     KitWindow::Close();
   }));
   Scenes::Kept().Add("QueltKitHud").Add<KitHud>();
-  RoomTools::Add(
-      {.id = ButtonName,
-       .group = RoomTool::Group::Rail,
-       .icon = "description",
-       .tip = "kit.button.tip",
-       .press = &KitWindow::Toggle,
-       .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
-       .lit = [] { return KitWindow::IsOpen(); },
-       .inPlay = true,
-       .wrist = {.row = RoomTool::OnWrist::Row::Talk, .shown = &Offered, .press = &ToggleOnDocuments, .face = [] {
-                   return KitWindow::HasDocuments() ? RoomTool::Face{"folder_open", "kit.tab.documents"}
-                                                    : RoomTool::Face{"description", "kit.tab.notebook"};
-                 }}});
+  RoomTools::Add({.id = ButtonName,
+                  .group = RoomTool::Group::Rail,
+                  .icon = "description",
+                  .tip = "kit.button.tip",
+                  .press = &KitWindow::Toggle,
+                  .shown = [] { return Offered() && !DeviceManager::IsHeadset(); },
+                  .lit = [] { return KitWindow::IsOpen(); },
+                  .inPlay = true,
+                  .wrist = {.row = RoomTool::OnWrist::Row::Talk,
+                            .label = "kit.tab.notebook",
+                            .shown = &Offered,
+                            .press = &ToggleOnDocuments,
+                            .face = [] {
+                              return KitWindow::HasDocuments() ? RoomTool::Face{"folder_open", "kit.tab.documents"}
+                                                               : RoomTool::Face{"description", "kit.tab.notebook"};
+                            }}});
   QuizPlayer::ToolRow->Listen(Action<QuizAttempt&, Node&>([](QuizAttempt&, Node& row) {
     if (!KitWindow::CanOpen()) return;
     CreatorUI::Button(row, "quiz.play.tablet", ButtonVariant::Secondary, "description",

@@ -34,6 +34,6 @@ void StartBlocksWorkspace(Start& start) {
                     .press = &CommandsManager::Toggle,
                     .shown = &CommandsManager::MayOpen,
                     .lit = &CommandsManager::EditorShown,
-                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                    .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "flow.title"}});
   });
 }

@@ -112,7 +112,7 @@ void ObjectsEditor::AddButton() {
                   .shown = [] { return ScenePermissionService::Instance().CanEditScene(); },
                   .lit = &QueltEditPresenter::IsEditing,
                   .inPlay = true,
-                  .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                  .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "edit.begin.word"}});
 }
 
 // ---- the chips

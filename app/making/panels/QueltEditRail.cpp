@@ -101,7 +101,7 @@ void QueltEditRail::Boot() {
                   .press = &QueltEditRail::ToggleLauncher,
                   .shown = [] { return EditMode::IsOn() && !Tools().empty(); },
                   .lit = [] { return AnyOpen(Tools(), *toolsCard); },
-                  .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                  .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "creator.tools.title"}});
 }
 
 void QueltCreatorHud::ToggleLauncher() {

@@ -4,8 +4,10 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MySceneLister.h"
@@ -24,8 +26,9 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-// Fingers find the tools of a card at its foot. Under a pointer they come over its picture, and the card can be lower.
-float CardWords() { return DeviceManager::IsDesktop() ? 80 : 120; }
+// Fingers find the tools of a card at its foot, and phones have larger letters above them. Under a pointer they come
+// over its picture, and the card can be lower.
+float CardWords() { return DeviceManager::IsDesktop() ? 80 : QueltPhoneSize::IsPhone() ? 138 : 120; }
 
 // A card with what one can do to its thing.
 template <class Element>
@@ -43,14 +46,17 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
   auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
     return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
   };
-  QueltButton& edit = tool("Edit", "edit", editTip);
+  QueltButton& edit = over ? tool("Edit", "edit", editTip)
+                           : CreatorUI::Button(tools, "mine.edit", ButtonVariant::Secondary, "edit", {});
+  edit.node().name = "Edit";
   QueltButton& visibility = tool("Visibility", "tune", "visibility.card.tip");
   visibility.node().template Add<Quelt::Approval::QueltVisibilityButton>();
-  tool("Share", "share", "browse.share.tip").node().template Add<Quelt::Share::QueltShareCard>([](auto& share) {
-    share.target = [](Node& button) { return button.Above<Element>()->Shared(); };
-  });
+  QueltButton& share = tool("Share", "share", "browse.share.tip");
+  share.node().template Add<Quelt::Share::QueltShareCard>(
+      [](auto& shares) { shares.target = [](Node& button) { return button.Above<Element>()->Shared(); }; });
   CreatorUI::Spring(tools);
   QueltButton& erase = tool("Delete", "delete", deleteTip);
+  if (!over) Quelt::Creator::RowTools::InMenu(tools, {&visibility, &share, &erase});
   return card.node.Add<Element>([&](Element& element) {
     element.cover = card.cover;
     element.coverLoading = card.placeholder;

@@ -16,7 +16,7 @@ void StartMakingTemplates(Start& start) {
                     .press = [] { QueltRecipes::IsOpen() ? QueltRecipes::Close() : QueltRecipes::Open(); },
                     .shown = &EditMode::IsOn,
                     .lit = &QueltRecipes::IsOpen,
-                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                    .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "ideas.word"}});
     QueltRecipes::Boot();
     QueltSceneTemplates::Boot();
   });

@@ -75,7 +75,7 @@ void StartMakingToolbox(Start& start) {
                     .press = &ObjectsLister::Toggle,
                     .shown = &EditMode::IsOn,
                     .lit = &ObjectsLister::IsOpen,
-                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                    .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "objects.word"}});
     Quelt::Creator::QueltEditRail::Add({.id = "objects",
                                         .group = Group::Content,
                                         .order = 6,

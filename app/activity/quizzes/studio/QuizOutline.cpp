@@ -7,6 +7,8 @@
 #include "app/activity/quizzes/studio/QuizVoices.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/RowTools.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -66,19 +68,23 @@ QuizOutline::QuizOutline(QuizStudio& studio) : studio_(studio) {
 
 void QuizOutline::Build() {
   Node& foot = studio_->window().listFoot().node();
-  QueltButton& add = CreatorUI::Button(foot, "quiz.addQuestion", ButtonVariant::Primary, "add", {}, ControlSize::Medium,
-                                       "quiz.addQuestion.tip");
+  const bool fingers = DeviceManager::IsMobile();  // all in one row there, and what is rare in a menu
+  Node& first = fingers ? CreatorUI::Row(foot, "More", 8, 44).node() : foot;
+  QueltButton& add = CreatorUI::Button(first, "quiz.addQuestion", ButtonVariant::Primary, "add", {},
+                                       ControlSize::Medium, "quiz.addQuestion.tip");
   Factory::FillWidth(add);
   add.clicked.Listen(this,
                      [this, &add] { studio_->PickType(add.node().Need<Box>(), {this, &QuizOutline::AddQuestion}); });
-  Box& more = CreatorUI::Row(foot, "More", 4, 32);
+  Node& more = fingers ? first : CreatorUI::Row(foot, "More", 4, 32).node();
+  std::vector<QueltButton*> rare;
   const auto small = [&](const char* key, const char* icon, auto act) {
-    Factory::FillWidth(
-        CreatorUI::IconButton(more, key, icon, std::string(key) + ".tip", {this, act}, ControlSize::Small));
+    rare.push_back(&CreatorUI::IconButton(more, key, icon, std::string(key) + ".tip", {this, act}, ControlSize::Small));
+    Factory::FillWidth(*rare.back());
   };
   small("quiz.paste", "content_paste", &QuizOutline::PasteRows);
   small("quiz.addSection", "create_new_folder", &QuizOutline::AddSection);
   small("quiz.addPool", "shuffle", &QuizOutline::AddPool);
+  if (fingers) RowTools::InMenu(more, rare);
 }
 
 // ---- what it shows
