@@ -55,14 +55,16 @@ std::vector<KitNotebookPage::Entry> KitNotebookPage::Entries(const Notebook& boo
       const std::string note = search.empty() ? "" : book.NoteOn(clue.id);
       if (!Matches(search, {clue.title, clue.text, clue.source, note})) continue;
       const ClueCategory* category = Settings().Category(clue.category);
-      entries.push_back({.key = "clue:" + clue.id,
-                         .at = clue.at,
-                         .title = clue.title,
-                         .line = KitParts::Joined({category ? category->name.Get() : "", clue.source}),
-                         .picture = clue.picture,
-                         .icon = clue.important ? "flag" : "lightbulb",
-                         .tone = category ? KitParts::ColourOf(category->color) : muted,
-                         .important = clue.important});
+      const bool sourceIsSaid = !clue.text.empty() && clue.source.find(clue.title) != std::string::npos;
+      entries.push_back(
+          {.key = "clue:" + clue.id,
+           .at = clue.at,
+           .title = clue.title,
+           .line = KitParts::Joined({category ? category->name.Get() : "", sourceIsSaid ? clue.text : clue.source}),
+           .picture = clue.picture,
+           .icon = clue.important ? "flag" : "lightbulb",
+           .tone = category ? KitParts::ColourOf(category->color) : muted,
+           .important = clue.important});
     }
   }
   if (filter == All || filter == Pinned) {

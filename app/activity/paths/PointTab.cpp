@@ -73,7 +73,7 @@ void PointTab::AddPlace(Node& page) {
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
   Factory::Size(*facing_, -1, 22, 1);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "paths.point.turn.tip",
-                        {&element, [&element] { Turn(element, 45); }}, ControlSize::Small);
+                        {&element, [&element] { Turn(element, 45); }}, ControlSize::Small, ButtonVariant::Secondary);
   Box& row = CreatorUI::Row(page, "Place", 8, 36);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto add = [&](const char* key, const char* icon, const char* tip, const Action<>& press) {

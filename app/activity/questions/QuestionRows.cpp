@@ -196,8 +196,8 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     }
   }
   auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };
-  QueltButton& more = UI::AddsOne(
-      CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}, ControlSize::Small));
+  QueltButton& more =
+      UI::AddsOne(CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}));
   Factory::FillWidth(more);
   more.SetInteractable(words.size() < rows.most);
 

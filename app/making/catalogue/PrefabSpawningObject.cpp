@@ -145,7 +145,7 @@ void PrefabSpawningObject::SetLocal(Local state, float through) {
                              : QueltLoc::Get(state == Here ? "assets.status.onDevice" : "assets.status.notHere"));
   QueltIconSprites::Set(view_->statusMark.Get(), state == Here       ? "download_done"
                                                  : state == Fetching ? "download"
-                                                                     : "cloud_off");
+                                                                     : "cloud");
   view_->statusMark->node().SetActive(state != Unknown);
   view_->statusMark->SetColor(state == Fetching ? colors.accent : colors.textMuted);
 }

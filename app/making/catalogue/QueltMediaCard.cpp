@@ -180,13 +180,13 @@ void QueltMediaCard::State(bool force) {
   if (loading)
     Say(QueltLoc::Get("assets.status.downloading", {std::to_string(percent)}), "download", true);
   else if (shelved)
-    Say(QueltLoc::Get(model ? "assets.status.onShelf" : "assets.status.inAssets"), "check_circle", false);
+    Say(QueltLoc::Get(model ? "assets.status.onShelf" : "assets.status.inAssets"), "home_repair_service", false);
   else if (item_->duration > 0)
     Say(Length(item_->duration), "play_arrow", false);
   else if (here)
     Say(QueltLoc::Get("assets.status.onDevice"), "download_done", false);
   else
-    Say(QueltLoc::Get("assets.status.notHere"), "cloud_off", false);
+    Say(QueltLoc::Get("assets.status.notHere"), "cloud", false);
   QueltOnDevice::Mark(&view_->mat->box(), here && !loading);
   // A model that nobody photographed is photographed here.
   if (!model || !here || view_->picture->node().active() || !Generic(item_->record.Image.value_or(""))) return;

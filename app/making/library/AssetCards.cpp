@@ -335,7 +335,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
     const std::string folder = item.Folder();
     Say(card, folder.empty() ? look.FolderName() : Text::Replace(folder, "/", " / "), "folder", colors.textMuted);
   } else if (shelved) {
-    Say(card, QueltLoc::Get(look.AddedKey()), "check_circle", colors.textMuted);
+    Say(card, QueltLoc::Get(look.AddedKey()), "home_repair_service", colors.textMuted);
   } else if (kind == Kind::Document) {
     const auto* pages = QueltPdfLibrary::TryKnown(item.id);
     Say(card,
@@ -345,7 +345,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
   } else if (here) {
     Say(card, QueltLoc::Get("assets.status.onDevice"), "download_done", colors.success);
   } else {
-    Say(card, QueltLoc::Get("assets.status.notHere"), "cloud_off", colors.textMuted);
+    Say(card, QueltLoc::Get("assets.status.notHere"), "cloud", colors.textMuted);
   }
   if (flagged != shelved) card.page->Paint(card);
 }

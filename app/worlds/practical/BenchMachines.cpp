@@ -43,20 +43,21 @@ class CyclerWindow final : public Component {
     const struct {
       const char *name, *icon, *tip;
       void (SDK_Chimie_Thermocycleur::*press)();
-    } buttons[]{{"Up", "keyboard_arrow_up", "practical.cycler.up", &SDK_Chimie_Thermocycleur::DecrementeSelect},
-                {"Down", "keyboard_arrow_down", "practical.cycler.down", &SDK_Chimie_Thermocycleur::IncrementeSelect},
+    } buttons[]{{"Up", "arrow_upward", "practical.cycler.up", &SDK_Chimie_Thermocycleur::DecrementeSelect},
+                {"Down", "arrow_downward", "practical.cycler.down", &SDK_Chimie_Thermocycleur::IncrementeSelect},
                 {"Back", "arrow_back", "practical.cycler.back", &SDK_Chimie_Thermocycleur::DecrementeEtape},
                 {"Next", "arrow_forward", "practical.cycler.next", &SDK_Chimie_Thermocycleur::IncrementeEtape}};
     for (const auto& [name, icon, tip, press] : buttons)
-      CreatorUI::IconButton(row, name, icon, tip, {cycler.Get(), press});
+      CreatorUI::IconButton(row, name, icon, tip, {cycler.Get(), press}, ControlSize::Medium, ButtonVariant::Secondary);
     CreatorUI::Spring(row);
-    CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
-                      {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
+    start_ = CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
+                               {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
     window_->Show(true);
     Draw();
   }
   void Draw() {
     if (!words_) return;
+    start_->SetInteractable(!cycler->activate());
     words_->SetText(cycler->Screen([this](const std::string& text) {
       words_->SetText(text);
       return words_->Preferred(Screen.x - 2 * Margin).y <= Screen.y - 2 * Margin;
@@ -67,6 +68,7 @@ class CyclerWindow final : public Component {
  private:
   Own<CreatorModal> window_;
   Ref<Label> words_;
+  Ref<QueltButton> start_;
 };
 
 }  // namespace

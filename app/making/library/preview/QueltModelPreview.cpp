@@ -10,6 +10,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -21,6 +22,7 @@
 #include "engine/input/Fingers.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Masks.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -165,7 +167,8 @@ void QueltModelPreview::Build() {
   Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   const Vector2 room = node().Get<Canvas>()->scaler().reference;
   const bool phone = DeviceManager::IsMobile();
-  const Vector2 size{room.x * (phone ? 0.9f : WidthShare), room.y * (phone ? 0.94f : HeightShare)};
+  Vector2 size{room.x * (phone ? 0.9f : WidthShare), room.y * (phone ? 0.94f : HeightShare)};
+  if (QueltPhoneSize::IsTablet()) size.y = size.x * 0.97f * Screen::Size().y / Screen::Size().x;  // pages are high
   Box& card = Factory::Rect(node(), "Card");
   card.SetSize(size);
   Factory::Column(card, 0);
