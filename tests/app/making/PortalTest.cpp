@@ -8,6 +8,8 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTPCreator.h"
@@ -70,6 +72,7 @@ struct Pages {
   TPAllInterfacesManager* pages = nullptr;
 
   Pages() {
+    if (DeviceManager::Ordered == DeviceManager::MOBILE) Scenes::Kept().Add("Device").Add<DeviceManager>();
     web.Furnish(1);
     web.spaces[0].Categorie = "3";
     web.Open(stage);
@@ -100,6 +103,30 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
   // What nobody changed isn't sent, so that it stays.
   EXPECT_EQ(mine.web.saved[0]["Categorie"], Json());
   EXPECT_EQ(mine.web.saved[0]["Tags"], Json());
+}
+
+// Where nothing points, what is rare stands in a menu with its words. Cards are copies: each menu is about its own
+// space.
+TEST(Portal, FingersFindTheToolsOfACardInItsMenu) {
+  struct Ordered {
+    Ordered() { DeviceManager::Ordered = DeviceManager::MOBILE; }
+    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
+  } phone;
+  Pages mine;
+  const auto card = [&]() -> TPElement* {
+    const auto cards = mine.pages->tpLister->spawnContent->AllBelow<TPElement>(false);
+    return cards.empty() ? nullptr : cards[0];
+  };
+  ASSERT_TRUE(mine.Until([&] { return card() && card()->node().shown(); }));
+  mine.stage.Run(0.5);
+  mine.stage.Click(*card()->node().Child("Tools/More"));
+  ASSERT_TRUE(QueltContextMenu::IsOpen());
+  mine.stage.Run(0.2);
+  const auto rows = mine.stage.Find("QueltContextMenu").AllBelow<QueltMenuRow>(false);
+  ASSERT_EQ(rows.size(), 3u);
+  EXPECT_EQ(rows[2]->node().Below<Label>()->text(), QueltLoc::Get("mine.space.delete.tip"));
+  mine.stage.Click(rows[2]->node());
+  EXPECT_TRUE(mine.Until([] { return QueltPopup::IsOpen(); }));
 }
 
 // Its title goes there and back, and there again. The first answer is lost.
