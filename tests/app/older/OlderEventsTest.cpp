@@ -11,6 +11,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/older/events/EventRunner.h"
+#include "app/older/events/EventSteps.h"
 #include "app/older/events/LegacyEvents.h"
 #include "app/older/events/OlderRoom.h"
 #include "app/older/events/QueltEventsScenarios.h"
@@ -222,11 +223,13 @@ TEST_F(OlderEvents, ThingsMeetOnceWhoeverDecides) {
   stage.Run(1.2);
   EXPECT_EQ(points->Int(), 2) << "who decided has left without counting it";
 
-  ball.SetActive(false);
+  EventSteps::Show("12", false);
+  ASSERT_TRUE(Until([&] { return !ball.active(); }));
   roll(false);
   roll(true);
   EXPECT_EQ(points->Int(), 2) << "it is hidden";
-  ball.SetActive(true);
+  EventSteps::Show("12", true);
+  ASSERT_TRUE(Until([&] { return ball.active(); }));
   stage.Run(0.5);
   EXPECT_EQ(points->Int(), 3);
 }
