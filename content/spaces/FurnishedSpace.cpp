@@ -350,6 +350,32 @@ std::vector<FurnishedSpace::Drawn> FurnishedSpace::Meshes(const Surface& surface
   return meshes;
 }
 
+std::map<uint32_t, Vector3> FurnishedSpace::Fronts() const {
+  constexpr float Clearly = 0.3f;  // of its triangles
+  struct Sum {
+    Vector3 normals;
+    float triangles = 0;
+  };
+  std::map<uint32_t, Sum> sums;
+  for (const Surface& surface : surfaces_) {
+    if (surface.IsBuilding()) continue;
+    for (size_t i = 0; i < surface.objects.size(); ++i) {
+      const size_t end = i + 1 < surface.objects.size() ? surface.objects[i + 1][0] : surface.indices.size() / 3;
+      Sum& sum = sums[surface.objects[i][1]];
+      for (size_t triangle = surface.objects[i][0]; triangle < end; ++triangle) {
+        sum.normals += surface.normals[surface.indices[3 * triangle]];
+        ++sum.triangles;
+      }
+    }
+  }
+  std::map<uint32_t, Vector3> fronts;
+  for (const auto& [object, sum] : sums) {
+    const Vector3 front{sum.normals.x, 0, sum.normals.z};
+    if (front.Length() > Clearly * sum.triangles) fronts[object] = front.Unit();
+  }
+  return fronts;
+}
+
 void FurnishedSpace::Show(Node& parent) const {
   TextureOptions options;
   options.format = TextureFormat::Rgba16Float;
@@ -362,6 +388,7 @@ void FurnishedSpace::Show(Node& parent) const {
   }
 
   std::map<std::string, Own<Material>> materials;
+  const std::map<uint32_t, Vector3> fronts = Fronts();
   for (const Surface& surface : surfaces_) {
     Own<Material>& material = materials[surface.material];
     if (!material) material = MakeMaterial(surface.material, grounds.front());
@@ -370,6 +397,9 @@ void FurnishedSpace::Show(Node& parent) const {
     bool shadow = plan_["materials"][surface.material].value("shadow", true);
     for (Drawn& drawn : Meshes(surface)) {
       Node& node = group->AddChild(surface.material);
+      for (ObjectsInMesh::One& one : drawn.objects) {
+        if (const auto front = fronts.find(one.object); front != fronts.end()) one.front = front->second;
+      }
       if (!drawn.objects.empty()) node.Add<ObjectsInMesh>().all = std::move(drawn.objects);
       node.Add<MeshRenderer>([&](MeshRenderer& renderer) {
         renderer.SetMesh(drawn.mesh);

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -99,6 +100,7 @@ class FurnishedSpace {
     std::vector<ObjectsInMesh::One> objects;  // not of a building
   };
   static std::vector<Drawn> Meshes(const Surface& surface);
+  std::map<uint32_t, Vector3> Fronts() const;  // of the objects that have one
   static std::vector<std::string> Folders();
   void Build();
   void Take(const SpacePlan::Surface& from, const SoftLight& light);

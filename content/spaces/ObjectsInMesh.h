@@ -11,6 +11,7 @@ class ObjectsInMesh final : public Component {
     uint32_t object;  // the same in all meshes of the space
     Mesh::Part triangles;
     Bounds bounds;
+    Vector3 front;  // where most of its details look, such as those of a board; 0: to all sides
   };
   std::vector<One> all;
 };

@@ -54,7 +54,6 @@ PICTURE("characters") {
   Picture::SetSize({1280, 720});
   if (!PlanetsLesson{mila}.Enter()) return;
   QueltPointerMode::SetFreeCursor(true);
-  PlayerNetworkSetup::Instance->model()->SetActive(false);
   for (const char* name : {"Ada", "Hugo", "Vera"}) {
     const auto there = [&] {
       const QueltCharacter* one = QueltCharacter::Get(name);

@@ -339,7 +339,11 @@ void QueltSitting::OnLateFrame() {
   if (editing && !trying_ && phase_ < Phase::Rise) GetUp();
   if (phase_ == Phase::None) return;  // they were still on their way
   Follow(Clock::Delta());
-  if (phase_ >= Phase::Lower && mover_) KeepView(body().position().y - standSpot_.y, phase_ < Phase::Rise);
+  if (phase_ < Phase::Lower || !mover_) return;
+  constexpr float Lower = 0.3f, Speed = 0.5f;  // metres, than the head of who stands; a second
+  const float step = Speed * Clock::Delta(), lower = phase_ < Phase::Rise ? Lower : 0;
+  lowered_ += std::clamp(lower - lowered_, -step, step);
+  KeepView(body().position().y - standSpot_.y + lowered_);
 }
 
 void QueltSitting::Follow(float time) {
@@ -488,7 +492,7 @@ void QueltSitting::Finish(bool abruptly) {
     SetBody(true);
     mover_->ClearFall();
     mover_->canStopAnimation = false;
-    KeepView(0, false);
+    KeepView(lowered_ = 0);
   }
   phase_ = Phase::None;
   trying_ = false;
@@ -530,11 +534,10 @@ void QueltSitting::Show(int status, float speed) {
   animator_->SetBool(Jumping, false);
 }
 
-// The seat lifts the body, and with it what the camera circles: it would end up among the lamps. So the view stays as
-// high as that of who stands.
-void QueltSitting::KeepView(float lifted, bool sits) {
+// The seat lifts the body, and with it what the camera circles: it would end up among the lamps. So the view is as low
+// as their head.
+void QueltSitting::KeepView(float lifted) {
   const CameraManager* cameras = CameraManager::Instance.Get();
-  if (cameras && !cameras->orbits.empty() && cameras->orbits[0]) cameras->orbits[0]->sits = sits;
   const Ref<Node> look = cameras ? cameras->OriginalTPSObject : nullptr;
   if (std::exchange(look_, look) != look) lifted_ = 0;  // they have changed their clothes
   if (look) look->SetPosition(look->position() + Up * (std::exchange(lifted_, lifted) - lifted));

@@ -66,7 +66,7 @@ class QueltSitting final : public Component {
   float Size() const;
   bool Blocked(Vector3 aside = {}) const;
   void SetBody(bool on);
-  void KeepView(float lifted, bool sits);
+  void KeepView(float lifted);
   void Show(int status, float speed = 0);
   Node& body() const;
   bool Wishes() const;  // the person would like to go
@@ -88,6 +88,7 @@ class QueltSitting final : public Component {
   float time_ = 0, glideSeconds_ = 0, stepped_ = 0, bestLeft_ = 0;
   Ref<Node> look_;    // what the camera circles
   float lifted_ = 0;  // with the body, by the seat
+  float lowered_ = 0;
   double startedAt_ = 0, progressAt_ = 0;
 };
 

@@ -12,7 +12,6 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltTouchFingers.h"
-#include "app/people/moving/Shoulder.h"
 #include "app/people/moving/TalkView.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Mouse.h"
@@ -35,9 +34,6 @@ struct Talker {
 };
 PerRun<Talker> talker;
 
-// How far it stands beside who sits before a wall, and how much room has to be missing behind them for that, in metres.
-constexpr float BesideSitter = 1.4f, MissingBehind = 0.5f;
-
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
   return mouse && EventSystem::Current() && Hits::First(mouse->position());
@@ -51,33 +47,6 @@ bool OverWindow(Vector2 point) {
     const Canvas* canvas = Canvas::Of(*hit.node);
     return canvas && canvas->Root().kind() != Canvas::Kind::World;
   });
-}
-
-// It passes through lamps, but isn't to stand in one. Rather not behind somebody who sits beside them, either.
-float RoomFor(Vector3 eye, Vector3 way) {
-  constexpr float Shade = 0.4f;  // metres: of a lamp, above its body
-  std::array<Physics::Hit, 16> hits;
-  const size_t count = Physics::SweepBallAll(eye - Up * Shade, CameraOrbit::EyeRadius, way, hits, BesideSitter,
-                                             {Physics::Filter::All, Physics::Filter::Pass});
-  float room = BesideSitter;
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    if (hit.distance > 0 && !hit.collider->node().Above<PlayerNetworkSetup>()) room = std::min(room, hit.distance);
-  }
-  constexpr float Near = 1.6f, ForAPerson = 0.3f;  // metres
-  for (const Node* one : PeopleBefore::All()) {
-    const Vector3 there = PeopleBefore::BodyNear(*one, eye) - eye;
-    if (Dot(there, way) > 0 && there.Length() < Near) return room - ForAPerson;
-  }
-  return room;
-}
-
-// Degrees, until they are at the edge of the picture.
-float TurnToSitter(Vector3 eye, float heading) {
-  constexpr float Hips = 0.3f, AtEdge = 33;  // metres behind their feet; degrees from its middle
-  const Node& own = PlayerNetworkSetup::Instance->node();
-  const Vector3 way = own.position() - own.forward() * Hips - eye;
-  const float aside = WrapDegrees(std::atan2(way.x, way.z) * ToDegrees - heading);
-  return std::copysign(std::max(std::abs(aside) - AtEdge, 0.0f), aside);
 }
 
 }  // namespace
@@ -248,89 +217,106 @@ uint32_t CameraOrbit::Walls() const {
 }
 
 float CameraOrbit::ClearDistance(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const {
+  return Clear(from, direction, wanted, radius, smallest).toPlace;
+}
+
+// What can turn to glass may stand between, but the view has no place in it.
+CameraOrbit::Room CameraOrbit::Clear(Vector3 from, Vector3 direction, float wanted, float radius,
+                                     float smallest) const {
   std::array<Physics::Hit, 16> hits;
-  size_t count =
+  const size_t count =
       Physics::SweepBallAll(from, radius, direction, hits, wanted + radius, {Walls(), Physics::Filter::Pass});
-  for (const Physics::Hit& hit : std::span(hits).first(count)) {
-    bool blocks =
-        hit.collider && hit.distance > 0 && hit.distance < wanted && !hit.collider->node().Above<PlayerNetworkSetup>();
-    if (blocks && hit.collider->bounds().size().Length() >= smallest) wanted = hit.distance;
+  size_t passed = 0;  // they come first
+  for (size_t i = 0; i < count; ++i) {
+    const Physics::Hit hit = hits[i];
+    if (!hit.collider || hit.distance <= 0 || hit.distance >= wanted) continue;
+    if (hit.collider->node().Above<PlayerNetworkSetup>() || hit.collider->bounds().size().Length() < smallest) continue;
+    if (smallest > 0 && InTheWay::MayPass(*hit.collider, from))
+      hits[passed++] = hit;
+    else
+      wanted = hit.distance;
   }
-  return wanted;
-}
-
-// Obstacles that touch the camera from the start, like a low ceiling, don't stop it: a smaller ball still meets them.
-// Right behind who sits, that one is enough.
-float CameraOrbit::ClearForCamera(Vector3 head, Vector3 direction, float wanted) const {
-  constexpr float RightBehind = 1.1f;  // metres
-  const float small = ClearDistance(head, direction, wanted, EyeRadius, SmallestBlocker);
-  const float usual = ClearDistance(head, direction, small, CameraRadius, SmallestBlocker);
-  return sits ? std::max(usual, std::min(small, RightBehind)) : usual;
-}
-
-// Under a ceiling it stays below. With a wall behind, it comes close and looks down past one's own head.
-float CameraOrbit::Rise(Vector3 eye) {
-  constexpr float MoreFromNear = 0.7f, Near = 1.1f, Far = 2;  // metres, but the first
-  const auto* own = PlayerNetworkSetup::Instance.Get();
-  const float near = own && target->IsBelow(own->node()) ? 1 - Clamp01((current_ - Near) / (Far - Near)) : 0;
-  const float more = sits ? 1 - near : 1 + MoreFromNear * near;  // who sits would be below the picture
-  const float wanted = overHead * Clamp01((current_ - HideOwnBodyUnder) * 3) * more;
-  const float room = collisionLayers && wanted > 0 ? ClearForCamera(eye, Up, wanted) : wanted;
-  return over_ = std::min(over_ + (wanted - over_) * Clamp01(Clock::Delta() * zoomDampening), room);
-}
-
-// As far as a wall keeps it from seeing who sits from behind. It stays on its side until the other has clearly more
-// room.
-float CameraOrbit::Beside(Vector3 eye, Vector3 right) {
-  constexpr float Least = 0.01f, ClearlyMore = 0.25f;  // metres
-  const auto* own = PlayerNetworkSetup::Instance.Get();
-  if (!own) return beside_ = 0;
-  const bool isCramped = sits && target->IsBelow(own->node());
-  const float missing = isCramped ? Clamp01((std::min(desired_, WholeBodyFrom) - current_) / MissingBehind) : 0;
-  const float favour = beside_ == 0 ? 0 : std::copysign(ClearlyMore, beside_);
-  const bool isAtRight = missing == 0 || RoomFor(eye, right) + favour >= RoomFor(eye, -right);
-  const float wanted = (isAtRight ? missing : -missing) * BesideSitter;
-  beside_ += (wanted - beside_) * Clamp01(Clock::Delta() * zoomDampening / 2);
-  if (missing == 0 && std::abs(beside_) < Least) beside_ = 0;
-  return beside_;
-}
-
-// Between walls there is less room for it.
-float CameraOrbit::StepAside(Vector3 eye, Vector3 right) {
-  const float share = std::min(current_ / distance, 1.0f);  // from near, one stands at the same place in the picture
-  const float whole =
-      Clock::Time() < talker->until ? AsideToSee(talker->face, eye, right) : share * Shoulder::Aside(*this, eye, right);
-  const float behind = whole * Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
-  const float beside = Beside(eye, right), wanted = beside + behind * (1 - std::abs(beside) / BesideSitter);
-  // Calmly, from shoulder to shoulder; but it soon comes to rest, since people already aim at things.
-  constexpr float Calm = 0.7f, Slowest = 0.3f;  // metres a second
-  const float rest = std::abs(wanted - aside_);
-  const float step = std::max(rest * Clamp01(Clock::Delta() * zoomDampening * Calm), Slowest * Clock::Delta());
-  aside_ += std::clamp(wanted - aside_, -step, step);
-  if (collisionLayers && aside_ != 0)
-    aside_ = std::copysign(ClearForCamera(eye, aside_ > 0 ? right : -right, std::abs(aside_)), aside_);
-  return aside_;
+  Room room{wanted, wanted};
+  const Vector3 way = direction.Unit();
+  const auto holds = [&](const Physics::Hit& hit) {
+    const Bounds& bounds = hit.collider->bounds();
+    const Bounds around{bounds.min - One * radius, bounds.max + One * radius};
+    return hit.distance < room.toPlace && around.Contains(from + way * room.toPlace);
+  };
+  const std::span things(hits.data(), passed);
+  for (size_t i = 0; i < passed; ++i) {  // before one of them, it may be in another one
+    const auto in = std::ranges::find_if(things, holds);
+    if (in == things.end()) break;
+    room.toPlace = in->distance;
+  }
+  return room;
 }
 
 Vector2 CameraOrbit::AnglesTo(Vector3 point) const {
   const Vector3 way = point - HeadPoint(), angles = Quaternion::Looking(way).ToEuler();
-  const float share = aside_ / std::max(std::hypot(way.x, way.z), 0.01f);
-  return {angles.y - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x)};
+  const float turn = turned_ * ToRadians, aside = aside_ * std::cos(turn) + behind_ * std::sin(turn);
+  const float share = aside / std::max(std::hypot(way.x, way.z), 0.01f);
+  return {angles.y - turned_ - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x)};
+}
+
+// The eye from there. Before a wall it comes to rest at once, and goes back calmly.
+Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
+  constexpr float Quick = 0.16f, Calm = 0.4f;  // seconds
+  const float far = Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
+  if (isPerson && collisionLayers && aside > 0)
+    stand_.Move(*this, head, Clock::Time() < talker->until ? AsideToSee(talker->face, head) : std::nullopt);
+  else
+    stand_.Stay(aside * far * distance / std::max(desired_, distance));  // a thing is in the middle when it is near
+  const Vector3 way = ViewStand::Way(*this, stand_.place());
+  float goal = desired_, most = desired_;
+  if (collisionLayers) {
+    const float whole = way.Length() * desired_ / distance;
+    const Room room = Clear(head, way, whole, EyeRadius, SmallestBlocker);
+    most = room.toWall / whole * desired_;
+    const float free = isPerson ? stand_.free() : room.toPlace / whole;
+    if (free < 1) goal = free * desired_ - offsetFromWall;
+    if (isPerson && stand_.isNowhere()) goal = 0;
+    goal = std::max(goal, std::min(NearestInRooms, maxDistance));
+  }
+  current_ = Pursue(current_, goal, speed_, goal < current_ ? Quick : Calm, Clock::Delta());
+  if (stand_.hasJustCome()) current_ = goal;
+  if (current_ > most) {
+    current_ = most;
+    speed_ = std::min(speed_, 0.0f);
+  }
+  return way * (current_ / distance);
+}
+
+// Who stands near the edge of the picture stays in it, and so does what they look at.
+void CameraOrbit::TurnToPerson(Vector3 way) {
+  constexpr float Share = 0.66f, InHead = 0.3f, Outside = 1.1f;  // of half the picture; metres
+  const Vector3 seen = Quaternion::Around(Up, -xDeg) * way;
+  aside_ = seen.x;
+  behind_ = -seen.z;
+  over_ = way.y - std::tan(yDeg * ToRadians) * behind_;
+  const Rect picture = view_ ? view_->Area() : Rect{0, 0, 1, 1};
+  const float high = view_ ? std::tan(view_->fieldOfView / 2 * ToRadians) : 1;
+  const float edge = std::atan(Share * high * picture.width / std::max(picture.height, 1.0f)) * ToDegrees;
+  const float deep = behind_ * std::cos(yDeg * ToRadians) + way.y * std::sin(yDeg * ToRadians);
+  const float angle = std::atan2(aside_, deep) * ToDegrees;
+  const float turn = std::max(std::abs(angle) - edge, 0.0f) * Clamp01((way.Length() - InHead) / (Outside - InHead));
+  turned_ = -std::copysign(turn, angle);
 }
 
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder.
-float CameraOrbit::AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const {
+std::optional<float> CameraOrbit::AsideToSee(Vector3 face, Vector3 head) const {
   constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.42f;  // metres
-  const Vector3 ahead = Cross(right, Up), there = face - eye;
-  const float away = Dot(there, ahead), across = Dot(there, right) / std::max(away, Behind);
-  if (away < current_ + Behind || away > current_ + Far) return aside;
-  const float passes = eye.y + there.y * current_ / away - target->position().y - targetHeight;
-  if (passes > Above) return aside;  // one sees them over it
+  const Vector3 eye = head + ViewStand::Way(*this, {}) * (current_ / distance);
+  const Vector3 there = Quaternion::Around(Up, -xDeg) * (face - eye);
+  const float away = there.z, across = there.x / std::max(away, Behind);
+  if (away < current_ + Behind || away > current_ + Far) return std::nullopt;
+  if (eye.y + there.y * current_ / away - head.y > Above) return std::nullopt;  // one sees them over it
   const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + TheirHalf / away;
   const float left = (-covered - across) / gain, over = (covered - across) / gain;
-  if (aside <= left || aside >= over) return aside;
-  return aside_ - left < over - aside_ ? std::max(left, -Most) : std::min(over, Most);
+  if (aside <= left || aside >= over) return std::nullopt;
+  const float seen = aside_ - left < over - aside_ ? std::max(left, -Most) : std::min(over, Most);
+  return seen * distance / current_;
 }
 
 // Between walls, one's own head may stay before the face of who talks, however far the camera steps aside.
@@ -361,22 +347,16 @@ void CameraOrbit::OnLateFrame() {
   Quaternion turned = Quaternion::Euler({yDeg, xDeg, 0});
   Zoom();
 
-  Vector3 head = target->position() + Up * targetHeight, ahead = turned * Forward;
-  float clear = collisionLayers ? ClearForCamera(head, -ahead, desired_) : desired_;
-  bool blocked = clear < desired_;
-  float goal = blocked ? std::max(clear - (sits ? 0 : offsetFromWall), 0.0f) : desired_;
-  if (blocked && current_ >= goal)
-    current_ = goal;
-  else
-    current_ += (goal - current_) * Clamp01(Clock::Delta() * zoomDampening);
-  current_ = std::clamp(current_, blocked ? std::min(NearestInRooms, maxDistance) : minDistance, maxDistance);
-
-  Vector3 eye = head - ahead * current_;
-  eye = current_ < 0 ? OutOfWalls(eye) : eye + Up * Rise(eye);
-  if (aside > 0) eye += turned * Right * StepAside(eye, turned * Right);
-  KeepNear(current_ < 0);
-  if (beside_ != 0)
-    turned = Quaternion::Euler({yDeg, xDeg + TurnToSitter(eye, xDeg) * std::abs(beside_) / BesideSitter, 0});
+  const Vector3 head = target->position() + Up * targetHeight;
+  auto* own = PlayerNetworkSetup::Instance.Get();
+  const bool looksAtOwn = own && target->IsBelow(own->node());
+  const bool isFirstPerson = maxDistance < 0;
+  Vector3 eye = isFirstPerson ? OutOfWalls(head - turned * Forward * desired_) : head + StandBehind(head, looksAtOwn);
+  KeepNear(isFirstPerson);
+  if (!isFirstPerson) {
+    TurnToPerson(eye - head);
+    turned = Quaternion::Euler({yDeg, xDeg + turned_, 0});
+  }
   if (view_) {
     std::optional<float> face;
     if (Clock::Time() < talker->until) face = yDeg - WrapDegrees(Quaternion::Looking(talker->face - eye).ToEuler().x);
@@ -387,30 +367,24 @@ void CameraOrbit::OnLateFrame() {
   node().SetRotation(turned);
   node().SetPosition(eye);
   if (!collisionLayers || !view_ || !view_->enabled()) return;
-  auto* own = PlayerNetworkSetup::Instance.Get();
-  const bool looksAtOwn = own && target->IsBelow(own->node());
-  const bool isBehind = beside_ == 0 && !TalkView::Face();
-  const float toBody =
-      own && !(isBehind && looksAtOwn) ? Distance(PeopleBefore::BodyNear(own->node(), eye), eye) : current_;
-  const float away = isBehind ? current_ : toBody;
+  const bool isBehind = looksAtOwn && !TalkView::Face();
+  const float toBody = own && !isBehind ? Distance(PeopleBefore::BodyNear(own->node(), eye), eye) : current_;
+  const float away = TalkView::Face() ? toBody : current_;
   if (!ownBodyHidden_ && away < HideOwnBodyUnder)
     HideOwnBody(true);
   else if (ownBodyHidden_ && away >= ShowOwnBodyOver)
     HideOwnBody(false);
-  if (!own || current_ <= 0) {
+  if (!own || isFirstPerson) {
     InTheWay::Leave();
     return others_->Show();
   }
-  // Who looks at a thing closely may have the view right behind their own shoulder. From beside, they hide nothing.
-  constexpr float AtTheEdge = 0.4f;  // metres
-  const float seenFrom = toBody + (looksAtOwn && beside_ != 0 ? AtTheEdge : 0);
-  OwnBodyFade::At(own->node(), *view_, looksAtOwn && HidesTalker(eye) ? 0 : seenFrom);
+  // Who looks at a thing closely may have the view right behind their own shoulder.
+  OwnBodyFade::At(own->node(), *view_, looksAtOwn && HidesTalker(eye) ? 0 : toBody);
   others_->Hide(node(), ClearBefore(eye, away));
   if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
   // A thing that one looks at closely is seen already, and what stands around it belongs to it.
-  constexpr float Chest = 1.15f, Trunk = 0.35f, Head = 0.15f;  // metres: above the feet; half their heights
-  const Vector3 feet = own->node().position();
-  InTheWay::Person seen{feet + Up * Chest, looksAtOwn ? Trunk : 0, feet.y};
+  constexpr float Chest = 0.4f, Trunk = 0.35f, Head = 0.15f;  // metres: below the eyes; half their heights
+  InTheWay::Person seen{head - Up * Chest, looksAtOwn && !stand_.isNowhere() ? Trunk : 0, own->node().position().y};
   if (const Vector3* talker = TalkView::Face()) {
     seen.middle = Lerp(seen.middle, *talker, TalkView::Share());
     seen.half = std::lerp(Trunk, Head, TalkView::Share());

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/people/moving/FixedJoystick.h"
 #include "app/people/moving/PeopleBefore.h"
+#include "app/people/moving/ViewStand.h"
 #include "base/AnyOf.h"
 #include "base/PerRun.h"
 #include "engine/physics/Collider.h"
@@ -14,7 +15,7 @@ class PlayerMovement;
 class CameraOrbit final : public Component {
  public:
   static constexpr float HideOwnBodyUnder = 0.8f, ShowOwnBodyOver = 0.85f, WholeBodyFrom = 1.6f, EyeRadius = 0.12f,
-                         FirstPersonNear = 0.04f, NearestInRooms = 0.12f, CameraRadius = 0.28f, SmallestBlocker = 0.6f;
+                         FirstPersonNear = 0.04f, NearestInRooms = 0.12f, CameraRadius = 0.26f, SmallestBlocker = 0.6f;
   static CameraOrbit* Current();
   static std::vector<CameraOrbit*> Live();
 
@@ -30,13 +31,14 @@ class CameraOrbit final : public Component {
   float xDeg = 0, yDeg = 0;                 // yaw and pitch
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
-  float aside = 0;     // and how far over a shoulder: see Shoulder
-  bool sits = false;   // its person, who can't step away from a wall: it then sees them from beside
+  float aside = 0;     // and how far over a shoulder: see ViewStand
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
+
+  float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge
 
   float DesiredDistance() const { return desired_; }
   void SetDesiredDistance(float distance) { desired_ = std::clamp(distance, minDistance, maxDistance); }
@@ -66,11 +68,13 @@ class CameraOrbit final : public Component {
   void StopDrag();
   void Zoom();
   uint32_t Walls() const;
-  float ClearForCamera(Vector3 head, Vector3 direction, float wanted) const;
-  float Rise(Vector3 eye);
-  float StepAside(Vector3 eye, Vector3 right);
-  float Beside(Vector3 eye, Vector3 right);
-  float AsideToSee(Vector3 face, Vector3 eye, Vector3 right) const;
+  struct Room {
+    float toWall, toPlace;  // metres
+  };
+  Room Clear(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
+  Vector3 StandBehind(Vector3 head, bool isPerson);
+  void TurnToPerson(Vector3 way);
+  std::optional<float> AsideToSee(Vector3 face, Vector3 head) const;
   bool HidesTalker(Vector3 eye);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
@@ -81,8 +85,10 @@ class CameraOrbit final : public Component {
   ::Live<PeopleBefore> others_;
 
   Ref<Camera> view_;
-  float desired_ = 5, current_ = 5, over_ = 0, aside_ = 0;
-  float beside_ = 0;  // how far it will stand beside who sits, to the right; below 0: to the left
+  ViewStand stand_;
+  float desired_ = 5, current_ = 5, speed_ = 0;
+  float over_ = 0, aside_ = 0, behind_ = 0;  // of the eye: above its person, to their right and behind them
+  float turned_ = 0;
   double talkerSeenAt_ = 0;
   std::optional<float> keptNear_;
   Vector3 left_;  // yaw, pitch and distance after the last frame

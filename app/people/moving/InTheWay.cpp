@@ -2,11 +2,14 @@
 
 #include <bit>
 
+#include "app/interface/focus/EditMode.h"
 #include "app/network/NetView.h"
 #include "app/people/moving/PeopleBefore.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/AlongGround.h"
 #include "content/spaces/ObjectsInMesh.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Glass.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -32,18 +35,32 @@ struct Looked {
 };
 PerRun<Looked> looked;
 
-// Lines from the eye to a person: three high, three wide. What they meet is a bit for each.
+// Lines from the eye to some place: three high, three wide. What they meet is a bit for each.
 class Lines {
  public:
-  Lines(const Camera& view, const InTheWay::Person& person) : eye_(view.node().position()) {
-    const Vector3 aside = view.node().rotation() * Right * (person.half / 2);
+  Lines(const Camera& view, Vector3 middle, Vector3 up, float wide) : eye_(view.node().position()) {
+    const Vector3 aside = view.node().rotation() * Right * wide;
     for (int i = 0; i < Count; ++i)
-      to_[i] =
-          person.middle + Up * (person.half * static_cast<float>(i / 3 - 1)) + aside * static_cast<float>(i % 3 - 1);
+      to_[i] = middle + up * static_cast<float>(i / 3 - 1) + aside * static_cast<float>(i % 3 - 1);
     reach_.Add(eye_);
     for (const Vector3 end : to_) reach_.Add(end);
   }
-
+  static Lines To(const Camera& view, const InTheWay::Person& person) {
+    return {view, person.middle, Up * person.half, person.half / 2};
+  }
+  // All over the picture, but for its edges.
+  static Lines Ahead(const Camera& view) {
+    constexpr float Far = 4, Below = 0.4f, High = 1;  // metres
+    constexpr float Wide = 0.6f;                      // of half the picture
+    const Node& eye = view.node();
+    const Rect picture = view.Area();
+    const Vector3 up = eye.rotation() * Up;
+    const float half =
+        Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
+    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, Wide * half};
+  }
+  Vector3 eye() const { return eye_; }
+  Vector3 middle() const { return to_[Count / 2]; }
   bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
 
   uint32_t Meet(const Bounds& bounds) const {
@@ -85,8 +102,10 @@ class Lines {
     return met;
   }
 
- private:
   static constexpr int Count = 9;
+  static constexpr uint32_t All = (1u << Count) - 1;
+
+ private:
   Vector3 eye_, to_[Count];
   Bounds reach_;
 };
@@ -110,8 +129,18 @@ const Node& WholeOf(const Node& part) {
   return *whole;
 }
 
-bool MayThin(const Renderer& drawn, const Node& whole) {
-  constexpr float WallHigh = 2, WallWide = 1.5f, CeilingWide = 2;  // metres
+bool IsWall(Vector3 size) {
+  constexpr float High = 2, Wide = 1.5f, CeilingWide = 2;  // metres
+  return (size.y > High && std::max(size.x, size.z) > Wide) || std::min(size.x, size.z) > CeilingWide;
+}
+
+// They would hang in the air without what they stand on. From behind, a board only covers what is ahead.
+bool ShowsWords(const Node& whole, Vector3 eye) {
+  const auto* words = whole.Below<Canvas>();
+  return words && Dot(words->node().forward(), words->node().position() - eye) > 0;
+}
+
+bool MayThin(const Renderer& drawn, const Node& whole, Vector3 eye) {
   static const uint32_t never = Layers::Mask(
       {"Player", "LocalAvatarHead", "LocalAvatarBody", "Hand", "HandPlayer", "InHAnd", "Grabbing", "UI", "Map"});
   const Node& node = drawn.node();
@@ -119,14 +148,24 @@ bool MayThin(const Renderer& drawn, const Node& whole) {
   if (const auto* part = node.Above<PartOfBuilding>()) {
     if (part->isWall) return false;
   } else {
-    const Vector3 size = drawn.WorldBounds().size();
-    if (size.y > WallHigh && std::max(size.x, size.z) > WallWide) return false;
-    if (std::min(size.x, size.z) > CeilingWide || node.Above<PlayerNetworkSetup>()) return false;
+    if (IsWall(drawn.WorldBounds().size()) || node.Above<PlayerNetworkSetup>()) return false;
     if (std::ranges::any_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); }))
       return false;
   }
-  // Words would hang in the air without what they stand on.
-  return !whole.Below<Canvas>() && !(*InTheWay::IsMeant)(whole);
+  return !ShowsWords(whole, eye) && !(*InTheWay::IsMeant)(whole);
+}
+
+// Such as the panel of a board; not a bench with a label.
+bool IsFlat(const Renderer& drawn) {
+  constexpr float Flat = 0.15f;
+  const Mesh* mesh = drawn.mesh().Get();
+  if (!mesh) return false;
+  const Vector3 size = mesh->bounds.size();
+  const Matrix4& world = drawn.node().world();
+  const auto [least, most] =
+      std::minmax({(world.Direction(Right) * size.x).Length(), (world.Direction(Up) * size.y).Length(),
+                   (world.Direction(Forward) * size.z).Length()});
+  return least < Flat * most;
 }
 
 struct Covering {
@@ -134,8 +173,9 @@ struct Covering {
   uint32_t lines;
 };
 
-// What stands lower than their hips, such as a table, hides nobody.
-const std::vector<Covering>& FindCovering(const Lines& lines, float hips) {
+// What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
+// isn't to hide much of the room, either, nor is the back of a board.
+const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, float hips) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
   const auto note = [](const Thing& thing, uint32_t met) {
@@ -146,21 +186,34 @@ const std::vector<Covering>& FindCovering(const Lines& lines, float hips) {
     else
       known->lines |= met;
   };
+  const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
+    const int much = isBack ? 1 : 2;  // lines
+    constexpr float Large = 0.3f;     // metres
+    const uint32_t met = Hides(drawn, triangles, bounds, person);
+    const Vector3 size = bounds.size(), eye = person.eye();
+    if (std::max(size.x, size.z) < Large) return met;
+    if (!isBack && FlatDistance(bounds.center(), eye) > FlatDistance(person.middle(), eye)) return met;
+    const uint32_t before = Hides(drawn, triangles, bounds, ahead);
+    return std::popcount(before) >= much ? Lines::All : met | before;
+  };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();
-    if (bounds.max.y < hips || !lines.MayMeet(bounds)) continue;
+    if (bounds.max.y < hips || !(person.MayMeet(bounds) || ahead.MayMeet(bounds))) continue;
     const auto* objects = drawn->node().Get<ObjectsInMesh>();
     const Node& whole = objects ? drawn->node() : WholeOf(drawn->node());
-    if (!MayThin(*drawn, whole)) continue;
+    if (!MayThin(*drawn, whole, person.eye())) continue;
     if (!objects) {
       const Mesh* mesh = drawn->mesh().Get();
-      note({&whole}, Hides(*drawn, {0, mesh ? static_cast<int>(mesh->indices.size()) : 0}, bounds, lines));
+      const Mesh::Part all{0, mesh ? static_cast<int>(mesh->indices.size()) : 0};
+      note({&whole}, hides(*drawn, all, bounds, IsFlat(*drawn) && whole.Below<Canvas>()));
       continue;
     }
     const Matrix4& world = drawn->node().world();
     for (const ObjectsInMesh::One& one : objects->all) {
       const Bounds stands = one.bounds.Transformed(world);
-      if (stands.max.y >= hips) note({nullptr, one.object}, Hides(*drawn, one.triangles, stands, lines));
+      if (stands.max.y < hips) continue;
+      const bool isBack = Dot(world.Direction(one.front), stands.center() - person.eye()) > 0;
+      note({nullptr, one.object}, hides(*drawn, one.triangles, stands, isBack));
     }
   }
   return found;
@@ -191,7 +244,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr float Hips = 0.9f;  // metres
   static const std::vector<Covering> none;
   const std::vector<Covering>& covering =
-      person.half > 0 ? FindCovering(Lines(view, person), person.ground + Hips) : none;
+      person.half > 0 ? FindCovering(Lines::To(view, person), Lines::Ahead(view), person.ground + Hips) : none;
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
     const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
@@ -218,6 +271,15 @@ void Fade(const Camera& view) {
 }
 
 }  // namespace
+
+bool InTheWay::MayPass(const Collider& thing, Vector3 person) {
+  if (EditMode::IsOn()) return false;  // then all of it stays whole
+  const Node& node = thing.node();
+  const auto* part = node.Above<PartOfBuilding>();
+  if (part ? part->isWall : IsWall(thing.bounds().size())) return false;
+  const Node& whole = WholeOf(node);
+  return !whole.Below<Canvas>() || ShowsWords(whole, person);
+}
 
 void InTheWay::Clear(const Camera& view, const Person& person) {
   constexpr float Moved = 0.02f;              // metres

@@ -3,8 +3,11 @@
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
 
+class Collider;
+
 // Trees, posts, shelves and whatever else stands between the view and the person it is about turn to glass, each as a
-// whole and only while it covers them. Walls and ceilings stay: nobody looks out of a room through them.
+// whole and only while it covers them; and so does a board that shows the view its back. Walls and ceilings stay:
+// nobody looks out of a room through them.
 class InTheWay {
  public:
   struct Person {
@@ -13,8 +16,10 @@ class InTheWay {
     float ground;
   };
   static void Clear(const Camera& view, const Person& person);  // in each frame
-  static void Leave();                                          // everything is whole again
-  static inline PerRun<AnyOf<const Node&>> IsMeant;             // one uses it now, or is about to: it stays
+  // The view of that person may stand behind it, since it then turns to glass.
+  static bool MayPass(const Collider& thing, Vector3 person);
+  static void Leave();                               // everything is whole again
+  static inline PerRun<AnyOf<const Node&>> IsMeant;  // one uses it now, or is about to: it stays
 };
 
 // Says whether all that is below a node are walls and roofs, or may thin out. Without it, the size of each thing tells.

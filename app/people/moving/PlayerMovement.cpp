@@ -132,6 +132,8 @@ void PlayerMovement::OnFrame() {
 void PlayerMovement::Move(float across, float ahead) {
   Vector3 direction;
   if (mainCamera) direction = mainCamera->node().rotation() * Vector3{across, 0, ahead};
+  if (const auto* view = mainCamera ? mainCamera->node().Get<CameraOrbit>() : nullptr; view && view->enabled())
+    direction = Quaternion::Around(Up, -view->turned()) * direction;
   Step(direction, isRunning ? runSpeed : walkSpeed);
 }
 

@@ -182,11 +182,13 @@ void Surroundings::SmoothForHeadset(Node& shown, const FurnishedSpace& space) {
 
 void Surroundings::MakeSolid(Node& shown, const FurnishedSpace& space) {
   Node& walls = shown.AddChild("Walls");
+  walls.Add<PartOfBuilding>();
   for (const FurnishedSpace::Wall& wall : space.Walls()) {
     AddWall(walls, wall);
     if (wall.name == "lawn") FenceIn(walls, wall.bounds);
   }
   Node& furniture = shown.AddChild("Furniture");
+  furniture.Add<PartOfBuilding>().isWall = false;
   for (const FurnishedSpace::Thing& thing : space.Furniture())
     AddThing(thing.arrangement.empty() ? furniture : *shown.Child(thing.arrangement), thing);
   if (const Node* moving = shown.Child(FurnishedSpace::Moving)) {

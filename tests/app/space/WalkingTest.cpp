@@ -40,6 +40,16 @@ struct WalkingTest : testing::Test {
   Collider& Box(Vector3 center, Vector3 size) {
     return stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
   }
+  MeshRenderer& Drawn(Vector3 place, Vector3 size) {
+    Node& node = stage.Add("Thing");
+    node.SetLocalPosition(place);
+    node.SetLocalScale(size);
+    return node.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Box());
+      made.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+  }
+  bool IsGlass(const Renderer& thing) { return !Glass::CutsOf(thing, orbit->node().Get<Camera>()).empty(); }
   WalkingTest() {
     Box({0, -0.5f, 0}, {40, 1, 40});
     player.SetActive(false);
@@ -56,31 +66,33 @@ struct WalkingTest : testing::Test {
 
 // Nobody is to look out of the room through its wall or ceiling.
 TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
-  const auto drawn = [&](Vector3 place, Vector3 size) -> MeshRenderer& {
-    Node& node = stage.Add("Thing");
-    node.SetLocalPosition(place);
-    node.SetLocalScale(size);
-    return node.Add<MeshRenderer>([](MeshRenderer& made) {
-      made.SetMesh(Mesh::Box());
-      made.SetMaterial(Make<Material>(Shader::Lit()));
-    });
-  };
   const Camera& view = *orbit->node().Get<Camera>();
-  const auto isGlass = [&](const Renderer& thing) { return !Glass::CutsOf(thing, &view).empty(); };
   stage.Run(3);
   const Vector3 between = Lerp(view.node().position(), player.position() + Up, 0.5f);
   const Vector3 aside = view.node().rotation() * Right;
-  MeshRenderer &post = drawn(between, {0.15f, 3, 0.15f}), &wall = drawn(between, {4, 3, 0.1f}),
-               &ceiling = drawn(between + Up, {4, 0.1f, 4}), &beside = drawn(between + aside * 0.6f, {0.15f, 3, 0.15f}),
-               &table = drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
-               &ahead = drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
+  MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &wall = Drawn(between, {4, 3, 0.1f}),
+               &ceiling = Drawn(between + Up, {4, 0.1f, 4}), &beside = Drawn(between + aside * 0.6f, {0.15f, 3, 0.15f}),
+               &table = Drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
+               &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
   stage.Run(3);
-  EXPECT_TRUE(isGlass(post));
-  for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(isGlass(*whole));
-  for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(isGlass(*own)) << own->node().name;
+  EXPECT_TRUE(IsGlass(post));
+  for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
+  for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
   post.node().SetPosition(between + aside);
   stage.Run(3);
-  EXPECT_FALSE(isGlass(post));
+  EXPECT_FALSE(IsGlass(post));
+}
+
+TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
+  stage.Run(3);
+  MeshRenderer& board = Drawn({0.2f, 1.5f, 0.4f}, {1.8f, 1.2f, 0.05f});
+  Node& words = board.node().AddChild("Words");
+  words.Add<Canvas>().SetKind(Canvas::Kind::World);
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(board)) << "one reads it";
+  words.SetRotation(Quaternion::Around(Up, 180));
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(board));
 }
 
 TEST_F(WalkingTest, KeysWalkAlongTheView) {
@@ -323,29 +335,6 @@ TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
   DestroyNow(partition.node());
   stage.Run(5);
   EXPECT_LT(aside(), 0) << "it stays calm";
-}
-
-// They can't step away from it, and look at a board ahead.
-TEST_F(WalkingTest, WhoSitsBeforeAWallSeesThemselvesAndWhatIsAhead) {
-  constexpr float Beside = 0.5f;
-  Box({0, 2, -1.2f}, {10, 4, 0.2f});
-  orbit->sits = true;
-  const Camera& camera = *orbit->node().Get<Camera>();
-  for (const float side : {-1.0f, 1.0f}) {  // as in a corner, and in the opposite one
-    Collider& wall = Box({side * Beside, 2, 0}, {0.2f, 4, 4});
-    stage.Run(4);
-    EXPECT_NE(camera.layers & Layers::Mask({"LocalAvatarBody"}), 0u);
-    EXPECT_FALSE(OwnBodyFade::Fades(player));
-    for (const Vector3 seen : {Vector3{0, 1.1f, 0}, Vector3{0, 1.5f, 8}}) {
-      const Vector3 at = camera.ToScreen(seen);
-      EXPECT_TRUE(at.z > 0 && at.x > 0 && at.x < Screen::Size().x && at.y > 0 && at.y < Screen::Size().y)
-          << seen.z << " m ahead: " << at.x << ", " << at.y;
-    }
-    DestroyNow(wall.node());
-  }
-  orbit->sits = false;
-  stage.Run(3);
-  EXPECT_NEAR(camera.node().rotation().ToEuler().y, orbit->xDeg, 0.1f);
 }
 
 TEST_F(WalkingTest, NobodyStandsRightBeforeTheCamera) {

@@ -1,0 +1,38 @@
+#pragma once
+#include <optional>
+
+#include "base/Math.h"
+
+class CameraOrbit;
+
+// Where the view stands behind the person here: over the shoulder that has room, right behind them in a doorway, and
+// with a wall right behind, further round them. Between walls there is no room for it.
+class ViewStand {
+ public:
+  struct Place {
+    float aside = 0;  // metres over the right shoulder, from as far as the view usually is
+    float round = 0;  // degrees further round them, to the right
+    float lower = 0;  // degrees
+  };
+  // From the head to that place, as far away as usual.
+  static Vector3 Way(const CameraOrbit& orbit, const Place& place);
+
+  // Looks for room now and then, and glides there. `aside`: how far over which shoulder it has to be, if that matters.
+  void Move(const CameraOrbit& orbit, Vector3 head, std::optional<float> aside);
+  void Stay(float aside);
+  const Place& place() const { return place_; }
+  float free() const { return free_; }               // free metres on the way to where it glides
+  bool isNowhere() const { return isNowhere_; }      // one has to look out of the person's own eyes
+  bool hasJustCome() const { return hasJustCome_; }  // the person was somewhere else before this frame
+
+ private:
+  void ChooseShoulder(const CameraOrbit& orbit, Vector3 head);
+  float Find(const CameraOrbit& orbit, Vector3 head, float aside);
+  void Look(const CameraOrbit& orbit, Vector3 head, float aside);
+
+  Place place_, goal_, speed_;
+  float side_ = 1, free_ = 1;  // -1: the left shoulder
+  bool isNowhere_ = false, hasJustCome_ = false;
+  Vector3 head_, angles_;  // at the last look: of whom, and how it was turned and how far away it was to be
+  double lookedAt_ = -10, nextShoulder_ = 0, sinceWhen_ = 0;
+};
