@@ -137,11 +137,13 @@ void Spread(const Box& host, Box& sheet) {
   if (!holds(high)) sheet.SetSize({high, Layout::Preferred(blocks, 1)});
 }
 
-void AddNumber(Box& page, int number, int count) {
-  Label& label = Factory::Rect(page, "Number").node().Add<Label>([](Label& made) { made.pointerTarget = false; });
-  label.SetText(std::to_string(number) + " / " + std::to_string(count)).SetSize(13).SetColor(DocPages::InkSoft);
-  label.SetAlign(AlignX::Center, AlignY::Middle);
+// Below what is written on it.
+Label& AddFoot(Box& page, std::string name, std::string_view words) {
+  Label& label =
+      Factory::Rect(page, std::move(name)).node().Add<Label>([](Label& made) { made.pointerTarget = false; });
+  label.SetText(words).SetSize(13).SetAlign(AlignX::Center, AlignY::Middle).SetColor(DocPages::InkSoft);
   label.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({0, 24}).SetAnchoredPosition({0, 12});
+  return label;
 }
 
 }  // namespace
@@ -163,10 +165,18 @@ Box& DocPages::Draw(Node& host, const View& view, int page, const Look& look) {
     return sheet;
   }
   DrawSheet(sheet, *view, page, look);
-  if (look.afar)
-    Spread(*host.Get<Box>(), sheet);
-  else if (view->PageCount() > 1)
-    AddNumber(sheet, page, view->PageCount());
+  const int count = view->PageCount();
+  if (!look.afar) {
+    if (count > 1) AddFoot(sheet, "Number", std::to_string(page) + " / " + std::to_string(count));
+    return sheet;
+  }
+  Spread(*host.Get<Box>(), sheet);
+  if (page < count) {  // the number of a page is too small to be read from there
+    const float side = 0.6f * Margin;
+    Label& more = AddFoot(sheet, "More", UI::QueltLoc::GetIn(view->language, "docs.board.more"));
+    more.SetSize(15).SetAlign(AlignX::Right, AlignY::Middle);
+    more.box().SetSizeDelta({-2 * side, side}).SetAnchoredPosition({});
+  }
   return sheet;
 }
 
