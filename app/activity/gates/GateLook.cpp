@@ -4,7 +4,9 @@
 #include "app/files/models/QueltPartMerge.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/FadesNear.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/space/looks/DrawnCopy.h"
 #include "app/space/models/MovingPart.h"
@@ -106,9 +108,15 @@ void GateLook::DrawBarrier() {
 
 void GateLook::DrawWall() {
   const float half = gate_.block().Width() / 2, high = gate_.block().Height();
-  CreatorMarkers::Part(*drawing_, Mesh::Box(), {0, high / 2, 0}, {}, {2 * half, high, 0.02f},
+  Node& wall = drawing_->AddChild("Wall");
+  wall.Add<FadesNear>().away = [this, half, high](Vector3 eye) {
+    if (QueltEditPresenter::IsSelected(gate_.node())) return FadesNear::Whole;
+    const Vector3 seen = drawing_->world().Inverse().Point(eye);
+    return Distance(seen, {std::clamp(seen.x, -half, half), std::clamp(seen.y, 0.0f, high), 0});
+  };
+  CreatorMarkers::Part(wall, Mesh::Box(), {0, high / 2, 0}, {}, {2 * half, high, 0.02f},
                        QueltGate::Yellow.WithAlpha(0.14f));
-  LineRenderer& edge = CreatorMarkers::Line(*drawing_, QueltGate::Yellow.WithAlpha(0.8f), 0.03f);
+  LineRenderer& edge = CreatorMarkers::Line(wall, QueltGate::Yellow.WithAlpha(0.8f), 0.03f);
   edge.SetLook({.startWidth = 0.03f, .endWidth = 0.03f, .closed = true, .inWorld = false});
   edge.SetPoints({{-half, 0, 0}, {half, 0, 0}, {half, high, 0}, {-half, high, 0}});
 }

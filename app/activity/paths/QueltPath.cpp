@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/FadesNear.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -130,6 +131,10 @@ void QueltPath::Draw(bool selected) {
   line.SetLook(look);
   line.SetPoints(std::move(points));
   for (size_t i = 0; i < stops.size(); ++i) DrawStop(i, stops[i], colour);
+  if (selected) return;
+  for (Node* mark : drawing_->children()) {
+    if (mark != &line.node()) mark->Add<FadesNear>();
+  }
 }
 
 void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {

@@ -5,6 +5,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/handles/EditGizmoView.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/FadesNear.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -78,21 +79,21 @@ void QueltPoint::OnLateFrame() {
 // It is a quiet sign on the floor, gone where somebody stands and right before the eye. Once it is selected, it shows
 // how high a person is there.
 void QueltPoint::ShowMarker() {
-  constexpr float Gone = 2.5f, Whole = 5, Quiet = 0.6f;  // metres from the eye, and how solid it is from there on
-  constexpr float Pixels = 130;                          // across, on a screen 1080 pixels high: from near, it shrinks
-  constexpr float OverGround = 0.35f, OverBody = 2.5f;   // metres: of the name
+  constexpr float Quiet = 0.6f;                         // how solid it is from afar
+  constexpr float Pixels = 130;                         // across, on a screen 1080 pixels high: from near, it shrinks
+  constexpr float OverGround = 0.35f, OverBody = 2.5f;  // metres: of the name
   const Camera* view = Camera::Main();
   const bool selected = QueltEditPresenter::IsSelected(node());
-  const float away = view ? Distance(view->node().position(), Position()) : Whole;
+  const float away = view ? Distance(view->node().position(), Position()) : FadesNear::Whole;
   float solid = 1, size = 1;
   if (!selected) {
-    solid = SomebodyIsSeenAt(Position()) ? 0 : Quiet * Clamp01((away - Gone) / (Whole - Gone));
+    solid = SomebodyIsSeenAt(Position()) ? 0 : Quiet * FadesNear::Solid(away);
     if (view) size = std::min(Editing::EditGizmoView::MetresFor(*view, Position(), Pixels) / (2 * Disc), 1.0f);
   }
   body_->SetActive(selected);
   ground_->SetActive(solid > 0);
   ground_->SetLocalScale({size, 1, size});
-  label_->node().SetActive(solid > 0 && away > Whole);
+  label_->node().SetActive(solid > 0 && away > FadesNear::Whole);
   label_->node().parent()->SetLocalPosition(Up * (selected ? OverBody : OverGround));
   const Color colour = MarkerColour().WithAlpha(solid);
   if (std::exchange(colour_, colour) == colour) return;

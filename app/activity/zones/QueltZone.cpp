@@ -1,5 +1,6 @@
 #include "app/activity/zones/QueltZone.h"
 
+#include "app/activity/zones/Polygon.h"
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -50,6 +51,14 @@ bool QueltZone::Crossed(Vector3 from, Vector3 to) const {
 
 Vector3 QueltZone::NearestOutside(Vector3 place, float margin) const {
   return Place(region_.NearestOutside(Now().Seen(place), margin));
+}
+
+float QueltZone::AwayFrom(Vector3 place) const {
+  const Vector3 seen = Now().Seen(place);
+  const Vector2 above{seen.x, seen.z};
+  const bool over = Polygon::Contains(region_.outline(), above);
+  const float beside = over ? 0 : (Polygon::Nearest(region_.outline(), above).point - above).Length();
+  return std::hypot(beside, seen.y);
 }
 
 Bounds QueltZone::WorldBounds() const {

@@ -27,6 +27,7 @@ class QueltZone final : public PlacedMarker<QueltZone, ZoneBlock> {
   bool Contains(Vector3 place) const { return Now().Contains(place); }
   bool Crossed(Vector3 from, Vector3 to) const;
   Vector3 NearestOutside(Vector3 place, float margin) const;
+  float AwayFrom(Vector3 place) const;  // its floor, in metres
   float Height() const { return region_.height(); }
   std::vector<Vector2> Outline() const { return region_.outline(); }  // seen from the zone: x and z
   float Area() const { return region_.Area(); }

@@ -9,6 +9,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/FadesNear.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
@@ -89,6 +90,7 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
   }
   CreatorMarkers::Name(*drawing_, (look.named ? zone_.Name() + " · " : "") + zone_.SizeWords(),
                        Up * (height + (look.selected ? OverTop : OverFloor)), 2.2f);
+  if (!look.selected) drawing_->Add<FadesNear>().away = [this](Vector3 eye) { return zone_.AwayFrom(eye); };
 }
 
 void ZoneDrawing::DrawEdges(float height, Color colour) {

@@ -394,6 +394,35 @@ TEST_F(Ways, AMarkStandsInNobodysWay) {
   }
 }
 
+// Whoever edits right there, or inside of them, sees the space.
+TEST_F(Ways, MarksOfAreasAndPathsFadeBeforeTheEye) {
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] {
+    QueltEditPresenter::Ensure().Session().SetEditing(true);
+    return QueltPaths::Get("round")->node().Child("PathDrawing");
+  }));
+  const Vector3 here{40, 0, 0};
+  const struct {
+    const char *what, *block, *drawing;
+  } cases[]{{"a zone", R"({"zone":{"shape":{"size":[12,12,3]}}})", "ZoneVolume"},
+            {"a wall", R"({"gate":{"kind":"wall"}})", "Wall"}};
+  for (const auto& [what, block, drawing] : cases) {
+    RuntimeMadeObject& element = *RuntimeMadeObject::WithId("11");
+    element.SetElementBlob(block);
+    space.Move("11", here);
+    for (const auto& [eye, seen] : {std::pair(here + Vector3{0, 1.6f, -0.5f}, false), {here + Up * 12, true}}) {
+      QueltViewer::Camera()->node().SetPosition(eye);
+      const auto solid = [&] {
+        const Node* part = element.node().Find(drawing);
+        const Overrides* values = part ? part->Below<Renderer>()->OverridesOf(-1) : nullptr;
+        const Vector4* share = values ? values->Get("_Color") : nullptr;
+        return !values ? -1 : share ? share->w : 1.0f;
+      };
+      EXPECT_TRUE(space.Until([&] { return solid() == (seen ? 1 : 0); }, 5)) << what << " " << solid();
+    }
+  }
+}
+
 TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   ASSERT_TRUE(space.Enter());
   QueltPoint* point = QueltPoints::Get("25");
