@@ -192,6 +192,7 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   name.SetColor(Ink);
   name.label->SetTags(true).SetChanger(Make<PaperGround>());
   name.node().Add<WholeName>();
+  name.node().Get<Canvas>()->SetOrder(1);  // bars that one sees through lie behind it too
   return name;
 }
 
