@@ -23,6 +23,11 @@ T Entry(const RoomTable& table, const char* key, T otherwise = {}) {
   return value ? *value : otherwise;
 }
 bool Contains(const std::vector<int32_t>& ids, int32_t id) { return std::ranges::find(ids, id) != ids.end(); }
+// Somebody else has deleted it. It still stands.
+void TellGoing(NetView& object, RoomPlayer* by, bool byPlay) {
+  const std::string call = std::string(byPlay ? Calls::ByPlay : "") + "RPC_Deleted";
+  object.view().calls.Run(call, {}, {.sender = by, .view = &object.view()});
+}
 
 }  // namespace
 
@@ -202,7 +207,8 @@ void BundleSpawner::OnEvent(const RoomEvent& event) {
                         std::to_string(id) + ": it belongs to somebody who is here.");
   }
   if (view) {
-    if (Entry<bool>(*table, "byPlay")) view->view().calls.Run("play:RPC_Deleted", {}, {.view = &view->view()});
+    RoomPlayer* by = Multiplayer::Client().room()->Find(event.sender);
+    TellGoing(*view, by, Entry<bool>(*table, "byPlay"));
     Destroy(view->node());
   }
   Log::Info(std::string(Name) + "Deleted object " + std::to_string(id));
@@ -311,6 +317,7 @@ void BundleSpawner::EndReplayWindow(bool replayed) {
     // Nobody else deletes what is ours: the room has never heard of it.
     bool ours = view->view().owner() == client.me().actor;
     if (ours ? SayAgain(*tag) : reannounced.empty()) continue;
+    TellGoing(*view, nullptr, false);
     Destroy(tag->node());
     ++removed;
   }

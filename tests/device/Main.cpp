@@ -151,6 +151,7 @@ class Maker {
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
     if (what == "film") return FilmNow();
+    if (what == "tell") return Quelt::Creator::QueltCreatorNet::Notice(id, value), "told";
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
     if (what == "character") return CharacterNow(id);
@@ -168,6 +169,7 @@ class Maker {
     if (what == "zoned") return Quelt::Creator::ZoneState::IsOn(Quelt::Creator::QueltZone::Find(id)) ? "on" : "off";
     if (what == "write") element->Tell("UpdateTextMessage", value);
     if (what == "delete") element->OnClickDelete();
+    if (what == "blocks") element->SetElementBlob(value);
     if (what == "click") {
       if (auto* pointer = element->node().Get<WorldPointerListener>()) pointer->Clicked();
     }

@@ -195,7 +195,7 @@ void FillWindow(const std::shared_ptr<ClueEditor::Edit>& held) {
   };
   inside.redraw = {&window, [&window, held] { window.Refill(Action<>([held] { FillWindow(held); })); }};
   ClueEditor::Build(*window.body, inside);
-  SavedLine::Add(*window.footer);
+  SavedLine::Add(*window.footer, {});
   CreatorUI::Button(*window.footer, "common.done", ButtonVariant::Primary, "check",
                     {&window, &CreatorModal::RaiseClosing});
 }

@@ -53,7 +53,7 @@ void KitSettingsPanel::Fill() {
     BuildClues(page);
     CreatorUI::Hint(page, "kit.settings.hosts", {QueltPlayers::HostWord()});
   }
-  SavedLine::Add(*modal_->footer);
+  SavedLine::Add(*modal_->footer, {});
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     Action<>(&KitSettingsPanel::Close));
   modal_->Hug(360, 900);

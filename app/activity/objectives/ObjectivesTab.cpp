@@ -247,7 +247,6 @@ Task<> ObjectivesTab::Delete(Ref<QueltObjectives> list, std::string id) {
     if (std::vector<TaskDef>* siblings = block.SiblingsOf(id))
       std::erase_if(*siblings, [&](const TaskDef& one) { return one.id == id; });
   });
-  TaskWindow::CloseIf(id);
   QueltInspectorTabs::Rebuild(QueltObjectives::Kind);
   QueltToasts::ShowKey("objectives.task.deleted");
 }

@@ -63,10 +63,6 @@ void TaskWindow::Refresh() {
   instance_->Wake();
 }
 
-void TaskWindow::CloseIf(const std::string& task) {
-  if (instance_ && instance_->task_ == task) Close();
-}
-
 void TaskWindow::Close() {
   if (!instance_ || !instance_->modal_ || !instance_->modal_->IsShown()) return;
   instance_->modal_->Show(false);
@@ -92,7 +88,7 @@ void TaskWindow::Fill() { modal_->Refill({this, &TaskWindow::Build}); }
 
 void TaskWindow::Build() {
   const TaskDef* task = list_ ? list_->block().Find(task_) : nullptr;
-  if (!task) return Close();
+  if (!task) return;
   const TaskDef* parent = list_->block().ParentOf(task_);
   modal_->title->SetText(QueltLoc::Get(parent ? "objectives.window.step" : "objectives.window.task"));
   modal_->Kicker(list_->Name() + (parent ? "  ·  " + parent->Title() : ""));
@@ -115,7 +111,7 @@ void TaskWindow::Build() {
 
   CreatorUI::Button(*modal_->footer, "objectives.task.delete", ButtonVariant::Ghost, "delete",
                     {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
-  SavedLine::Add(*modal_->footer);
+  SavedLine::Add(*modal_->footer, {.kind = QueltObjectives::Kind, .element = list_->Id(), .entry = task_});
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
   Node* fields = first.Child("Fields");  // none if a colleague has given the task steps meanwhile
   if (std::exchange(pickedKind_, false) && fields) ShowFields(*fields->Get<Box>());

@@ -11,7 +11,6 @@ class TaskWindow final : public Component {
   static constexpr size_t LongestTitle = 80;
   static void Open(QueltObjectives& list, const std::string& task);
   static void Refresh();  // it looks different now
-  static void CloseIf(const std::string& task);
   static void Close();
   void OnFrame() override;
 

@@ -92,7 +92,7 @@ void ScoreSetupPanel::Fill() {
     BuildBadges(body);
   else
     BuildSetup(body);
-  SavedLine::Add(footer);
+  SavedLine::Add(footer, {});
   CreatorUI::Button(footer, "common.done", page_ == Page::Setup ? ButtonVariant::Primary : ButtonVariant::Secondary,
                     "check", Action<>(&ScoreSetupPanel::Close));
   modal_->Hug(LeastWidth, Most);

@@ -68,7 +68,7 @@ void AssignEditor::Open(QueltPlayerSetupPanel& panel) {
     panel.Redraw();
   });
   editor.modal_->Closing.Listen(done);
-  SavedLine::Add(*editor.modal_->footer);
+  SavedLine::Add(*editor.modal_->footer, {});
   CreatorUI::Button(*editor.modal_->footer, "common.done", ButtonVariant::Primary, "check", done);
   CreatorUI::Refill(*editor.modal_->body, {&editor, &AssignEditor::Fill});
   editor.modal_->Show(true);

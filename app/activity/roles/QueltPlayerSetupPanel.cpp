@@ -140,7 +140,7 @@ void QueltPlayerSetupPanel::Fill() {
       QueltLoc::Get("players.setup.titleScene", {maker && maker->myTP ? maker->myTP->Titre.value_or("") : ""}));
   modal_->Kicker("");
   BuildOverview(body);
-  SavedLine::Add(footer, "players.setup.savedNote");
+  SavedLine::Add(footer, {}, {}, "players.setup.savedNote");
   CreatorUI::Button(footer, "players.setup.copy", ButtonVariant::Secondary, "content_copy",
                     {this, [this] { CopyPlayers::Open(*this); }}, ControlSize::Medium, "players.setup.copy.tip");
   CreatorUI::Button(footer, "players.setup.howTheyGet", ButtonVariant::Secondary, "how_to_reg",
@@ -389,7 +389,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
               team->max, {this, [change](int places) { change([&](TeamDef& to) { to.max = places; }); }});
   CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
                     {this, [this, id] { DeleteTeam(id).Forget(); }});
-  SavedLine::Add(*team_->footer);
+  SavedLine::Add(*team_->footer, {.kind = PlayersSetup::Block, .entry = id}, done);
   CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "check", done);
   team_->Show(true);
 }

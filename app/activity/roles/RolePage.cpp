@@ -125,7 +125,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
     case Tab::Can: BuildCan(page); break;
     case Tab::Does: BuildDoes(page); break;
   }
-  SavedLine::Add(footer);
+  SavedLine::Add(footer, {.kind = PlayersSetup::Block, .entry = role_}, back);
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", back);
 }
 

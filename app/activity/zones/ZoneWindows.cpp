@@ -98,7 +98,7 @@ void ZoneWindows::Fill() {
   if (effect_ == ZoneState::Message) BuildMessage();
   if (effect_ == ZoneState::Ambient) BuildAmbient();
   if (effect_ == ZoneState::KeepOut) BuildKeepOut();
-  SavedLine::Add(*modal_->footer);
+  SavedLine::Add(*modal_->footer, {.kind = QueltZone::Kind, .element = zone_->Id()});
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->Show(false); }});
 }

@@ -179,13 +179,16 @@ void PageManager::DeletePage(PageData& page) {
   if (AutoSaveManager::Instance) AutoSaveManager::Instance->DeletePage(page.Id).Forget();
 }
 
-void PageManager::Apply(const PageCrudPayload& edit) {
+void PageManager::Apply(const PageCrudPayload& edit, int32_t by) {
   PageData* page = GetPage(edit.PageId);
   if (edit.PageId.empty() || ReservedPageIds::IsReserved(edit.PageId)) return;
   if (!page && edit.Op == "create") CreatePageWithoutBroadcast(edit.Name, edit.PageId);
   if (!page) return;
   if (edit.Op == "rename") RenamePageWithoutBroadcast(*page, edit.Name);
-  if (edit.Op == "delete") DeletePageWithoutBroadcast(*page);
+  if (edit.Op == "delete") {
+    if (page == CurrentPage.Get()) OnPageDeletedByOthers(*Document(page->Id), by);
+    DeletePageWithoutBroadcast(*page);
+  }
   if (edit.Op != "autostart") return;
   page->AutoStart = edit.Name == "1";
   ProjectRepository::Instance().SetAutoStart(page->Id, page->AutoStart);

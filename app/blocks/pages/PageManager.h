@@ -40,7 +40,8 @@ class PageManager final : public Component {
   PageData& CreatePageWithoutBroadcast(std::string name, std::string id = {});
   void RenamePageWithoutBroadcast(PageData& page, const std::string& name);
   void DeletePageWithoutBroadcast(PageData& page);
-  void Apply(const PageCrudPayload& edit);  // as somebody else did it
+  void Apply(const PageCrudPayload& edit, int32_t by);               // as somebody else did it
+  Event<const UnifiedPageDocument&, int32_t> OnPageDeletedByOthers;  // by whom; it is the open one until then
 
   // Checked, a page whose loops never wait isn't started, and the person hears why. Unsaved edits are saved first, so
   // that all others can have them.

@@ -558,8 +558,8 @@ bool PhotonCobblenewSync::MayChange(const std::string& pageId, const SentBy& by)
 void PhotonCobblenewSync::RPC_PageCrud(const std::string& json, const SentBy& by) {
   auto edit = Record::Read<PageCrudPayload>(json);
   if (!edit || !MayChange(edit->PageId, by)) return;
-  PageStateLoader::Instance->WhenHere({}, [edit = std::move(*edit)] {
-    if (PageManager::Instance) PageManager::Instance->Apply(edit);
+  PageStateLoader::Instance->WhenHere({}, [edit = std::move(*edit), by = by.sender->actor] {
+    if (PageManager::Instance) PageManager::Instance->Apply(edit, by);
   });
 }
 

@@ -33,6 +33,9 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/making/documents/QueltFlowWriter.h"
+#include "app/making/editing/together/DeletionWatch.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
@@ -110,6 +113,7 @@ void CommandsManager::OnStart() {
   pages.OnPageLeaving.Listen(this, &CommandsManager::Leave);
   pages.OnPageSwitched.Listen(this, &CommandsManager::Open);
   pages.OnPageExecutionChanged.Listen(this, &CommandsManager::HearPageState);
+  pages.OnPageDeletedByOthers.Listen(this, &CommandsManager::HearDeleted);
   pages.OnPageRenamed.Listen(this, &CommandsManager::HearPageState);
   AutoSaveManager::Instance->OnPageSaveFailed.Listen(this, &CommandsManager::HearFailure);
   AutoSaveManager::Instance->OnPageSaved.Listen(this, [this](const std::string& id, int64_t) {
@@ -279,6 +283,14 @@ void CommandsManager::HearPage(const std::string& id) {
   if (auto document = ProjectRepository::Instance().TryGetPage(id)) workspace_->Show(*document);
   edited_ = false;
   restated();
+}
+
+void CommandsManager::HearDeleted(const UnifiedPageDocument& page, int32_t by) {
+  using namespace Quelt::Creator;
+  const RoomPlayer* who = QueltCreatorNet::Find(by);
+  if (shown_)
+    DeletionWatch::Say(who ? QueltCreatorNet::NameOf(who) : "", page.PageName,
+                       Action<>([page] { QueltFlowWriter::AddPage(page, false); }));
 }
 
 void CommandsManager::HearPageState(PageData& page) {

@@ -55,6 +55,7 @@ class CommandsManager final : public Component {
   void Leave();
   void NoticeHeldBack();
   void HearPageState(PageData& page);
+  void HearDeleted(const UnifiedPageDocument& page, int32_t by);
   void HearWanted(const std::string& id);
   void HearPage(const std::string& id);
   void HearFailure(const std::string& id, const std::string& why);

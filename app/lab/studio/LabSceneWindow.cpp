@@ -43,7 +43,7 @@ void LabSceneWindow::Show() {
                                                                                         modal_ = nullptr;
                                                                                         LabStudio::Open();
                                                                                       }});
-  SavedLine::Add(footer);
+  SavedLine::Add(footer, {});
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_ = nullptr; }});
   name_.clear();
   known_.reset();

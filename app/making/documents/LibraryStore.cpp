@@ -327,6 +327,11 @@ bool LibraryStore::IsGone(const std::string& id) {
   return gone_.contains(id);
 }
 
+std::string LibraryStore::WhoTold(const std::string& id) const {
+  const auto found = told_.find(id);
+  return found == told_.end() ? "" : found->second;
+}
+
 std::string LibraryStore::NameOfMissing(const std::string& id) {
   return UI::QueltLoc::Get(IsGone(id) ? "library.name.deleted" : "library.name.coming");
 }
@@ -334,7 +339,10 @@ std::string LibraryStore::NameOfMissing(const std::string& id) {
 Task<> LibraryStore::Refresh(std::string id, bool refused) {
   const int run = run_;
   Document latest = co_await ReadOne(id, "");
-  if (run != run_ || !latest || saver_->Unsaved(id)) co_return;
+  if (run != run_ || saver_->Unsaved(id)) co_return;
+  if (gone_.contains(id) && std::erase_if(mine_, [&](const Document& document) { return document->id == id; }))
+    ListChanged();
+  if (!latest) co_return;
   Document here = Find(id);
   if (!here || (!refused && here->version >= latest->version)) co_return;
   Put(std::move(latest));
@@ -345,6 +353,8 @@ void LibraryStore::OnNotice(RoomPlayer* by, const std::string& id) {
   if (id.empty()) return;
   cache_.erase(id);
   asked_.erase(id);
+  const RoomPlayer* me = QueltCreatorNet::Me();
+  told_[id] = by && me && by->userId != me->userId ? QueltCreatorNet::NameOf(by) : "";
   if (by != QueltCreatorNet::Me() && Find(id))
     TakeOver(id).Forget();
   else
@@ -410,6 +420,7 @@ Task<LibraryStore::Reply> LibraryStore::Delete(std::string id) {
   cache_.erase(id);
   QueltOrganizer::Forget(Kind(), id);
   ListChanged();
+  QueltCreatorNet::Notice(ChangedNotice(), id);
   co_return reply;
 }
 

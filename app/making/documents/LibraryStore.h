@@ -28,6 +28,7 @@ class LibraryStore : public Object {
   Task<> LoadHere();                             // the same, and what the open scene names of others
   // Somebody has deleted it. Reads it if that isn't known yet; `MineChanged` says so once it is.
   bool IsGone(const std::string& id);
+  std::string WhoTold(const std::string& id) const;  // of its last change, if that was a colleague; else empty
 
   Task<Reply> Delete(std::string id);
   Task<Json> Usage(std::string id);           // a list, or a null when it can't be had
@@ -89,6 +90,7 @@ class LibraryStore : public Object {
   std::map<std::string, Other> cache_;          // by reference
   std::map<std::string, double> asked_, gone_;  // others', by id: when they were last read for a list, or not found
   std::map<std::string, LocText> titles_;       // of what was saved here
+  std::map<std::string, std::string> told_;     // by whom others' last changes were, by id
   Task<> loading_;
   std::string user_, notice_;
   bool mineRead_ = false, failing_ = false;

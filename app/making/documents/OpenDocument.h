@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/Studio.h"
 #include "app/making/documents/QueltLibraryStore.h"
+#include "app/making/editing/together/DeletionWatch.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Waits.h"
 
@@ -33,6 +34,7 @@ class OpenDocument final : public Object {
     all_->emplace_back(*this);
     store.MineChanged.Listen(this, &OpenDocument::Follow);
     store.SavingChanged.Listen(this, &OpenDocument::OnSaving);
+    store.Changed.Listen(this, &OpenDocument::OnSaving);
     // Texts typed a moment ago are saved before the program ends.
     Application::Now().ending.Listen(Action<>(this, [this] {
       Editing::EditTypingFocus::Release();
@@ -154,7 +156,8 @@ class OpenDocument final : public Object {
 
   void Follow() {
     ShowSaved();
-    if (now_->id.empty() || store_->SavingOf(now_->id) != Store::State::Done) return;
+    if (gone_ || now_->id.empty() || store_->SavingOf(now_->id) != Store::State::Done) return;
+    if (!dirty_ && store_->IsGone(now_->id)) return CloseDeleted();  // else what is written becomes a new one
     const auto latest = store_->FindHere(now_->id);
     if (!latest || latest->version <= now_->version) return;
     if (dirty_) {
@@ -269,6 +272,16 @@ class OpenDocument final : public Object {
   }
   void OnSaving(const std::string& id) {
     if (id == now_->id) Follow();
+  }
+  void CloseDeleted() {
+    T copy = *now_;
+    copy.id.clear();
+    copy.version = 0;
+    Drop();
+    DeletionWatch::Say(store_->WhoTold(now_->id), now_->Name(), Action<>([store = store_, copy] {
+                         if (store) store->Create(copy).Forget();
+                       }));
+    if (window_) window_->Closing();
   }
   void ShowSaved() {
     if (!window_) return;

@@ -17,6 +17,7 @@
 #include "app/making/editing/marks/QueltSelectionLabel.h"
 #include "app/making/editing/marks/ThingSign.h"
 #include "app/making/editing/together/AtWork.h"
+#include "app/making/editing/together/DeletionWatch.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -31,7 +32,7 @@
 #include "engine/scene/Scene.h"
 
 using namespace Quelt::Editing;
-using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltLoc, Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
 
 namespace {
 
@@ -55,6 +56,13 @@ void LookOn(CameraManager& views) {
     orbit->LookAt(seen);
 }
 
+struct LastTaken {
+  Ref<const RuntimeMadeObject> thing;
+  std::string words;  // that said so
+  double at = 0;
+};
+PerRun<LastTaken> lastTaken;
+
 // Names who has the thing, where that is known.
 void SayWhoHasIt(const char* key, const IEditTarget* target) {
   using Net = Quelt::Creator::QueltCreatorNet;
@@ -62,8 +70,18 @@ void SayWhoHasIt(const char* key, const IEditTarget* target) {
   const auto* view = element ? element->node().Get<NetView>() : nullptr;
   const RoomPlayer* holder = view && view->id() ? Net::Find(view->view().owner()) : nullptr;
   if (!holder || holder == Net::Me()) return QueltToasts::ShowKey(key, ToastKind::Warning);
-  QueltToasts::ShowKeyWith(std::string(key) + ".by", ToastKind::Warning,
-                           {Net::NameOf(holder), Quelt::Creator::NameOf(*element)});
+  const std::string words =
+      QueltLoc::Get(std::string(key) + ".by", {Net::NameOf(holder), Quelt::Creator::NameOf(*element)});
+  QueltToasts::Show(words, ToastKind::Warning);
+  if (key == EditLocalizationKeys::TakenOver) lastTaken = LastTaken{Ref(element), words, Clock::RealTime()};
+}
+
+// Whoever deletes a thing takes it first.
+void SayIfHadHere(const RuntimeMadeObject& thing) {
+  constexpr double AtOnce = 3;  // seconds
+  const bool taken = lastTaken->thing == &thing && Clock::RealTime() - lastTaken->at < AtOnce;
+  if (taken) QueltToasts::Dismiss(lastTaken->words);
+  if (taken || QueltEditPresenter::IsSelected(thing.node())) Quelt::Creator::DeletionWatch::SayGoing(thing);
 }
 
 PerRun<Ref<NetView>> kept;
@@ -109,7 +127,7 @@ void QueltEditPresenter::OnCreate() {
 
   session_->EditingChanged.Listen(this, &QueltEditPresenter::ShowEditing);
   session_->SelectionChanged.Listen(this, &QueltEditPresenter::ShowSelection);
-  Quelt::UI::QueltLoc::Changed().Listen(this, &QueltEditPresenter::ShowName);
+  QueltLoc::Changed().Listen(this, &QueltEditPresenter::ShowName);
   session_->SelectionsChanged.Listen(this, &QueltEditPresenter::ShowOutlines);
   session_->FocusRequested.Listen(this, &QueltEditPresenter::FrameSelection);
   session_->ToolChanged.Listen(gizmo_.Get(), &EditGizmoView::SetTool);
@@ -120,11 +138,12 @@ void QueltEditPresenter::OnCreate() {
   });
   input_->PivotDragged.Listen(this, &QueltEditPresenter::DragPivot);
   input_->PivotReleased.Listen(this, &QueltEditPresenter::ReleasePivot);
-  session_->Announced.Listen(this, [](const char* key, const Quelt::UI::QueltLoc::Arguments& arguments) {
+  session_->Announced.Listen(this, [](const char* key, const QueltLoc::Arguments& arguments) {
     QueltToasts::ShowKeyWith(key, ToastKind::Warning, arguments);
   });
   authority_->Changed.Listen(this, &QueltEditPresenter::HearAuthority);
   authority_->Announced.Listen(this, [this](const char* key) { SayWhoHasIt(key, authority_->Target()); });
+  RuntimeMadeObject::Going->Listen(this, &SayIfHadHere);
   keys.Fired.Listen(this, &QueltEditPresenter::HearShortcut);
   camera_->StandDownRequested.Listen(this, [](bool down) {
     if (!CameraManager::Instance) return;

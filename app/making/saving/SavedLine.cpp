@@ -5,9 +5,10 @@
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/WindowSaver.h"
 
-using Quelt::Creator::CreatorUI;
+using Quelt::Creator::CreatorUI, Quelt::Creator::DeletionWatch;
 
-void SavedLine::Add(Node& footer, std::string_view savedKey) {
+void SavedLine::Add(Node& footer, Part shown, Action<> close, std::string_view savedKey) {
+  DeletionWatch::On(footer, std::move(shown), std::move(close));
   CreatorUI::Spring(footer);
   Label& label = CreatorUI::Hint(footer, savedKey).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   label.node().Need<LayoutSize>().SetMinWidth(0);

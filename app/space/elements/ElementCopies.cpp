@@ -49,6 +49,12 @@ void RuntimeMadeObject::NoteGoing(bool byPlay) {
   }
 }
 
+void RuntimeMadeObject::RPC_Deleted(const SentBy& by) {
+  NoteGoing(by.play);
+  toldBy = by.sender && !by.play ? by.sender->actor : -1;
+  if (!by.play) Going.Get()(*this);
+}
+
 void RuntimeMadeObject::DeleteOurs() {
   NoteGoing(goesByPlay_);
   if (!goesByPlay_)

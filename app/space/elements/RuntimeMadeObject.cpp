@@ -244,6 +244,7 @@ void RuntimeMadeObject::SetElementProps(const std::string& json) {
 // Its looks change when the room says so. But whoever changes it next has to know, and features go ahead.
 void RuntimeMadeObject::SetElementBlob(const std::string& json) {
   Changing.Get()(*this);
+  toldBy = 0;
   props_.Set(CurrentProps(), json, Multiplayer::Client().Now());
   QueltRecords::Adopt(*this, json);
   if (pv)
@@ -254,6 +255,7 @@ void RuntimeMadeObject::SetElementBlob(const std::string& json) {
 
 void RuntimeMadeObject::RPC_Set_Element_Props(const std::string& json, const SentBy& by) {
   const bool ours = by.sender ? by.sender->local : by.at == 0;
+  toldBy = ours ? 0 : by.sender ? by.sender->actor : -1;
   if (props_.Hear(json, ours, by.at))
     pv->Keep("RPC_Set_Element_Props", *props_.text());
   else if (!ours)

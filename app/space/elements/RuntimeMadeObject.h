@@ -75,10 +75,12 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
     change(*record);
     Authored.Get()(*this);
   }
-  static inline PerRun<Event<RuntimeMadeObject&>> Changing;  // somebody here is about to, for undo
-  static inline PerRun<Event<RuntimeMadeObject&>> Authored;  // its record was changed, by whomever
-  static inline PerRun<Event<RuntimeMadeObject&>> Placed;    // somebody here has put it there
-  static inline PerRun<Event<RuntimeMadeObject&>> Deleting;  // somebody here is about to
+  static inline PerRun<Event<RuntimeMadeObject&>> Changing;     // somebody here is about to, for undo
+  static inline PerRun<Event<RuntimeMadeObject&>> Authored;     // its record was changed, by whomever
+  static inline PerRun<Event<RuntimeMadeObject&>> Placed;       // somebody here has put it there
+  static inline PerRun<Event<RuntimeMadeObject&>> Deleting;     // somebody here is about to
+  static inline PerRun<Event<const RuntimeMadeObject&>> Going;  // somebody else does, with all that hangs under it
+  int32_t toldBy = 0;  // who has changed its properties last, or deletes it. 0: the person here; -1: nobody knows
 
   void SetPhotonName(const std::string& name) { Tell("RPC_SetName", name); }
   void SetPhotonActive(bool active) { Tell("RPC_SetActive", active); }
@@ -128,7 +130,7 @@ class RuntimeMadeObject final : public Component, public SpawnHandler, public Wo
   void Stand();
   void RPC_Photon_Props_and_spawn(const std::string& name, const std::string& link, const std::string& kind,
                                   const std::string& json, const SentBy& by);
-  void RPC_Deleted(const SentBy& by) { NoteGoing(by.play); }
+  void RPC_Deleted(const SentBy& by);
   void NoteGoing(bool byPlay);  // with all that hangs under it
   void SetSpawnedFromApi(bool loaded);
   void RPC_Photon_Props(const std::string& name);

@@ -6,17 +6,24 @@
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/present/studio/CardWindow.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
+#include "app/activity/present/studio/LineWindow.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ScoreSetupPanel.h"
+#include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/activity/zones/ZoneWindows.h"
 #include "app/backend/client/Online.h"
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/lab/core/LabScene.h"
@@ -25,7 +32,9 @@
 #include "app/making/documents/QueltFlowUses.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -456,6 +465,98 @@ TEST_F(CoMakers, NoQuizOfOneListLiesOverTheTasksOfTheOther) {
   lena.stage.Run(1);
   lena.stage.Click(lena.stage.Shown("Open"));
   EXPECT_TRUE(lena.Until([] { return QueltQuizzes::Playing(); }, 10));
+}
+
+// Whether a window in which one works says that this is saved. Without words: that anything is.
+bool IsSavedIn(const std::string& words = {}) {
+  return std::ranges::any_of(Canvas::Sorted(), [&](const Canvas* canvas) {
+    const auto* guard = canvas->node().Get<CreatorModalGuard>();
+    if (!guard || !guard->modal || !guard->modal->IsShown()) return false;
+    const auto labels = canvas->node().AllBelow<Label>(false);
+    const auto says = [&](const std::string& part) {
+      return std::ranges::any_of(labels, [&](const Label* label) { return label->text().find(part) != part.npos; });
+    };
+    return says("Saved") && says(words);
+  });
+}
+
+// Of a colleague's deed, with a way back.
+struct Offer {
+  std::string words;
+  bool Stands() const { return Toast(); }
+  void Take() const { Toast()->press(); }
+  Quelt::UI::QueltToastItem* Toast() const {
+    for (Node* root : Scenes::Kept().roots()) {
+      for (auto* toast : root->AllBelow<Quelt::UI::QueltToastItem>()) {
+        if (toast->message == words && toast->press) return toast;
+      }
+    }
+    return nullptr;
+  }
+};
+
+Json Without(const Json& tree, const std::string& id) {
+  if (!tree.is_structured()) return tree;
+  Json rest = tree.is_array() ? Json::array() : Json::object();
+  for (const auto& [key, part] : tree.items()) {
+    if (part.is_object() && TextOf(part, "id") == id) continue;
+    if (tree.is_array())
+      rest.push_back(Without(part, id));
+    else
+      rest[key] = Without(part, id);
+  }
+  return rest;
+}
+
+// What one has open closes when the other deletes it. One reads who it was, and has it back as it stood there.
+TEST_F(CoMakers, NoWindowShowsWhatTheOtherHasDeleted) {
+  ASSERT_TRUE(lena.Enter());
+  OtherDevice hers(service.address(), lena.scene, "ada");
+  ASSERT_EQ(hers.Ask("enter", lena), "there");
+  const auto task = [](const char* id) {
+    return [id] { TaskWindow::Open(*SpaceVisit::Element("13").node().Get<QueltObjectives>(), id); };
+  };
+  const auto ofPlayers = [&](const char* button) {
+    return [&, button] {
+      QueltPlayerSetupPanel::Open();
+      lena.stage.Find(button).Below<Button>()->clicked();
+    };
+  };
+  const struct {
+    const char *kind, *block, *entry, *name;  // without an entry, all of the thing is deleted
+    std::function<void()> open;
+  } cases[]{
+      {"objectives", R"({"tasks":[{"id":"a","title":"Find it"},{"id":"b"}]})", "a", "Find it", task("a")},
+      {"objectives", R"({"tasks":[{"id":"a","steps":[{"id":"s","title":"Look"}]}]})", "s", "Look", task("s")},
+      {"presentation", R"({"cards":[{"id":"c","title":"Welcome"}]})", "c", "Welcome", [] { CardWindow::Open("c"); }},
+      {"presentation", R"({"lines":[{"id":"l","text":"Hello"}]})", "l", "Hello", [] { LineWindow::Open("l"); }},
+      {"players", R"({"roles":[{"id":"r","name":"Nightwatch"}]})", "r", "Nightwatch", ofPlayers("Role_r")},
+      {"players", R"({"roles":[{"id":"r"}],"teams":[{"id":"t","name":"Reds"}]})", "t", "Reds", ofPlayers("Team_t")},
+      {"zone", "{}", "", "", [] { ZoneWindows::Open(*SpaceVisit::Element("13").node().Get<QueltZone>(), "message"); }},
+      {"cutscene", "{}", "", "", [] { CutsceneEditor::Open(*SpaceVisit::Element("13").node().Get<QueltCutscene>()); }},
+      {"a panel", "{}", "", "",
+       [] {
+         QueltEditPresenter::Ensure().Session().Select(SpaceVisit::Element("13").node().Get<QueltEditTarget>(), 0);
+       }},
+  };
+  for (const auto& [kind, block, entry, name, open] : cases) {
+    SCOPED_TRACE(std::string(kind) + " " + entry);
+    Give("13", kind, *ReadJson(block));
+    const std::string before = SpaceVisit::Element("13").CurrentProps();
+    const bool isPart = *entry;
+    const Offer offer{"ada has deleted “" + (isPart ? name : NameOf(SpaceVisit::Element("13"))) + "”."};
+    open();
+    ASSERT_TRUE(kind == std::string_view("a panel") || lena.Until([&] { return IsSavedIn(name); }, 20));
+    hers.Ask(isPart ? "blocks 13 " + WriteJson(Without(*ReadJson(before), entry)) : "delete 13", lena);
+    ASSERT_TRUE(lena.Until([&] { return offer.Stands(); }, 20));
+    EXPECT_TRUE(lena.Until([&] { return !IsSavedIn(name); }, 5));
+    offer.Take();
+    ASSERT_TRUE(lena.Until([] { return RuntimeMadeObject::WithId("13"); }, 20));
+    EXPECT_TRUE(lena.Until([&] { return *ReadJson(SpaceVisit::Element("13").CurrentProps()) == *ReadJson(before); }, 5))
+        << SpaceVisit::Element("13").CurrentProps();
+    QueltPlayerSetupPanel::Close();
+    Give("13", kind, nullptr);
+  }
 }
 
 }  // namespace

@@ -146,7 +146,7 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
   FollowsDocuments::On(*modal.body, {&modal, [&modal, fill] { CreatorUI::Refill(*modal.body, fill); }});
   CreatorUI::Refill(*modal.body, fill);
   ReadClues(Ref(modal), fill).Forget();
-  SavedLine::Add(*modal.footer);
+  SavedLine::Add(*modal.footer, {});
   CreatorUI::Button(*modal.footer, "common.done", ButtonVariant::Primary, "check", close);
   modal.Show(true);
 }

@@ -51,9 +51,7 @@ void CardWindow::Open(const std::string& card) {
   window.modal_ = CreatorUI::MakeModal("QueltCardWindow", "present.card.title", 1120, 700, true, Order);
   window.modal_->Closing.Listen(&window, &CardWindow::Close);
   QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
-    const CardDef* card = window.Card();
-    if (!card) return window.Close();
-    window.Show(*card);
+    if (const CardDef* card = window.Card()) window.Show(*card);
   }));
   window.Build();
   window.modal_->Show(true);
@@ -223,7 +221,7 @@ void CardWindow::AddFooter() {
   CreatorUI::Button(footer, "present.card.delete", ButtonVariant::Ghost, "delete", {this, &CardWindow::Delete})
       .node()
       .name = "Delete";
-  SavedLine::Add(footer);
+  SavedLine::Add(footer, {.kind = PresentBlock::Block, .entry = id_});
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_->RaiseClosing(); }});
 }
 

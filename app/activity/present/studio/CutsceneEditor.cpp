@@ -18,6 +18,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/EditActions.h"
+#include "app/making/editing/together/DeletionWatch.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -150,6 +151,7 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   // Motions and other things of the library have their names once it was read.
   FollowsDocuments::On(window_->details(), {inspector_.Get(), &ClipInspector::Build});
   FollowsDocuments::On(timeline_->node(), {this, [this] { timeline_->Follow(true); }});
+  DeletionWatch::On(window_->bar(), {.kind = QueltCutscene::Kind, .element = film.Id()});
   window_->Show(true);
   Fit();
   const bool isNew = !QueltSceneChanges::Ensure().SavedOf(film.element().objectApiID);

@@ -40,9 +40,6 @@ void LineWindow::Open(const std::string& line) {
   window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, Highest, true, LineOrder);
   window.modal_->Closing.Listen(&window, &LineWindow::Close);
   Voices().Redraw.Listen(&window, &LineWindow::Build);
-  QueltPresent::PiecesChanged->Listen(Action<>(&window, [&window] {
-    if (!Find(window.id_)) window.Close();
-  }));
   window.Build();
   window.modal_->Show(true);
 }
@@ -142,7 +139,7 @@ void LineWindow::AddFooter() {
   CreatorUI::Button(footer, "present.line.delete", ButtonVariant::Ghost, "delete", {this, &LineWindow::Delete})
       .node()
       .name = "Delete";
-  SavedLine::Add(footer);
+  SavedLine::Add(footer, {.kind = PresentBlock::Block, .entry = id_});
   CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "play_arrow",
                     {this,
                      [this] {
