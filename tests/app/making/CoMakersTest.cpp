@@ -559,4 +559,40 @@ TEST_F(CoMakers, NoWindowShowsWhatTheOtherHasDeleted) {
   }
 }
 
+TEST_F(OfEachKind, CloseWhenTheyWereDeletedElsewhere) {
+  ASSERT_TRUE(lena.Enter());
+  OtherDevice hers(service.address(), lena.scene, "ada");
+  ASSERT_EQ(hers.Ask("enter", lena), "there");
+  std::string studios;
+  for (const Written& one : all) {
+    SCOPED_TRACE(one.what);
+    if (!QueltLibrary::Find(one.kind) || one.what == "knowledge") continue;  // that one has no studio
+    QueltLibrary::Open(one.kind);
+    const auto card = [&]() -> Node* {
+      for (const Canvas* canvas : Canvas::Sorted()) {
+        for (const Label* label : canvas->node().AllBelow<Label>(false)) {
+          if (canvas->node().Get<CreatorModalGuard>() && label->text().find(one.Mine()) != std::string::npos)
+            return &label->node();
+        }
+      }
+      return nullptr;
+    };
+    if (!lena.Until(card, 5)) continue;
+    lena.stage.Run(0.5);
+    lena.stage.Click(*card());
+    if (!lena.Until([&] { return IsSavedIn(one.Mine()); }, 5)) continue;
+    studios += one.kind + " ";
+    me.Post("/Library/delete/" + one.kind + "/" + one.mine, Json::object());
+    const bool isOlder = one.kind == "characters" || one.kind == "items";  // these are announced as one
+    hers.Ask("tell " + one.kind.substr(0, one.kind.size() - isOlder) + ".changed " + one.mine, lena);
+    const Offer offer{"ada has deleted “" + one.Mine() + "”."};
+    ASSERT_TRUE(lena.Until([&] { return offer.Stands(); }, 20));
+    EXPECT_FALSE(IsSavedIn(one.Mine()));
+    offer.Take();
+    QueltLibrary::Open(one.kind);
+    EXPECT_TRUE(lena.Until(card, 10)) << "it is back";
+  }
+  EXPECT_GE(std::ranges::count(studios, ' '), 4) << studios;
+}
+
 }  // namespace
