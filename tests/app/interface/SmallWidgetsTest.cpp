@@ -87,7 +87,7 @@ TEST_F(SmallWidgets, ListsSayHowManyAndThatTheyAreEmpty) {
   stage.Run(0.3);
   EXPECT_FALSE(message.active());
   EXPECT_FALSE(idle.active());
-  EXPECT_EQ(count.text(), "1 item");
+  EXPECT_EQ(count.text(), "1 entry");
   Destroy(item);
   stage.Run(0.05);
   EXPECT_TRUE(message.active()) << "nothing more is to be waited for";
