@@ -8,9 +8,13 @@
 #include "app/activity/present/studio/PresentPanel.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/stage/PresentStage.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/panels/QueltEditRail.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Clock.h"
 #include "tests/app/activity/FilmText.h"
 #include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Editing.h"
@@ -188,6 +192,20 @@ TEST_F(FilmStudioTest, ItComesBackAfterTheFilmWasTriedInTheRoom) {
   ASSERT_TRUE(Until([] { return CutscenePlayer::Watching().empty(); }));
   stage.Run(3);
   EXPECT_FALSE(CutsceneEditor::IsOpen());
+}
+
+TEST_F(FilmStudioTest, ShowsNoOutlineAroundWhatIsSelected) {
+  Open(R"({"shots":[{"id":"s"}]})");
+  CutsceneEditor::Close();
+  QueltEditPresenter::Ensure().Session().Select(RuntimeMadeObject::WithId("11")->node().Get<QueltEditTarget>(),
+                                                Clock::RealTime());
+  stage.Run(0.1);
+  const auto& outline = *stage.Find("SelectionOutline").Get<QueltOutlineShell>();
+  EXPECT_TRUE(outline.ActiveAndEnabled());
+  CutsceneEditor::Open(*QueltCutscene::Get("11"));
+  EXPECT_FALSE(outline.ActiveAndEnabled());
+  CutsceneEditor::Close();
+  EXPECT_TRUE(outline.ActiveAndEnabled());
 }
 
 // ---- cards and narration
