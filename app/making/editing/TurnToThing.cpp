@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -13,7 +14,7 @@
 #include "engine/scene/Screen.h"
 
 using Quelt::Editing::EditPointerOverUi;
-using Quelt::UI::ScreenPieces, Quelt::UI::ScreenRank;
+using Quelt::UI::ScreenPieces, Quelt::UI::ScreenRank, Quelt::UI::WordsInRoom;
 
 namespace {
 constexpr float PanelOpens = 0.6f;  // seconds; what is framed is in view by then
@@ -26,6 +27,12 @@ void TurnToThing::Soon(RuntimeMadeObject& thing) {
   instance_->Wake();
 }
 
+void TurnToThing::WhereItLanded(RuntimeMadeObject& thing) {
+  if (QueltEditPresenter::IsSelected(thing.node())) return;  // it is being looked at already
+  Soon(thing);
+  instance_->chosen_ = nullptr;
+}
+
 namespace {
 
 // Of large things the middle is enough.
@@ -34,12 +41,28 @@ Vector3 TopOf(const Bounds& box) {
   return box.center() + Up * std::min(box.size().y / 2, Enough);
 }
 
-bool Sees(const Camera& view, const Bounds& box) {
+// With the handles beside it, so far as there is room for all that between the panels. Of a larger thing, the part
+// around its middle is enough.
+bool Sees(const Camera& view, const Bounds& box, const TurnToThing::Gap& gap) {
   constexpr float Enough = 1;  // metres to either side
-  const Vector3 size = box.size(),
-                side = view.node().rotation() * Right * std::min(std::max(size.x, size.z) / 2, Enough);
-  return std::ranges::all_of(std::array{box.center(), box.center() - side, box.center() + side, TopOf(box)},
-                             [&](Vector3 point) { return EditPointerOverUi::ShowsWorld(view.ToScreen(point)); });
+  const Vector3 middle = view.ToScreen(box.center());
+  if (!EditPointerOverUi::ShowsWorld(middle) || !EditPointerOverUi::ShowsWorld(view.ToScreen(TopOf(box)))) return false;
+  const float half = std::max(box.size().x, box.size().z) / 2;
+  const auto reach = [&](float metres) {
+    return (view.ToScreen(box.center() + view.node().rotation() * Right * metres) - middle).x;
+  };
+  float left = middle.x - reach(half), right = middle.x + reach(half);
+  for (const Rect& handle : WordsInRoom::Handles()) {
+    left = std::min(left, handle.x);
+    right = std::max(right, handle.right());
+  }
+  if (right - left > gap.width * Screen::Size().x) {
+    const float enough = reach(std::min(half, Enough));
+    left = middle.x - enough;
+    right = middle.x + enough;
+  }
+  return std::ranges::all_of(std::array{left, right},
+                             [&](float x) { return EditPointerOverUi::ShowsWorld({x, middle.y, 1}); });
 }
 
 // Where the thing will be seen, as a share of the screen's height: panels rarely reach from top to bottom.
@@ -100,13 +123,13 @@ void TurnToThing::OnFrame() {
   const Ref<RuntimeMadeObject> thing = std::exchange(thing_, nullptr);
   const Camera* view = QueltViewer::Camera();
   if (!view || view->flat || !QueltEditPresenter::IsEditing() || QueltEditPresenter::IsCovered() ||
-      !QueltEditPresenter::IsSelected(thing->node()) || IsInHand())
+      (chosen_ && !QueltEditPresenter::IsSelected(thing->node())) || IsInHand())
     return;
   const auto& driver = QueltEditPresenter::Instance->CameraDriver();
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
-  if (!box || box->Contains(view->node().position()) || Sees(*view, *box)) return;
+  if (!box || box->Contains(view->node().position())) return;
   const auto gap = WidestGap(HeightOf(*view, *box));
-  if (!gap) return;
+  if (!gap || Sees(*view, *box, *gap)) return;
   Node& rig = view->node();
   const Vector3 way = box->center() - rig.position();
   const Vector2 screen = Screen::Size();

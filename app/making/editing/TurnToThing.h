@@ -7,7 +7,8 @@
 // turns to it. It does so again when a panel that opens or grows later hides it.
 class TurnToThing final : public Component {
  public:
-  static void Soon(RuntimeMadeObject& thing);  // once its panel is open
+  static void Soon(RuntimeMadeObject& thing);           // once its panel is open
+  static void WhereItLanded(RuntimeMadeObject& thing);  // whether or not it is chosen
   // The widest gap between the panels, at a share of the screen's height: its middle, from -1 at the left of the screen
   // to 1 at its right, and its share of the screen. None: there is hardly one.
   struct Gap {

@@ -6,7 +6,10 @@
 #include "app/interface/notices/RoomLabel.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/EditBounds.h"
 #include "base/Rects.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/physics/Physics.h"
@@ -23,6 +26,35 @@ class PaperGround final : public TextChanger {
   std::string Change(const std::string& words) override {
     const std::string beside = "\u2002";  // the letters don't touch its edges
     return words.empty() ? words : "<mark=#FFFAF0E6>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
+  }
+};
+
+// Where the chosen thing is on the screen, in pixels: names of others don't lie on it. Those within a large one may.
+struct ChosenThing {
+  Ref<RuntimeMadeObject> thing;
+  Rect area;
+  double nextLook = 0;
+
+  static const ChosenThing& Now(const Camera& eye) {
+    constexpr double Every = 0.2;  // seconds
+    constexpr float Large = 0.3f;  // of the screen
+    static PerRun<ChosenThing> now;
+    if (Clock::RealTime() < now->nextLook) return *now;
+    now = ChosenThing{.thing = Ref<RuntimeMadeObject>(QueltInspectorTabs::Selected()),
+                      .nextLook = Clock::RealTime() + Every};
+    const auto box = now->thing ? EditBounds::TryMeasureWorld(now->thing->node()) : std::nullopt;
+    if (!box) return *now;
+    Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+    for (int corner = 0; corner < 8; ++corner) {
+      const Vector3 at = eye.ToScreen({(corner & 1 ? box->min : box->max).x, (corner & 2 ? box->min : box->max).y,
+                                       (corner & 4 ? box->min : box->max).z});
+      if (at.z <= 0) return *now;
+      low = {std::min(low.x, at.x), std::min(low.y, at.y)};
+      high = {std::max(high.x, at.x), std::max(high.y, at.y)};
+    }
+    const Vector2 size = high - low, screen = eye.Area().size();
+    if (size.x < Large * screen.x && size.y < Large * screen.y) now->area = {low.x, low.y, size.x, size.y};
+    return *now;
   }
 };
 
@@ -97,7 +129,12 @@ class WholeName final : public Component {
     std::optional<Rect> name = taken.empty() || unit <= 0 ? std::nullopt : Area(eye);
     wanted_ = 0;
     hasRoom_ = true;
-    if (!name) return;
+    if (const ChosenThing& chosen = ChosenThing::Now(eye);
+        chosen.thing && chosen.area.width > 0 && !node().IsBelow(chosen.thing->node())) {
+      const std::optional<Rect> here = Area(eye);
+      hasRoom_ = !here || !Overlap(chosen.area, *here);
+    }
+    if (!name || !hasRoom_) return;
     name->y -= unit * lift_;
     const bool isHeld = Meets(*name, std::span(taken).first(handles));
     const float up = WayUp(*name, taken);

@@ -5,6 +5,7 @@
 #include "app/making/editing/EditSnapPolicy.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/RestingPlace.h"
+#include "app/making/editing/TurnToThing.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -73,6 +74,7 @@ void QueltSpawnLanding::OnFrame() {
       Settle(pose, *box);
   }
   thing->MoveTo(pose);
+  TurnToThing::WhereItLanded(*node().Get<RuntimeMadeObject>());
   Destroy(*this);
 }
 

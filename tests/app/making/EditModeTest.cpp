@@ -152,7 +152,7 @@ TEST_F(EditModeTest, APivotIsDraggedWithoutMovingWhatIsSeen) {
   words->MoveTo({{0, 0, 5}, {}, One});
   session().Select(words, Clock::RealTime());
   ASSERT_TRUE(Until([&] { return words->CanWrite(); }));
-  stage.Run(0.1);
+  stage.Run(1.5);  // the view may turn to them
   const Node& seen = words->node().Below<ElementText>()->node();
   const Vector3 place = seen.position();
   const float half = words->RestBounds()->size().x / 2;
@@ -203,6 +203,17 @@ TEST_F(EditModeTest, APanelThatOpensLaterDoesNotHideWhatIsSelected) {
   EXPECT_FALSE(isSeen());
   stage.Run(1.5);
   EXPECT_TRUE(isSeen());
+
+  // Its handles count, too.
+  const auto tip = [&] { return stage.Find("EditGizmo").Need<EditGizmoView>().ReadPoints().Tips[0]; };
+  const float across = tip().x / Screen::Size().x;
+  panel.box().SetAnchors({across - 0.05f, 0}, {across + 0.05f, 1}).SetOffsetMin({}).SetOffsetMax({});
+  stage.Frame();
+  ASSERT_TRUE(isSeen());
+  EXPECT_FALSE(EditPointerOverUi::ShowsWorld({tip().x, tip().y, 1}));
+  stage.Run(1.5);
+  EXPECT_TRUE(isSeen());
+  EXPECT_TRUE(EditPointerOverUi::ShowsWorld({tip().x, tip().y, 1}));
 }
 
 TEST(EditModeInASpace, WhoEndsItLooksOnAtTheSame) {

@@ -3,6 +3,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
+#include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/scene/Clock.h"
 
@@ -172,10 +173,33 @@ void EditGizmoView::Measure() {
   const bool same = now.Empty() == box_.Empty();
   box_ = now;
   if (!same) ShowParts();
+  MeasureWays();
 }
 
-// An arm begins where one no longer sees the thing behind it. One that points at the viewer would lie before it, and
-// nobody could pull at it.
+void EditGizmoView::MeasureWays() {
+  constexpr float Above = 0.01f, Beyond = 1;  // metres: a foot ends where the handles are
+  const Vector3 at = target_->world().Point(anchor_) + Up * Above, ways[]{Right, Up, Forward};
+  const bool isDrawn = !box_.Empty() && DrawnSurface::Any(*target_);
+  const float far = isDrawn ? box_.Transformed(target_->world()).size().Length() + Beyond : 0;
+  for (int i = 0; i < 3; ++i) {
+    const Vector3 way = Orientation() * ways[i];
+    const auto met = isDrawn ? DrawnSurface::DistanceTo(*target_, {at + way * far, -way}, far) : std::nullopt;
+    reach_[i] = met ? far - *met : isDrawn ? 0 : -1;
+  }
+}
+
+// Words and other low things that are wider than an arm have it below them: one reads what one moves.
+Vector3 EditGizmoView::BelowWords(int arm, const Rect& thing, float size) const {
+  constexpr float Most = GizmoHitPolicy::DefaultGrabPixels;
+  const Vector2 centre = PointOf(target_->world().Point(anchor_));
+  const float pixels = ScreenPixels / 2 * Reach() * view_->Area().height / 1080,  // of an arm
+      down = centre.y - thing.y;
+  const bool isAcross = arm != 1 && !pivotMode_ && from_[arm] >= Outside && down > 0 && down < Most * Reach();
+  return isAcross ? view_->node().rotation() * Up * (-down / pixels * size) : Vector3();
+}
+
+// An arm begins where the thing ends, or where one no longer sees it behind the arm. One that points at the viewer
+// would lie before it, and nobody could pull at it.
 void EditGizmoView::PlaceArms(Vector3 origin, float size) {
   constexpr float Step = 0.04f, Air = 6, Shortest = 0.2f;  // of an arm; pixels; of the longest arm
   Rect thing{0, 0, -1, -1};
@@ -196,8 +220,15 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
     longest = std::max(longest, lengths[i]);
   }
   for (int i = 0; i < 3; ++i) {
+    constexpr float Away = 0.3f;  // then it goes on behind the thing
+    const bool ends = reach_[i] >= 0 && view_ && Dot(ways[i], view_->node().forward()) < Away;
     from_[i] = Inside;
-    while (from_[i] < Outside && thing.Contains(PointOf(origin + ways[i] * (size * from_[i])))) from_[i] += Step;
+    while (from_[i] < Outside && !(ends && size * (from_[i] - Step) > reach_[i]) &&
+           thing.Contains(PointOf(origin + ways[i] * (size * from_[i]))))
+      from_[i] += Step;
+    aside_[i] = view_ && !EditToolResolution::DrawsRings(Shown()) ? BelowWords(i, thing, size) : Vector3();
+    if (aside_[i] != Vector3()) from_[i] = Inside;
+    handles_[i].root->SetLocalPosition(Orientation().Inverse() * aside_[i] * (1 / size));
     // A held arm grows in thickness alone, or its end would run away from the pointer.
     const bool held = held_ == GizmoAxis(i + 1);
     const float wide = held ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
@@ -258,7 +289,7 @@ GizmoHitPolicy::Points EditGizmoView::ReadPoints() const {
   const Vector3 arms[] = {right, up, forward};
   constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
   for (int i = 0; i < 3; ++i)
-    points.Tips[i] = isSeen_[i] ? PointOf(origin + arms[i] * size) : Vector2{Nowhere, Nowhere};
+    points.Tips[i] = isSeen_[i] ? PointOf(origin + aside_[i] + arms[i] * size) : Vector2{Nowhere, Nowhere};
   const struct {
     Vector3 first, second;
     float radius;

@@ -49,6 +49,8 @@ class EditGizmoView final : public Component {
   void Repaint();
   void Place();
   void Measure();
+  void MeasureWays();
+  Vector3 BelowWords(int arm, const Rect& thing, float size) const;
   void TellPlaces(std::vector<Rect>& places);
   void PlaceArms(Vector3 origin, float size);
   EditTool Shown() const { return pivotMode_ ? EditTool::Move : tool_; }
@@ -67,6 +69,8 @@ class EditGizmoView final : public Component {
   Bounds box_;  // of what is drawn, in the thing's own measure
   double nextMeasure_ = 0;
   float from_[3]{Inside, Inside, Inside};  // where the arms begin
+  float reach_[3]{};                       // how far the thing goes along them, in metres; below 0: nobody knows
+  Vector3 aside_[3];                       // from where they all meet
   bool isSeen_[3]{true, true, true};
 };
 
