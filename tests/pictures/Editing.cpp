@@ -113,7 +113,7 @@ PICTURE("toolbox") {
   mila.AddThing("Armchair", at(0.42f, 0.34f));
   Picture::Shoot("toolbox.png");
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
-  mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/View/Content/Tab_collider");
+  mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_collider");
   mila.Run(0.5);
   mila.stage.Find("colliderContainer/object.hullShape").Below<DropDown>()->SetValue(3);
   mila.Run(0.5);
@@ -138,7 +138,7 @@ PICTURE("toolbox") {
       QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());
       mila.Run(1);
     }
-    mila.stage.Click("ObjectPanel/Card/ModifyUI/Panels/View/Content/Tab_look");
+    mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_look");
     mila.Run(1);
     Picture::Shoot("look-" + id + ".png");
   }

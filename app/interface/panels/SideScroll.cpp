@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/controls/Control.h"
 
 namespace Quelt::Creator {
 
@@ -20,7 +21,7 @@ struct StaysInView final : Component {
     auto& view = *node().Get<ScrollView>();
     const bool grew = std::exchange(width, view.content()->width()) != view.content()->width();
     if (settling > 0) --settling;
-    if (item && item->node().shown() && (grew || settling > 0)) view.Show(*item, Arrow + Faded);
+    if (item && item->node().shown() && (grew || settling > 0)) view.Show(*item, Arrow);
   }
 };
 
@@ -74,6 +75,30 @@ void SideScroll::Show(Box& item) {
   keeper.settling = 4;
 }
 
+// A button that an edge would cut isn't shown yet. Of a card, and of a button that has no room as a whole, the edge
+// fades.
+bool SideScroll::ShowWhole(const bool (&goesOn)[2]) {
+  const float wide = node().Get<Box>()->width();
+  const ClipBox::Margins arrows{.left = goesOn[0] ? Arrow : 0, .right = goesOn[1] ? Arrow : 0};
+  float left = arrows.left, right = wide - arrows.right;
+  bool isWhole = false;
+  for (const Node* child : content_->node().children()) {
+    const Box* item = child->active() && child->Get<Button>() ? child->Get<Box>() : nullptr;
+    if (!item) continue;
+    const float from = content_->anchoredPosition().x + item->anchoredPosition().x - item->pivot().x * item->width(),
+                to = from + item->width();
+    if (to <= left || from >= right) continue;
+    if (from >= left - 1 && to <= right + 1)
+      isWhole = true;
+    else if (to < right)
+      left = to;
+    else
+      right = std::max(from, left);
+  }
+  clip_->SetPadding(isWhole ? ClipBox::Margins{.left = left, .right = wide - right} : arrows);
+  return isWhole;
+}
+
 void SideScroll::OnLateFrame() {
   // Few buttons share all of the width, if they like to grow.
   Factory::Size(*content_).SetPriority(0).SetPreferredWidth(node().Get<Box>()->width());
@@ -81,11 +106,15 @@ void SideScroll::OnLateFrame() {
   view_->SetEnabled(over > 1);
   if (over <= 1 && at != 0) content_->SetAnchoredPosition({0, content_->anchoredPosition().y});
   const bool goesOn[] = {over > 1 && at > 1, over > 1 && at < over - 1};
+  bool isWhole = true;
+  if (over > 1)
+    isWhole = ShowWhole(goesOn);
+  else
+    clip_->SetPadding({});
   for (int right = 0; right < 2; ++right) {
-    fades_[right]->SetEnabled(goesOn[right]);
+    fades_[right]->SetEnabled(goesOn[right] && !isWhole);
     arrows_[right]->SetActive(goesOn[right]);
   }
-  clip_->SetPadding({.left = goesOn[0] ? Arrow : 0, .right = goesOn[1] ? Arrow : 0});  // no letters under the arrows
 }
 
 }  // namespace Quelt::Creator

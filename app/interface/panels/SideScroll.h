@@ -6,7 +6,8 @@
 
 namespace Quelt::Creator {
 
-// A row of buttons that scrolls sideways where it is too long, and fades into an arrow where it goes on.
+// A row of buttons or cards that scrolls sideways where it is too long, with an arrow where it goes on. Buttons are
+// seen whole or not at all, cards fade.
 class SideScroll final : public Component {
  public:
   static SideScroll& Build(Node& parent, std::string name, float height, float spacing,
@@ -16,6 +17,7 @@ class SideScroll final : public Component {
   void OnLateFrame() override;
 
  private:
+  bool ShowWhole(const bool (&goesOn)[2]);
   Ref<Box> content_;
   Ref<ScrollView> view_;
   Ref<ClipBox> clip_;

@@ -1,5 +1,7 @@
 #include "app/making/panels/ObjectPanel.h"
 
+#include <ranges>
+
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -22,6 +24,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/WrapLayout.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
@@ -33,9 +36,9 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float TabGap = 4, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
+constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
-constexpr Padding TabPadding{6, 6, 0, 0};  // four long words of any language side by side
+constexpr Padding TabPadding{7, 7, 0, 0};  // so that four tabs and "Add" stand in one line
 
 }  // namespace
 
@@ -44,8 +47,6 @@ float ObjectPanel::TabHeight() const {
   constexpr float ForMouse = 34, Between = 4;
   return std::max(ForMouse, canvas_->finger() / Growth() - Between);
 }
-
-float ObjectPanel::StripHeight() const { return TabHeight() + 2 * Inset; }
 
 ObjectPanel& ObjectPanel::Make() {
   if (!Instance) {
@@ -74,21 +75,17 @@ void ObjectPanel::Build() {
   // On phones, the tabs scroll away with their page, which has all the height then.
   const bool phone = UI::QueltPhoneSize::IsPhone();
   Box& above = phone ? list.content : body;
-  Image& ground = Factory::Panel(above, "TabGround", ColorRole::SurfaceSunken, 12);  // of both rows of tabs
-  ground.pointerTarget = false;
-  CreatorUI::Loose(ground);
-  ground.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
-  tabGround_ = ground.box();
-  if (!phone) {
-    strip_ = SideScroll::Build(above, "Panels", StripHeight(), TabGap, ColorRole::SurfaceSunken).content();
-    strip_->node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0});
+  Image& tabs = Factory::Panel(above, "Tabs", ColorRole::SurfaceSunken, 12);
+  tabs.pointerTarget = false;
+  Factory::FillWidth(tabs);
+  tabGround_ = tabs_ = tabs.box();
+  if (phone) {  // one row leaves more of the page to see
+    Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    tabs_ = SideScroll::Build(tabs, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
+  } else {
+    tabs.node().Add<WrapLayout>(
+        [](WrapLayout& lines) { lines.SetSpacing({TabGap, TabGap}).SetPadding({Inset, Inset, Inset, Inset}); });
   }
-  const float over = phone ? Inset : 0;
-  Box& parts = CreatorUI::Row(above, "PartsRow", TabGap, over + TabHeight() + Inset);
-  parts.node().Get<RowLayout>()->SetPadding({Inset, Inset, over, Inset});
-  chips_ = SideScroll::Build(parts, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
-  if (phone) strip_ = chips_;
-  partsRow_ = parts;
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
   CreatorUI::Label(note, "parts.locked.note", TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
@@ -161,16 +158,20 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     page->button = CreatorUI::IconButton(head, "Tab_" + id, "swap_horiz", "replace.header.tip", {}, ControlSize::Small,
                                          ButtonVariant::Ghost);
   } else if (id == Roles || page->role) {
-    page->button = AddChip(id == Roles ? *partsRow_ : *chips_, id, page->role ? page->role->icon : "add");
-    const std::string tip = page->role ? page->role->lineKey : "roles.tab.tip";
+    const ObjectRole* role = page->role;
+    page->button =
+        role ? CreatorUI::Button(*tabs_, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
+             : CreatorUI::Button(*tabGround_, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
+    page->button->node().name = "Chip_" + id;
+    const std::string tip = role ? role->lineKey : "roles.tab.tip";
     if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
   } else {
-    QueltButton& button = CreatorUI::Button(*strip_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
-    button.node().name = "Tab_" + id;
-    Factory::FillWidth(button);
-    button.node().Get<RowLayout>()->SetPadding(TabPadding);
-    Factory::Size(button, -1, TabHeight());
-    page->button = button;
+    page->button = CreatorUI::Button(*tabs_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
+    page->button->node().name = "Tab_" + id;
+  }
+  if (id != Replace) {
+    page->button->node().Get<RowLayout>()->SetPadding(TabPadding);
+    Factory::Size(*page->button, -1, TabHeight());
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
   UI::QueltButtonGround::Set(*page->button, UI::QueltButtonGround::Kind::Shared);
@@ -180,14 +181,6 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   content.node().SetActive(false);
   page->content = content;
   all_->push_back(std::move(page));
-}
-
-QueltButton& ObjectPanel::AddChip(Node& parent, const std::string& id, std::string_view icon) {
-  QueltButton& chip = CreatorUI::Button(parent, "", ButtonVariant::Ghost, icon, {}, ControlSize::Small);
-  chip.node().name = "Chip_" + id;
-  chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0});
-  Factory::Size(chip, -1, TabHeight());
-  return chip;
 }
 
 ObjectPanel::Page* ObjectPanel::Find(std::string_view id) {
@@ -318,8 +311,7 @@ void ObjectPanel::Look(bool chosen) {
     page->button->node().SetActive(page->applies);
     if (!page->applies) page->built = false;
   }
-  ShowStrip();
-  SortChips();
+  SortTabs();
   if (Page* wanted = pending_->empty() ? nullptr : Find(*pending_); wanted && wanted->applies) {
     pending_->clear();
     first = wanted;
@@ -386,55 +378,31 @@ void ObjectPanel::Fill(Page& page) {
   ShowTitle();
 }
 
-// Side by side they share the width. One alone, in the middle, would look like a heading.
-void ObjectPanel::ShowStrip() {
-  std::vector<QueltButton*> tabs;
+// Behind the tabs come the object's roles by their order, and at the end the way to more.
+void ObjectPanel::SortTabs() {
+  std::vector<Page*> roles;
   for (const auto& page : *all_) {
-    if (page->applies && page->button->node().parent() == &strip_->node()) tabs.push_back(page->button.Get());
+    if (page->role && page->applies) roles.push_back(page.get());
   }
-  const bool alone = tabs.size() == 1 || InOneRow();
-  for (QueltButton* tab : tabs) {
-    Factory::Size(*tab, -1, -1, alone ? 0 : 1);
-    tab->node().Need<RowLayout>().SetPadding(alone ? Padding{12, 12, 0, 0} : TabPadding);
-  }
-}
-
-// The object's roles by their order, and behind them the way to more.
-void ObjectPanel::SortChips() {
-  std::vector<Page*> chips;
-  for (const auto& page : *all_) {
-    if (page->role && page->applies) chips.push_back(page.get());
-  }
-  std::ranges::stable_sort(chips, {}, [](const Page* page) { return page->role->order; });
-  int index = 0;
-  float wide = 0;
-  for (Page* page : chips) {
-    page->button->node().SetIndex(index++);
+  std::ranges::stable_sort(roles, {}, [](const Page* page) { return page->role->order; });
+  for (const Page* page : roles) {
     const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
     if (page->button->label->text() != words) page->button->label->SetText(words);
-    wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + TabGap;
   }
-  for (const auto& page : *all_) {
-    if (InOneRow() && page->applies && !page->role && page->button->node().parent() == &chips_->node())
-      wide += Layout::Preferred(*page->button->node().Get<Box>(), 0) + TabGap;
-  }
-  Page* more = Find(Roles);
+  auto at = static_cast<int>(tabs_->node().children().size());
+  const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  const bool first = offers && chips.empty() && !InOneRow();  // the way to the first role has the whole row
-  chips_->node().Above<SideScroll>()->node().SetActive(!first);
-  if (offers) {                   // its sign says enough where the roles need the room
-    constexpr float Around = 64;  // its sign, its edges and those of the row
+  if (auto* lines = tabs_->node().Get<WrapLayout>()) {
+    lines->SetLastAtEnd(offers);
+    if (offers) more->button->node().SetIndex(--at);
+  } else if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
-    words.SetText(QueltLoc::Get("parts.addChip"));
-    words.node().SetActive(first || wide + words.Preferred().x + Around < partsRow_->width());
-    more->button->node().Get<ContentFitter>()->SetWidth(first ? ContentFitter::Free : ContentFitter::Preferred);
-    Factory::Size(*more->button, -1, -1, first);
+    const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
+    words.node().SetActive(Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +
+                               beside + TabGap + 2 * Inset <=
+                           tabGround_->width());
   }
-  const bool hasParts = offers || !chips.empty();
-  partsRow_->node().SetActive(hasParts || InOneRow());
-  const float below = hasParts && !InOneRow() ? BelowTabs + TabHeight() + Inset : 0;
-  const float side = scroll_->content() == tabGround_->node().parent()->Get<Box>() ? 0 : BodySide;
-  tabGround_->SetOffsetMin({side, -StripHeight() - below}).SetOffsetMax({-side, 0});
+  for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
 }
 
 // As high as the page, as far as the screen has room for it.

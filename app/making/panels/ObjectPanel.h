@@ -46,10 +46,7 @@ class ObjectPanel final : public Component {
   void Build();
   void BuildHead(Node& card);
   float TabHeight() const;
-  float StripHeight() const;
-  bool InOneRow() const { return strip_ == chips_; }  // phones have tabs and chips side by side
   void AddPage(const Own<InspectorTab>& tab);
-  QueltButton& AddChip(Node& parent, const std::string& name, std::string_view icon);
   Page* Find(std::string_view id);
   Page* WhatItDoes() const;
   template <class F>
@@ -62,14 +59,13 @@ class ObjectPanel final : public Component {
   void Fill(Page& page);
   void ShowTitle();
   void ShowLock();
-  void ShowStrip();
-  void SortChips();
+  void SortTabs();
   void FitHeight();
   void Rename(const std::string& typed);
   void BeginRename(bool begins);
 
   Ref<Canvas> canvas_;
-  Ref<Box> card_, pages_, tabGround_, strip_, chips_, partsRow_;
+  Ref<Box> card_, pages_, tabGround_, tabs_;
   Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;

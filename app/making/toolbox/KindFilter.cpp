@@ -3,8 +3,10 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/WrapLayout.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Creator {
@@ -14,7 +16,7 @@ using UI::QueltObjectKinds, UI::QueltThemes;
 
 namespace {
 
-constexpr float Height = 34, ChipSize = 28, WordMargin = 9;
+constexpr float Height = 34, ChipSize = 28, WordMargin = 9, Between = 5;
 constexpr char32_t Layers = 0xE53B;
 
 }  // namespace
@@ -22,10 +24,7 @@ constexpr char32_t Layers = 0xE53B;
 KindFilter& KindFilter::Build(Node& column, Node* search) {
   KindFilter& made = column.Add<KindFilter>();
   made.field_ = CreatorUI::SearchBox(search ? *search : column, {&made, &KindFilter::Typed});
-  SideScroll& row = SideScroll::Build(column, "Kinds", Height, 5);
-  made.row_ = *row.node().Get<Box>();
-  made.kinds_ = row.content();
-  Node& chips = row.content();
+  Box& chips = made.BuildRow(column);
   made.AddChip(chips, {});
   for (Kind kind : QueltObjectKinds::All) made.AddChip(chips, kind);
   QueltThemes::Changed().Listen(&made, &KindFilter::Paint);
@@ -33,8 +32,24 @@ KindFilter& KindFilter::Build(Node& column, Node* search) {
   return made;
 }
 
+// Phones have no height for a second line.
+Box& KindFilter::BuildRow(Node& column) {
+  if (UI::QueltPhoneSize::IsPhone()) {
+    SideScroll& row = SideScroll::Build(column, "Kinds", Height, Between);
+    row_ = *row.node().Get<Box>();
+    kinds_ = row.content();
+    return *kinds_;
+  }
+  Box& lines = Factory::Rect(column, "Kinds");
+  lines.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({Between, Between}); });
+  Factory::FillWidth(lines);
+  return lines;
+}
+
 // Fingers need higher chips.
-void KindFilter::OnLateFrame() { Factory::Size(*row_).SetMinHeight(Layout::Preferred(*kinds_, 1)); }
+void KindFilter::OnLateFrame() {
+  if (row_) Factory::Size(*row_).SetMinHeight(Layout::Preferred(*kinds_, 1));
+}
 
 void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   const std::string key(kind ? QueltObjectKinds::Key(*kind) : "toolbox.all");

@@ -51,11 +51,12 @@ class KindFilter final : public Component {
     Ref<Image> plate;
     Ref<::Label> mark, word;
   };
+  Box& BuildRow(Node& column);
   void AddChip(Node& row, std::optional<Kind> kind);
   static std::string WordsOf(Kind kind);
   void Paint();
   Ref<TextField> field_;
-  Ref<Box> row_, kinds_;  // what is seen of the chips, and all of them
+  Ref<Box> row_, kinds_;  // on phones: what is seen of the chips, and all of them
   std::vector<Chip> chips_;
   std::optional<Kind> only_;
   std::string words_;  // folded

@@ -144,9 +144,9 @@ TEST_F(ToolboxTest, TheDockFindsTilesByKindAndWords) {
   stage.TypeInto("ToolBox/Card/Search/Field/Box", " CAP ");
   stage.Run(0.1);
   EXPECT_EQ(dock.Showing(), 1u);
-  stage.Click("ToolBox/Card/Kinds/View/Content/objects.type.light");  // a capsule is none
+  stage.Click("ToolBox/Card/Kinds/objects.type.light");  // a capsule is none
   EXPECT_EQ(dock.Showing(), 0u);
-  stage.Click("ToolBox/Card/Kinds/View/Content/objects.type.light");
+  stage.Click("ToolBox/Card/Kinds/objects.type.light");
   box->GenerateUI({.name = "Landscape"});
   EXPECT_EQ(dock.Showing(), 2u);
   // Films are told apart by what they show.

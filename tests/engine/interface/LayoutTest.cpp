@@ -4,6 +4,7 @@
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/LayoutGroup.h"
+#include "engine/interface/canvas/WrapLayout.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -232,6 +233,27 @@ TEST_F(LayoutTest, GridsWrap) {
     stage.Frame();
   }
   EXPECT_EQ(Area(*grid.children()[2]), (Rect{0, 27, 30, 20})) << "there are two lines as before, but it changes over";
+}
+
+TEST_F(LayoutTest, LinesTakeAsManyAsFit) {
+  Node& lines = canvas.AddChild("Lines");
+  lines.Add<Box>().SetSize({110, 10});
+  auto& wrap = lines.Add<WrapLayout>();
+  wrap.SetSpacing({10, 5}).SetLastAtEnd(true).SetPadding({5, 5, 2, 2});
+  lines.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  for (const float width : {40, 50, 30, 20})
+    lines.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(width).SetPreferredHeight(20);
+  const auto at = [&](size_t part) { return Area(*lines.children()[part]); };
+  stage.Frame();
+  EXPECT_EQ(at(1), (Rect{55, 2, 50, 20})) << "it just fits";
+  EXPECT_EQ(at(2), (Rect{5, 27, 30, 20}));
+  EXPECT_EQ(at(3), (Rect{85, 27, 20, 20}));
+  EXPECT_EQ(lines.Get<Box>()->height(), 49);
+  lines.Get<Box>()->SetSize(0, 60);
+  wrap.SetLastAtEnd(false);
+  stage.Frame();
+  EXPECT_EQ(at(3), (Rect{5, 77, 20, 20}));
+  EXPECT_EQ(lines.Get<Box>()->height(), 99);
 }
 
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
