@@ -162,7 +162,7 @@ void CommandsManager::Build() {
     strip.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
   }
   EditorToolbar::Build(edit, side);
-  ZoomPanel::Build(workspace_->node());
+  ZoomPanel::Build(*workspace_);
   EmptyPage::Build(*workspace_);
   (*Built)(*workspace_);
   HoldBanner::Build(workspace_->node());

@@ -1,5 +1,6 @@
 #include "app/blocks/workspace/ZoomPanel.h"
 
+#include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/StepButtons.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -11,12 +12,14 @@ using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
 using Factory = QueltUIFactory;
 
-void ZoomPanel::Build(Node& workspace) {
-  Image& panel = Factory::Panel(workspace, "ZoomPanel", ColorRole::Surface, 10);
+void ZoomPanel::Build(const Workspace& workspace) {
+  Image& panel = Factory::Panel(workspace.node(), "ZoomPanel", ColorRole::Surface, 10);
   CreatorUI::PlainEdge(panel);
-  Factory::Column(panel, 5, {8, 8, 8, 8}, Align::MiddleCenter);
+  constexpr float Pad = 8, FromEdge = 12, Air = 12;
+  Factory::Column(panel, 5, {Pad, Pad, Pad, Pad}, Align::MiddleCenter);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-12, 12});
+  panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-FromEdge, FromEdge});
+  workspace.board().side = FromEdge + EditorParts::PressHeight() + 2 * Pad + Air;
   auto add = [&](std::string name, std::string_view icon, std::string_view tipKey, Action<> press) -> QueltButton& {
     QueltButton& button = Quelt::Creator::ToolButton(panel, std::move(name), icon, tipKey, press);
     if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;  // one presses them again and again

@@ -1,7 +1,7 @@
 #pragma once
-#include "engine/scene/Node.h"
+class Workspace;
 
 // The buttons that zoom the page and fit it into the view.
 struct ZoomPanel {
-  static void Build(Node& workspace);
+  static void Build(const Workspace& workspace);
 };

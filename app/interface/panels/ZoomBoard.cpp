@@ -158,9 +158,10 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 28;
-  constexpr float OnTablets = 0.88f;  // below, small print can't be read
-  const float onPhones = cards ? CardsOnPhones : 1;
-  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : OnTablets);
+  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.84f;  // below, small print can't be read
+  const float onPhones = cards ? CardsOnPhones : 1, onTablets = cards ? CardsOnTablets : OnTablets;
+  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : onTablets);
+  size.x -= std::max(side - Around, 0.0f);
   const float whole = all.width <= 0 ? 1
                                      : std::min({(size.x - 2 * Around) / all.width,
                                                  (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});

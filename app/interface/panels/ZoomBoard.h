@@ -27,6 +27,7 @@ class ZoomBoard final : public Component,
   };
   std::function<Cards()> cards;
   float foot = 0;   // what always stands over its lower edge
+  float side = 0;   // and over its right one
   Event<> changed;  // something else is in view
   Event<> grabbed;  // a drag of the surface begins
 

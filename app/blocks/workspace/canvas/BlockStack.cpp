@@ -130,6 +130,12 @@ void BlockStack::PlaceNotes() {
   }
 }
 
+float BlockStack::Width() const {
+  float width = box().width();
+  for (const Note& note : notes_) width = std::max(width, note.area.right());
+  return width;
+}
+
 Rect BlockStack::CommentArea(const BlockView& block) const {
   auto note = std::ranges::find(notes_, &block, [](const Note& each) { return each.block.Get(); });
   if (note == notes_.end()) return {};

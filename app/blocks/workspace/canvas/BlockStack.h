@@ -19,6 +19,7 @@ class BlockStack final : public Component {
   void MarkStale();  // arranges it before the next picture
   void Repaint();
   Box& box() const { return node().Need<Box>(); }
+  float Width() const;  // with its comments
 
   struct Part {
     enum What : uint8_t { Nothing, Body, Field, Beside, Fold, Comment } what = Nothing;

@@ -273,7 +273,7 @@ Rect Workspace::Bounds() const {
   Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
   for (const Ref<BlockStack>& stack : stacks_) {
     if (!stack || stack == drag_->held()) continue;
-    Vector2 at = stack->box().anchoredPosition(), size = stack->box().size();
+    const Vector2 at = stack->box().anchoredPosition(), size{stack->Width(), stack->box().height()};
     low = {std::min(low.x, at.x), std::min(low.y, at.y - size.y)};
     high = {std::max(high.x, at.x + size.x), std::max(high.y, at.y)};
   }
