@@ -141,24 +141,47 @@ void WordsInLine::Settle() {
   WidenGround(left ? Left : Right, out);
 }
 
+bool SignInLine::IsBare() const {
+  const QueltButton& button = *node().Get<QueltButton>();
+  const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Icon;
+  return bare && !button.label && button.icon && !button.selected();
+}
+
+const SignInLine* SignInLine::Last(Side side) const {
+  const auto& row = node().parent()->children();
+  const SignInLine* last = this;
+  const int step = side == Left ? -1 : 1;
+  for (int at = node().index() + step; at >= 0 && at < static_cast<int>(row.size()); at += step) {
+    const Node& beside = *row[static_cast<size_t>(at)];
+    if (beside.active() && beside.name == "Spring") return nullptr;
+    if (!TakesPart(beside)) continue;
+    last = beside.Get<SignInLine>();
+    if (!last || !last->IsBare()) return nullptr;
+  }
+  return last->Reaches(side) ? last : nullptr;
+}
+
 void SignInLine::Settle() {
   constexpr float Drawn = 0.7f, Least = 8;  // of a sign's size, on the whole
   QueltButton& button = *node().Get<QueltButton>();
   const Node* row = node().parent();
-  const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Icon;
-  if (!bare || button.label || !button.icon || button.selected() || !row || !row->Get<RowLayout>()) return;
+  if (!IsBare() || !row || !row->Get<RowLayout>()) return;
   const bool spread = std::ranges::any_of(row->children(), [](const Node* part) {
     const auto* size = part->active() ? part->Get<LayoutSize>() : nullptr;
     return size && !size->ignored() && size->width().flexible > 0;
   });
-  const bool left = Reaches(Left);
-  if (!spread || left == Reaches(Right)) return;  // a bar of signs ends where their grounds do
+  const SignInLine* last = Last(Left);
+  const bool left = last;
+  if (!spread || left == (Last(Right) != nullptr)) return;  // a bar of signs ends where their grounds do
+  if (!left) last = Last(Right);
+  const bool forFingers = Canvas::Of(node())->finger() > 0;
+  if (last != this && !forFingers) return;  // they follow by themselves
   const float width = node().Get<Box>()->width();
   const float out = std::round((width - Drawn * button.icon->format().size) / 2);
-  const float room = RoomAt(left ? Left : Right);
+  const float room = last->RoomAt(left ? Left : Right);
   if (out < 1 || room < Least) return;
-  const float ground = std::min(out, room - 1);
-  if (Canvas::Of(node())->finger() > 0) {  // they need all of its width, which may change
+  const float ground = last == this ? std::min(out, room - 1) : out;
+  if (forFingers) {  // they need all of its width, which may change
     const float edge = left ? 0 : 1, middle = (width / 2 - out) * (left ? 1.0f : -1.0f);
     WidenGround(left ? Left : Right, ground);
     const auto place = [&](Box& part, float wide) {

@@ -33,10 +33,15 @@ class WordsInLine final : public InLine {
   bool IsOneOfSeveral() const;  // tabs and the like keep their grounds apart
 };
 
-// The same for a sign without a frame, such as the cross of a window: it is seen where the row ends.
+// The same for a sign without a frame, such as the cross of a window: it is seen where the row ends. Those beside it
+// move as well, and all gaps stay alike.
 class SignInLine final : public InLine {
  protected:
   void Settle() override;
+
+ private:
+  bool IsBare() const;
+  const SignInLine* Last(Side side) const;  // of the signs that end the row there, itself among them
 };
 
 // The scroll bar of a list lies in the margin of its card, if there is one: what scrolls is as wide as what doesn't.
