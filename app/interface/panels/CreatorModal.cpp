@@ -225,6 +225,18 @@ class OneAtATime final : public Component {
     UI::QueltHoldsFocus::Changed->Listen(this, &OneAtATime::Arrange);
     all_->push_back(this);
   }
+  // Under a window that leaves only the edges of the screen, these are plain: half a word looks like a fault.
+  void OnLateFrame() override {
+    if (!fillsScreen) return Rest();
+    const int own = Place();
+    const bool plain = own >= 0 && std::ranges::any_of(*all_, [&](const OneAtATime* one) {
+                         return one->Place() > own && one->LeavesEdges();
+                       });
+    if (std::exchange(plain_, plain) == plain) return;
+    for (Node* part : node().children()) {
+      if (Box* box = part->Get<Box>()) box->SetOffstage(plain);
+    }
+  }
   void OnDisable() override {
     UI::QueltHoldsFocus::Changed->Stop(this, &OneAtATime::Arrange);
     std::erase(*all_, this);
@@ -232,6 +244,12 @@ class OneAtATime final : public Component {
 
  private:
   int Place() const { return node().Above<UI::QueltHoldsFocus>()->Place(); }
+  bool LeavesEdges() const {
+    constexpr float Most = 0.85f;  // of the screen
+    const Vector2 card = node().Get<Box>()->size() * node().localScale().x,
+                  screen = ::Canvas::Of(node())->Root().node().Get<Box>()->size();
+    return !fillsScreen && card.x > Most * screen.x && card.y > Most * screen.y;
+  }
   void Arrange() {
     const int own = Place();
     if (own < 0 || fillsScreen) return;
@@ -248,6 +266,7 @@ class OneAtATime final : public Component {
     return below && !below->fillsScreen && below->inPlay == inPlay ? below : nullptr;
   }
   static inline PerRun<std::vector<OneAtATime*>> all_;
+  bool plain_ = false;
 };
 
 void Finish(CreatorModal& modal) {

@@ -24,17 +24,20 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-// What stands above a panel's list may come and go, such as the tip for newcomers: the list takes what is left.
+// What stands above a panel's list may come and go, such as the tip for newcomers, and so may the tools below the
+// panel: the list takes what is left.
 class TakesWhatIsLeft final : public Component {
  public:
   std::function<void()> fit;
   void OnLateFrame() override {
-    const float others = node().parent()->Get<Box>()->height() - node().Get<Box>()->height();
-    if (std::abs(std::exchange(others_, others) - others) > 0.5f) fit();
+    const Node& card = *node().parent();
+    const float others = card.Get<Box>()->height() - node().Get<Box>()->height(),
+                taken = others + CreatorPanel::Below() / card.localScale().y;
+    if (std::abs(std::exchange(taken_, taken) - taken) > 0.5f) fit();
   }
 
  private:
-  float others_ = 0;
+  float taken_ = 0;
 };
 
 }  // namespace
@@ -153,7 +156,9 @@ void CreatorPanel::Fill() {
 // As high as what it holds, but the panel ends above the tools at the foot of the screen.
 void CreatorPanel::FitList(Node& list, Box& content) const {
   constexpr float Lowest = 60, Highest = 560;
-  const float besides = Layout::Preferred(*card_, 1) - Layout::Preferred(*list.Get<Box>(), 1);
+  Box& seen = *list.Get<Box>();
+  const float besides = seen.height() > 1 ? card_->height() - seen.height()  // fingers make some of it higher
+                                          : Layout::Preferred(*card_, 1) - Layout::Preferred(seen, 1);
   const bool flat = canvas_->kind() != Canvas::Kind::World;
   const float room =
       flat ? (canvas_->node().Get<Box>()->height() - UI::RightPanels::Top() - Below()) / card_->node().localScale().y -

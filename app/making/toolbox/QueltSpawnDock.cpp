@@ -30,7 +30,8 @@ namespace {
 
 using Kind = QueltObjectKinds::Kind;
 
-constexpr int PictureSize = 256;  // pixels
+constexpr int PictureSize = 256;                  // pixels
+constexpr float OverName = 9, WidestLetter = 10;  // on the whole: shorter names have one line
 
 Kind KindOf(const ToolBoxBTN& tile) { return QueltObjectKinds::OfTool(tile.objtype); }
 
@@ -72,11 +73,16 @@ void QueltSpawnDock::Build() {
   nothing_ = CreatorUI::EmptyState(card, "search", "toolbox.none", "toolbox.none.line", 220).node();
   CreatorUI::Button(*nothing_, "creator.tools.title", ButtonVariant::Secondary, "apps",
                     Action<>(&Quelt::Creator::QueltEditRail::ToggleLauncher), ControlSize::Small);
-  shelf_ = CreatorShelf::Build(
-      card, "Shelf",
+  CreatorShelf::Cells cells =
       phone ? CreatorShelf::Cells{.size = {TileWidth, pictureHeight_ + BelowOnPhone}, .columns = 2}
-            : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3},
-      [this](Node& shelf) -> Node& { return BuildTile(shelf); },
+            : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3};
+  cells.spare = (cells.size.y - pictureHeight_ - OverName) / 2;
+  cells.isLow = [this, letters = cells.size.x / WidestLetter](size_t item) {
+    return static_cast<float>(Text::Length(QueltDefaultNames::Show(box_->ObjectsInSpawnlist[matching_[item]].name))) <
+           letters;
+  };
+  shelf_ = CreatorShelf::Build(
+      card, "Shelf", cells, [this](Node& shelf) -> Node& { return BuildTile(shelf); },
       [this](Node& cell, size_t item) { FillTile(cell, item); });
   Factory::Size(*shelf_, -1, 120, 1, 1);
   if (!phone) BuildMine(card);
@@ -241,8 +247,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
 
   view.name = CreatorUI::Words(plate, "", TextRole::BodySmall);
   view.name->SetAlign(AlignX::Center, AlignY::Top).SetOverflow(Overflow::Ellipsis);
-  const float below = (DeviceManager::IsMobile() ? BelowOnPhone : BesidePicture) - 9;
-  view.name->box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({6, 0}).SetOffsetMax({-6, below});
+  view.name->box().Fill(6, 0, 6, pictureHeight_ + OverName);
 
   Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);
   badge.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -12}).SetSize({22, 22});

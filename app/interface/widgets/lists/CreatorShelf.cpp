@@ -32,13 +32,35 @@ size_t CreatorShelf::Columns() const {
   return static_cast<size_t>(std::max(room / (cells_.size.x + cells_.between), 1.0f));
 }
 
+void CreatorShelf::Measure(size_t rows) {
+  tops_.clear();
+  if (!cells_.isLow) return;
+  tops_.push_back(0);
+  for (size_t row = 0; row < rows; ++row) {
+    bool low = true;
+    for (size_t item = row * columns_; low && item < std::min((row + 1) * columns_, items_); ++item)
+      low = cells_.isLow(item);
+    tops_.push_back(tops_.back() + cells_.size.y + cells_.between - (low ? cells_.spare : 0));
+  }
+}
+
+float CreatorShelf::Top(size_t row) const {
+  if (tops_.empty()) return static_cast<float>(row) * (cells_.size.y + cells_.between);
+  return tops_[std::min(row, tops_.size() - 1)];
+}
+
+size_t CreatorShelf::RowAt(float down) const {
+  if (tops_.empty()) return static_cast<size_t>(down / (cells_.size.y + cells_.between));
+  return static_cast<size_t>(std::max<ptrdiff_t>(std::ranges::upper_bound(tops_, down) - tops_.begin(), 1) - 1);
+}
+
 Node* CreatorShelf::CellOf(size_t item) const {
   auto found = std::ranges::find(*shown_, item, &Cell::item);
   return found == shown_->end() ? nullptr : &found->box->node();
 }
 
 void CreatorShelf::ScrollTo(size_t item) {
-  const float row = static_cast<float>(item / Columns()), top = cells_.margin + row * Step();
+  const float top = cells_.margin + Top(item / Columns());
   const float height = view_->viewport()->height(), at = view_->content()->anchoredPosition().y;
   const float wanted = std::min(std::max(at, top + cells_.size.y + cells_.margin - height), top - cells_.margin);
   if (wanted != at) view_->content()->SetAnchoredPosition({0, std::max(wanted, 0.0f)});
@@ -46,10 +68,11 @@ void CreatorShelf::ScrollTo(size_t item) {
 
 void CreatorShelf::Put(Cell& cell, size_t item) {
   const size_t columns = Columns();
-  const auto column = static_cast<float>(item % columns), row = static_cast<float>(item / columns);
+  const auto column = static_cast<float>(item % columns);
+  const float top = Top(item / columns);
   Box& box = *cell.box;
   box.Place(0, cells_.margin + column * (cells_.size.x + cells_.between), cells_.size.x);
-  box.Place(1, cells_.margin + row * Step(), cells_.size.y);
+  box.Place(1, cells_.margin + top, Top(item / columns + 1) - top - cells_.between);
   if (cells_.size.x <= 0 || cells_.columns <= 0) {  // the columns share the width of the shelf
     const auto all = static_cast<float>(columns);
     const float share = (cells_.between - 2 * cells_.margin) / all;
@@ -68,12 +91,12 @@ void CreatorShelf::Refresh() {
   const size_t rows = (items_ + columns - 1) / columns;
   Box& content = *view_->content();
   if (stale_) {
-    const float height = 2 * cells_.margin + static_cast<float>(rows) * Step() - (rows ? cells_.between : 0);
+    Measure(rows);
+    const float height = 2 * cells_.margin + Top(rows) - (rows ? cells_.between : 0);
     if (content.height() != height) content.SetSize(1, height);
   }
   const float seen = view_->viewport()->height(), top = std::max(content.anchoredPosition().y - cells_.margin, 0.0f);
-  const size_t first = static_cast<size_t>(top / Step()) * columns,
-               count = (static_cast<size_t>(seen / Step()) + 2) * columns, last = std::min(first + count, items_);
+  const size_t first = RowAt(top) * columns, last = std::min((RowAt(top + seen) + 1) * columns, items_);
   // An item that has a cell already keeps it.
   for (Cell& cell : *shown_) {
     if (cell.item >= first && cell.item < last) continue;

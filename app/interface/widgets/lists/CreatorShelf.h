@@ -12,6 +12,9 @@ class CreatorShelf final : public Component {
     Vector2 size;     // without a width: as wide as the shelf
     int columns = 1;  // 0: as many as fit
     float between = 8, margin = 10;
+    // Where all items of a row say so, it is lower by this.
+    float spare = 0;
+    std::function<bool(size_t item)> isLow = {};
   };
   using Make = std::function<Node&(Node& parent)>;
   using Fill = std::function<void(Node& cell, size_t item)>;
@@ -30,7 +33,9 @@ class CreatorShelf final : public Component {
     size_t item = SIZE_MAX;
   };
   size_t Columns() const;
-  float Step() const { return cells_.size.y + cells_.between; }
+  void Measure(size_t rows);
+  float Top(size_t row) const;  // below the margin
+  size_t RowAt(float down) const;
   void Put(Cell& cell, size_t item);
 
   Cells cells_;
@@ -38,6 +43,7 @@ class CreatorShelf final : public Component {
   Fill fill_;
   Ref<ScrollView> view_;
   Live<std::vector<Cell>> shown_;
+  std::vector<float> tops_;  // of the rows, and the end; none while all are equally high
   size_t items_ = 0, columns_ = 0;
   bool stale_ = true;
 };
