@@ -48,8 +48,10 @@ bool HidesAny(std::span<const Rect> signs, const Rect& plate) {
 // How much further a place seems that isn't beside the thing: in heights of the screen.
 float Strays(const Rect& plate, const Rect& thing) {
   constexpr float Apart = 2, OverWords = 100;  // any place is better from which no words lie before it
+  constexpr float Reach = 1, Beyond = 2;       // in heights of the plate: from further away, no tail leads there
   if (thing.width <= 0) return 0;
-  return Apart * GapBetween(plate, thing).Length() / Screen::Size().y +
+  const float gap = GapBetween(plate, thing).Length();
+  return Apart * gap / Screen::Size().y + (gap > Reach * plate.height ? Beyond : 0) +
          (ClearOfCards::WordsLieBetween(plate, thing) ? OverWords : 0);
 }
 }  // namespace

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/LettersInRoom.h"
@@ -35,6 +36,67 @@ constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, Highest = 0.97f;  // shares of the screen's height: what it belongs to may be beyond them
 constexpr float FarthestAside = 1.6f;            // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 12;       // in halves of its height: two people may be speaking below it
+
+// Where a prompt hangs in the room, it may be seen far from its thing, and would seem to be about another one: it comes
+// right beside what one sees of it.
+class BesideThing final : public Component {
+ public:
+  void Begin() { way_.reset(); }
+
+  // Some corners of what is drawn tell its outline: its bounds are far wider than a disc that one sees from the edge.
+  void Look(const Node* thing) {
+    constexpr size_t Most = 40;  // of each part
+    outline_.clear();
+    if (!thing) return;
+    for (const Renderer* part : QueltParts::Renderers(thing)) {
+      const Mesh* mesh = part->ActiveAndEnabled() ? part->mesh().Get() : nullptr;
+      if (!mesh) continue;
+      if (part->follows() || mesh->positions.empty()) return outline_.clear();
+      const Matrix4& place = part->node().world();
+      for (size_t i = 0; i < mesh->positions.size(); i += mesh->positions.size() / Most + 1)
+        outline_.push_back(place.Point(mesh->positions[i]));
+    }
+  }
+
+  // As a share of the picture. Of what lies beyond its edge, such as right before one's feet, that edge.
+  Rect Seen(const Camera& camera, const Bounds& bounds) const {
+    constexpr float Edge = 0.002f;
+    if (bounds.Empty() || camera.ToScreen(bounds.center()).z <= camera.near) return {};
+    Rect seen = QueltSight::OnScreen(camera, bounds);
+    if (!outline_.empty()) {
+      Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
+      for (const Vector3& corner : outline_) {
+        const Vector3 at = camera.ToScreen(corner);
+        if (at.z <= camera.near) continue;
+        least = {std::min(least.x, at.x), std::min(least.y, at.y)};
+        most = {std::max(most.x, at.x), std::max(most.y, at.y)};
+      }
+      seen = {least.x, least.y, most.x - least.x, most.y - least.y};
+    }
+    const Rect share = ShareOf(seen, camera.Area());
+    const float x = std::clamp(share.x, 0.0f, 1 - Edge), y = std::clamp(share.y, 0.0f, 1 - Edge);
+    return {x, y, std::clamp(share.right() - x, Edge, 1 - x), std::clamp(share.top() - y, Edge, 1 - y)};
+  }
+
+  void Keep(const Box& plate, const Camera& camera, const Rect& thing) {  // a share of the picture
+    constexpr float Apart = 0.25f, Glide = 14;                            // the first in heights of the plate
+    const std::optional<Rect> share = ClearOfCards::AreaOf(plate, camera);
+    if (!share || share->height <= 0 || thing.width <= 0) return;
+    const Rect picture = camera.Area(), here = FromShare(*share, picture), there = FromShare(thing, picture);
+    const Vector2 gap = GapBetween(there, here), way = there.center() - here.center();
+    const float far = gap.Length() / here.height;
+    Vector2 wanted;
+    if (far > Apart)
+      wanted = Vector2{std::copysign(gap.x, way.x), std::copysign(gap.y, way.y)} * ((1 - Apart / far) / here.height);
+    way_ = way_ ? *way_ + (wanted - *way_) * std::min(Glide * Clock::RealDelta(), 1.0f) : wanted;
+    const Vector2 by = *way_ * here.height;
+    node().SetPosition(camera.ToWorld(camera.ToScreen(node().position()) + Vector3{by.x, by.y, 0}));
+  }
+
+ private:
+  std::optional<Vector2> way_;  // in heights of the plate
+  std::vector<Vector3> outline_;
+};
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -71,7 +133,7 @@ void QueltWorldPrompt::Build() {
   Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Border, 500, 2);
   Factory::Stretch(edge.box());
   Factory::Size(edge).SetIgnored(true);
-  tail_ = PlateTail::On(pill.node(), {.foot = 20, .length = 50, .corner = 32, .reaches = true}, {1, 1, 1, 1});
+  tail_ = PlateTail::On(pill.node(), {.foot = 20, .length = PillHeight, .corner = 32, .reaches = true}, {1, 1, 1, 1});
 
   Image& badge = Factory::Panel(pill.node(), "Badge", ColorRole::Accent, 500);
   Factory::Size(badge, 56, 56);
@@ -120,6 +182,7 @@ void QueltWorldPrompt::SetBrief(bool brief) {
 void QueltWorldPrompt::SetShown(bool shown) {
   shown_ = shown;
   if (shown && !node().active()) {
+    node().Need<BesideThing>().Begin();
     node().Need<ClearOfCards>().Begin();
     node().Need<StaysForPointer>().Begin();
   }
@@ -140,11 +203,16 @@ float UnitAt(float distance) {
 
 namespace {
 // Heads, as shares of the picture, and the air over those of others: there, a prompt would seem to be about them. Also
-// a small thing that it is about itself.
+// a small thing that it is about itself, but not one's own back while that is like glass.
 const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
   constexpr float Small = 1.5f;     // in heights of the plate
   static std::vector<Rect> places;  // its room serves the next look
-  places = HeadsInView::Now(camera);
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const std::span<const Rect> others = HeadsInView::OfOthers(camera);
+  if (me && OwnBodyFade::Thin(me->node()))
+    places.assign(others.begin(), others.end());
+  else
+    places = HeadsInView::Now(camera);
   const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
   if (!seen || thing.width <= 0 || thing.height <= 0) return places;
   for (Rect& head : places) {
@@ -240,6 +308,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   }
   const Box& pill = *node().Child("Pill")->Get<Box>();
   const Rect about = FindThing(camera);
+  node().Need<BesideThing>().Keep(pill, camera, about);
   if (shown_ && pill.node().Child("Words")->active()) SeeThroughOneself(camera, thing_, about);
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,
@@ -261,22 +330,26 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
     nextLook_ = now + Every;
     thing_ = {};
     thing(thing_);
+    const QueltInteractable* used = QueltInteractable::Focused();
+    const bool isAll = used && !used->targetArea && used->PromptTransform() == &node();
+    node().Need<BesideThing>().Look(isAll ? &used->Target() : nullptr);
   }
-  return thing_.Empty() ? Rect() : ShareOf(QueltSight::OnScreen(camera, thing_), camera.Area());
+  return node().Need<BesideThing>().Seen(camera, thing_);
 }
 
 void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
   constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones over the thing need no tail
   const Rect picture = camera.Area(), seen = FromShare(share, picture);
-  const float sway = (tail_->node().active() ? -Sway : Sway) * plate.height, middle = plate.center().x;
-  const bool isBeside = middle < seen.x - sway || middle > seen.right() + sway;
+  const float sway = (tail_->node().active() ? -Sway : Sway) * plate.height, column = plate.center().x;
+  const bool isBeside = column < seen.x - sway || column > seen.right() + sway;
   const bool isNear = !isBeside && GapBetween(seen, plate).Length() < Apart * plate.height + sway;
   if (seen.width <= 0 || seen.height <= 0 || isNear) return tail_->Hide();
-  // To its outline, as if it were round: corners of its area are mostly air.
-  const Vector2 way = plate.center() - seen.center();
-  const float out = std::hypot(way.x / (seen.width / 2), way.y / (seen.height / 2));
-  if (out <= 1) return tail_->Hide();
-  const Vector2 at = seen.center() + way / out;
+  // Onto the nearest part of it, as if it were round: corners of its area are mostly air.
+  constexpr float Onto = 0.35f;  // of its size, to either side
+  const Vector2 middle = seen.center(), half = seen.size() * Onto, here = plate.center();
+  const Vector2 at{std::clamp(here.x, middle.x - half.x, middle.x + half.x),
+                   std::clamp(here.y, middle.y - half.y, middle.y + half.y)};
+  if (plate.Contains(at)) return tail_->Hide();
   if (!ClearOfCards::ShowsRoom(ShareOf({at.x, at.y, 1, 1}, picture)) || ClearOfCards::WordsLieBetween(plate, seen))
     return tail_->Hide();  // it would lead to a card, or through words
   tail_->SetColor(node().Child("Pill")->Get<Image>()->color());

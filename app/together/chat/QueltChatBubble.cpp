@@ -5,11 +5,13 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
+#include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
@@ -77,18 +79,16 @@ float QueltChatBubble::Growth() const {
 QueltChatBubble& QueltChatBubble::On(Node& board, Node& plate) {
   if (Node* known = board.Child("ChatBubble")) return *known->Get<QueltChatBubble>();
   Box& box = Factory::Rect(board, "ChatBubble");
-  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, TailSize / 2});
+  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, TailSize});
   box.node().SetActive(false);
   Factory::Size(box).SetIgnored(true);
   Group& fade = box.node().Add<Group>();
   fade.SetInteractable(false);
   fade.SetBlocksHits(false);
-  Image& tail = Factory::Rect(box, "Tail").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  tail.box().SetAnchors({0.5f, 0}).SetAnchoredPosition({}).SetSize({TailSize, TailSize});
-  tail.node().SetLocalRotation(Quaternion::Around(Forward, 45));
   Image& body = Factory::Rect(box, "Body").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   body.SetSprite(QueltSprites::Rounded(12)).SetMode(Image::Mode::Sliced);
   Factory::Stretch(body.box());
+  PlateTail& tail = PlateTail::On(body.node(), {.foot = 16, .length = TailSize, .corner = 12}, {1, 1, 1, 1});
   auto text = [&](std::string name, TextRole role, float size) -> Label& {
     Label& label = Factory::Text(body, std::move(name), role, "", "", Align::MiddleCenter);
     auto& themed = *label.node().Get<QueltThemedText>();
@@ -166,6 +166,10 @@ void QueltChatBubble::OnLateFrame() {
               out = Clamp01(static_cast<float>(now - until_) / FadeOut);
   fade_->SetAlpha(Near() ? std::min(in, 1 - out) : 0);
   node().SetLocalScale(One * (Growth() * (0.85f + 0.15f * (1 - (1 - in) * (1 - in)))));
+  // It may have moved aside, out from under a panel.
+  const auto* person = node().Above<PlayerNetworkSetup>();
+  if (const Node* head = person ? QueltHumanoid::HeadTop(person->node().Get<Animator>()) : nullptr)
+    tail_->PointAt(head->position());
 }
 
 }  // namespace Quelt::UI

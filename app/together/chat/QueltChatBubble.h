@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/widgets/PlateTail.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -11,7 +12,7 @@ namespace Quelt::UI {
 class QueltChatBubble final : public Component {
  public:
   static constexpr float MaxWidth = 231, MinWidth = 53, Pad = 8.5f, NameSize = 13, TextSize = 16, LineGap = 2,
-                         TailSize = 12.5f;  // in units of the name plate
+                         TailSize = 9;  // in units of the name plate
   static constexpr size_t MaxCharacters = 160, MostSeen = 3;
   static constexpr float FadeIn = 0.18f, FadeOut = 0.45f;  // seconds
 
@@ -31,7 +32,8 @@ class QueltChatBubble final : public Component {
   bool InSight(const Node& body) const;
   float Growth() const;
   Ref<Node> plate_;
-  Ref<Image> body_, tail_;
+  Ref<Image> body_;
+  Ref<PlateTail> tail_;
   Ref<Label> who_, said_;
   Ref<Group> fade_;
   double shownAt_ = 0, until_ = 0;

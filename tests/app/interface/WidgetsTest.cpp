@@ -93,11 +93,12 @@ TEST_F(WidgetsTest, TheTailOfAPlateStandsWholeOnItsEdge) {
     EXPECT_FALSE(plate.Contains(tail->tip)) << degrees;
   }
   const PlateTail::Form reaching{.foot = 24, .length = 20, .corner = 16, .reaches = true};
-  for (const float away : {10.0f, 400.0f}) {  // never a needle across the room
-    const auto tail = PlateTail::Find(reaching, plate, Vector2{plate.center().x, plate.top() + away});
-    ASSERT_TRUE(tail);
-    EXPECT_FLOAT_EQ(tail->tip.y - plate.top(), std::min(away, reaching.length));
-  }
+  const auto above = [&](float away) {
+    return PlateTail::Find(reaching, plate, Vector2{plate.center().x, plate.top() + away});
+  };
+  ASSERT_TRUE(above(10));
+  EXPECT_FLOAT_EQ(above(10)->tip.y - plate.top(), 10);
+  EXPECT_FALSE(above(400)) << "a shorter one would point at something else";
   EXPECT_FALSE(PlateTail::Find(form, plate, {50, 10})) << "it covers them";
   EXPECT_FALSE(PlateTail::Find(form, {0, 0, 50, 50}, {25, 90})) << "too small for a whole one";
 }

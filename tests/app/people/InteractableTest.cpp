@@ -3,6 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/QueltInput.h"
@@ -84,6 +85,22 @@ TEST_F(Interactables, ALabelStandsOnItsOwnThingWhereItWouldLieOnTheNextOne) {
   EXPECT_GT(aside(), 0.4f) << "that one is far behind it";
   for (const float side : {-0.6f, 0.6f}) Thing(place + Right * side);
   EXPECT_LT(aside(), 0.1f);
+}
+
+TEST_F(Interactables, APromptStandsRightBesideWhatOneSeesOfItsThing) {
+  QueltInteractable& thing = Thing({0, 1.4f, 1.5f});
+  thing.node().SetLocalScale({0.02f, 0.4f, 0.4f});  // a disc, seen from its edge
+  thing.node().SetLocalRotation(Quaternion::Euler({0, 2, 0}));
+  Node& away = stage.Add("Away");
+  away.SetPosition({1.2f, 1.4f, 1.5f});
+  thing.anchor = away;
+  thing.height = 0;
+  stage.Run(1);
+  const Box& pill = *stage.Find("QueltPrompt/Pill").Get<Box>();
+  const Rect plate = *ClearOfCards::AreaOf(pill, *eye.Get<Camera>());
+  const float gap = (plate.x - 0.5f) / plate.width;  // the disc stands in the middle of the picture
+  EXPECT_GT(gap, 0);
+  EXPECT_LT(gap, 0.5f);
 }
 
 TEST_F(Interactables, OneOfThemHasTheFocus) {
