@@ -4,9 +4,11 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/network/VirtualWorldManager.h"
@@ -36,20 +38,23 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-// Both sticks lie over the room all the time. While no thumb is on one, the room shows through it.
+// Both sticks lie over the room all the time. While no thumb is on one, the room shows through it, above all somebody
+// who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
  public:
-  static constexpr float AtRest = 0.6f;
+  static constexpr float AtRest = 0.6f, OverSomething = 0.25f;
   void OnLateFrame() override {
-    const bool held = node().Get<FixedJoystick>()->isSelected;
-    if (std::exchange(held_, held) == held) return;
+    behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
+    const float goal = node().Get<FixedJoystick>()->isSelected ? 1 : behind_.AreRead() ? OverSomething : AtRest;
+    if (std::exchange(goal_, goal) == goal) return;
     auto& group = *node().Get<Group>();
     Tween::StopAll(group);
-    Tween::FadeTo(group, held ? 1 : AtRest, QueltMotion::Fast()).InRealTime();
+    Tween::FadeTo(group, goal, QueltMotion::Fast()).InRealTime();
   }
 
  private:
-  bool held_ = false;
+  WordsBehind behind_;
+  float goal_ = AtRest;
 };
 
 FixedJoystick& AddStick(Node& screen, std::string name) {

@@ -47,10 +47,12 @@ Vector2 BarSize(bool onlyFold) {
   return {(wide ? QueltMiniMap::Diameter : 112) / (onlyFold ? 3.0f : 1.0f), wide ? 60.0f : 34.0f};
 }
 
-float HeightOf(bool open) {
-  constexpr float Beside = 4;
-  if (DeviceManager::IsMobile()) return BarSize(false).y + Beside + (open ? QueltMiniMap::Diameter : 0);
-  return open ? QueltMiniMap::Height : QueltMiniMap::FoldedHeight;
+// Of all of it. Under fingers, what is folded takes no more room than its button, and the open one has its buttons now
+// and then.
+Vector2 SizeOf(bool open, bool buttons = true) {
+  constexpr float Beside = 4, Diameter = QueltMiniMap::Diameter;
+  if (!DeviceManager::IsMobile()) return {Diameter, open ? QueltMiniMap::Height : QueltMiniMap::FoldedHeight};
+  return open ? Vector2{Diameter, Diameter + (buttons ? Beside + BarSize(false).y : 0)} : BarSize(true);
 }
 
 }  // namespace
@@ -59,7 +61,7 @@ float HeightOf(bool open) {
 
 QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   Box& root = Factory::Rect(screen, "Map");
-  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Diameter, HeightOf(true)});
+  root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(SizeOf(true));
   constexpr float MoreForLetter = 10;  // it is larger on phones and tablets
   QueltSharedHud::PutInCorner(root, BelowBar + (DeviceManager::IsMobile() ? MoreForLetter : 0));
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
@@ -69,6 +71,8 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
     map.BuildDisc();
     map.BuildMarks();
     map.BuildControls();
+    map.open_ = !DeviceManager::IsMobile();
+    map.ShowDisc();
   });
 }
 
@@ -80,6 +84,12 @@ void QueltMiniMap::BuildDisc() {
   top(ground.box());
   ground.node().Add<ShapeMask>();
   disc_ = ground.box();
+  if (DeviceManager::IsMobile()) {
+    ground.pointerTarget = true;
+    ground.node()
+        .Add<::Button>([](::Button& made) { made.tinted = false; })
+        .clicked.Listen(this, &QueltMiniMap::OfferButtons);
+  }
   Box& view = Factory::Rect(ground, "RenderTexture");
   Factory::Stretch(view);
   picture_ = view.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
@@ -138,31 +148,34 @@ void QueltMiniMap::SetSize(float metres) {
 }
 
 void QueltMiniMap::Fold() {
-  open_ = insists_ = !open_ || aside_;
+  open_ = !open_ || aside_;
   aside_ = false;
-  root_->SetSize({Diameter, HeightOf(open_)});
+  OfferButtons();
   ShowDisc();
 }
 
+void QueltMiniMap::OfferButtons() {
+  constexpr double Offered = 5;  // seconds
+  buttonsUntil_ = Clock::RealTime() + Offered;
+}
+
 void QueltMiniMap::ShowDisc() {
-  const bool shown = open_ && !aside_;
+  const bool shown = open_ && !aside_, mobile = DeviceManager::IsMobile();
+  root_->SetSize(SizeOf(open_));
   for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
-  const float end = aside_ ? 1 : 0;  // without the disc, its button would hang alone in the view
-  controls_->node()
-      .Get<Box>()
-      ->SetAnchors({0.5f, end})
-      .SetPivot({0.5f, end})
-      .SetAnchoredPosition({})
-      .SetSize(BarSize(!shown));
+  // Without the disc, its button would hang alone in the view.
+  const Vector2 end{!shown && mobile ? 1 : 0.5f, aside_ ? 1.0f : 0.0f};
+  controls_->node().Get<Box>()->SetAnchors(end).SetPivot(end).SetAnchoredPosition({}).SetSize(BarSize(!shown));
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 
 // It would hide half a board. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
-  if (!behind_.HaveChanged(PixelArea(root_->node(), root_->rect()))) return;
-  insists_ = false;
+  const Rect now = PixelArea(root_->node(), root_->rect());
+  const Vector2 size = SizeOf(true) * (now.height / root_->height());  // also while it is folded
+  if (!behind_.HaveChanged({now.right() - size.x, now.top() - size.y, size.x, size.y})) return;
   if (std::exchange(aside_, behind_.AreRead()) != behind_.AreRead()) ShowDisc();
 }
 
@@ -173,13 +186,18 @@ bool QueltMiniMap::Seen() const {
   return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
 }
 
-// With a pointer, its buttons come when that is on the map; a folded one needs its button to be found again.
+// With a pointer, its buttons come when that is on the map, under fingers with a tap on it; a folded one needs its
+// button to be found again.
 void QueltMiniMap::ShowControls() {
-  const bool shown = DeviceManager::IsMobile() || !open_ || aside_ || !QueltScreen::HasHoverPointer() ||
-                     QueltScreen::PointerOver(root_.Get());
+  const bool mobile = DeviceManager::IsMobile(), alone = !open_ || aside_,
+             shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_
+                                      : !QueltScreen::HasHoverPointer() || QueltScreen::PointerOver(root_.Get()));
   const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
               now = controls_->alpha();
   if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));
+  if (!mobile) return;
+  controls_->SetBlocksHits(shown);
+  if (open_) root_->SetSize(SizeOf(true, shown || controls_->alpha() > 0));
 }
 
 void QueltMiniMap::OnLateFrame() {

@@ -8,7 +8,8 @@
 class MapBlip;
 
 // The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A
-// camera takes its picture a few times a second, and only where something has changed.
+// camera takes its picture a few times a second, and only where something has changed. On small screens it is folded
+// until somebody wants it, and its buttons come with a tap on it.
 class QueltMiniMap final : public Component {
  public:
   static constexpr float Diameter = 176, Inset = 22, BelowBar = 100, Height = 222, FoldedHeight = 46;
@@ -37,6 +38,7 @@ class QueltMiniMap final : public Component {
   void SetSize(float metres);
   bool Seen() const;
   void ShowControls();
+  void OfferButtons();
   void ShowDisc();
   void KeepOffWords();
   void Take(const Node& person, int pixels);
@@ -51,8 +53,8 @@ class QueltMiniMap final : public Component {
   Own<RenderTarget> taken_;
   float size_ = Across;
   bool open_ = true;
-  bool aside_ = false, insists_ = false;  // it has made way for words in the room; one wants it all the same
+  bool aside_ = false;  // it has made way for words in the room
   Quelt::UI::WordsBehind behind_;
-  double next_ = 0;
+  double next_ = 0, buttonsUntil_ = 0;
   uint64_t seen_ = 0;
 };

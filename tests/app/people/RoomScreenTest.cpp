@@ -385,8 +385,16 @@ TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
   }
 }
 
-TEST_F(RoomScreenTest, OnPhonesTheMapLeavesWordsFree) {
+TEST_F(RoomScreenTest, OnPhonesTheMapComesWhenWantedAndLeavesWordsFree) {
   Open(DeviceManager::MOBILE);
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("Map/background").shown());
+  stage.Click("MapControls/Fold");
+  stage.Run(6);
+  EXPECT_EQ(stage.Find("MapControls").Get<Group>()->alpha(), 0) << "it alone is worth its place";
+  stage.Click("Map/background");
+  stage.Run(0.5);
+  EXPECT_EQ(stage.Find("MapControls").Get<Group>()->alpha(), 1);
   const Rect map = PixelArea(stage.Find("Map"), stage.Find("Map").Get<Box>()->rect());
   bool reads = true;
   Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
