@@ -137,7 +137,7 @@ void MainSceneUI::Build(Node& root) {
   root.Add<QueltOnePanel>();
   InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {
     saver.SavedAnimationList = {{BodyPlans::Wave, "Wave", "waving_hand"},
-                                {BodyPlans::Clap, "Clap", "celebration"},
+                                {BodyPlans::Clap, "Clap", "sign_language"},
                                 {BodyPlans::ThumbsUp, "Thumbs up", "thumb_up"},
                                 {BodyPlans::Think, "Think", "psychology"}};
   });

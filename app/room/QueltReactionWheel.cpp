@@ -67,7 +67,7 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
   Label& name = Factory::Text(plate, "Name", TextRole::BodyStrong, known ? key : "", known ? "" : reaction.animName,
                               Align::MiddleCenter);
   name.SetWrap(false);
-  node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
+  if (!DeviceManager::IsMobile()) node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
   node.Add<QueltReactionSpoke>([&](QueltReactionSpoke& spoke) { spoke.ring = ring; });
   InteractionElement& element = node.Add<InteractionElement>();
   element.animID = reaction.animID;
@@ -92,10 +92,10 @@ QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<In
   if (QueltPhoneSize::IsPhone()) wheel.radius = 230;  // wider, it would be shrunk, and its words with it
   const float size = 2 * wheel.radius + wheel.spoke;
   root.Need<Box>().SetSize({size, size});
-  // A click beside it closes it.
+  // A click beside it closes it. The room stays as bright as it was: one wants to see oneself do it.
   constexpr float Everywhere = 2000;
   Image& backdrop = Factory::Panel(root, "Backdrop", ColorRole::Overlay, 0);
-  backdrop.node().Get<QueltThemedImage>()->opacity = 0.55f;
+  backdrop.node().Get<QueltThemedImage>()->opacity = 0;
   Factory::Stretch(backdrop.box(), -Everywhere);
   backdrop.node()
       .Add<::Button>([](::Button& made) { made.tinted = false; })

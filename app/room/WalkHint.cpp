@@ -30,7 +30,8 @@ namespace {
 constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
 constexpr double Patience = 4;                       // seconds in which most have found it out
 constexpr double LookEvery = 0.5, FirstLook = 0.01;  // seconds; the first once it has its place, before one sees it
-constexpr float Far = 1, Turned = 25;                // metres and degrees that count
+constexpr double LongEnough = 10;                    // seconds
+constexpr float Step = 0.4f, Turned = 25;            // metres and degrees that count
 
 // The bag and its keys, for example.
 bool HasNeighbours(const Node& card) {
@@ -66,8 +67,8 @@ void WalkHint::OnFrame() {
   // Whoever has found it out knows it, also once a film has put them back to where they were.
   if (const PlayerMovement* legs = PlayerMovement::Instance()) way_ += legs->CurrentMoveSpeed * Clock::Delta();
   looked_ = looked_ || std::abs(view->xDeg - *turned_) > Turned;
-  const bool walked = way_ > Far;
-  if (walked && looked_) {
+  const bool walked = way_ > Step;
+  if ((walked && looked_) || read_ > LongEnough) {
     Settings::SetInt(KnowsHowToWalk, 1);
     Settings::Save();
     return SetEnabled(false);
@@ -87,7 +88,9 @@ void WalkHint::OnFrame() {
   }
   card_->node().SetActive(!HasNeighbours(card_->node()));
   card_->body().Get<Box>()->SetOffstage(onButtons_);  // it keeps its place, or it would come back
-  if (card_->IsSeen() && !onButtons_) RoomForWords::Cover(ClearOfCards::AreaOf(box).top());
+  if (!card_->IsSeen() || onButtons_) return;
+  read_ += Clock::RealDelta();
+  RoomForWords::Cover(ClearOfCards::AreaOf(box).top());
 }
 
 void WalkHint::OnDisable() { Hide(); }

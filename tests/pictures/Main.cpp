@@ -15,7 +15,11 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/arriving/SpawnManager.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "base/AlongGround.h"
 #include "base/Workers.h"
+#include "base/data/Settings.h"
 #include "engine/device/Device.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/render/Camera.h"
@@ -109,7 +113,17 @@ std::string Picture::Path(const std::string& file) {
   return wanted.folder + file;
 }
 
+// Pictures put people where they stand. Whoever is no longer where they came in has walked there.
+static void NoteWalks() {
+  constexpr float Far = 1;  // metres
+  const SpawnManager* arrival = SpawnManager::Instance.Get();
+  const PlayerMovement* person = PlayerMovement::Instance();
+  if (arrival && person && FlatDistance(arrival->spawnPosition.position, person->node().position()) > Far)
+    Settings::SetInt("QUELT.KnowsHowToWalk", 1);
+}
+
 void Picture::Shoot(const std::string& file) {
+  NoteWalks();                          // the next one shows it
   const std::string path = Path(file);  // it notes the faults of words, too
   if (!wanted.onlyWords) Frames::Picture().SavePng(path);
 }
@@ -170,6 +184,7 @@ void Picture::Save(Stage& stage, const std::string& name) {
 
 void Picture::Save(Visitor& who, const std::string& name, double after) {
   TakeMouseAway(who.stage);
+  NoteWalks();
   who.Run(after);
   FindOldWords(name, [&] { who.Run(0.5); });
   Shoot(name + ".png");

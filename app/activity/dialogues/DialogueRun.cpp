@@ -19,14 +19,11 @@ using UI::QueltTheme;
 
 namespace {
 
+// Of a name: the same in each mood, which one sees in the face.
 struct NameColours {
   const char *dark, *light;
 };
-NameColours ColoursOf(const DialogueLine& line, const DialogueSpeaker* speaker) {
-  if (line.mood == DialogueLine::Happy) return {"#15803D", "#6EE7B7"};
-  if (line.mood == DialogueLine::Annoyed) return {"#B91C1C", "#FDA4AF"};
-  if (line.mood == DialogueLine::Thinking) return {"#6D28D9", "#C4B5FD"};
-  if (line.mood == DialogueLine::Surprised) return {"#B45309", "#FCD34D"};
+NameColours ColoursOf(const DialogueSpeaker* speaker) {
   if (speaker && speaker->IsPlayer()) return {"#A16207", "#FCD34D"};
   if (speaker && speaker->kind == DialogueSpeaker::Narrator) return {"#6D28D9", "#C4B5FD"};
   return {"#0E7490", "#67E8F9"};
@@ -124,7 +121,7 @@ DialogueVoice::Speech DialogueRun::Begin(const DialogueNode& node, const Dialogu
   const bool known = !line.text.In(mine).empty() || !QueltVoices::LinkOf(line, mine).empty();
   const DialogueSpeaker* speaker = Def->Speaker(line.speaker);
   QueltCharacter* character = stage_.SpeakerOf(line);
-  const NameColours colours = ColoursOf(line, speaker);
+  const NameColours colours = ColoursOf(speaker);
   DialogueVoice::Speech speech{.character = character,
                                .line = line,
                                .language = known ? mine : Def->mainLanguage,

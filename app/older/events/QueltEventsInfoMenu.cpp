@@ -1,5 +1,6 @@
 #include "app/older/events/QueltEventsInfoMenu.h"
 
+#include "app/interface/kit/ClockText.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -87,7 +88,7 @@ void QueltEventsInfoMenu::Tick() {
   if (std::exchange(leftShown_, left) == left) return;
   left_->SetText(Seconds(left));
   const auto event = QueltTriggerEventManager::Find(Scenarios::Shown());
-  if (event) card_->SetShort("timer", Progress() + " · " + Seconds(left), event->ShownName());
+  if (event) card_->SetShort("timer", Progress() + " · " + ClockText::Minutes(left), event->ShownName());
   CreatorUI::Tone(*left_, left <= Soon ? ColorRole::Danger : ColorRole::TextSecondary);
 }
 
