@@ -357,7 +357,7 @@ void KitCamera::ShowSaved(const std::string& words, const std::string& link) {
   Factory::Size(frame, -1, 166, 1, 0);
   CreatorPicture::Show(frame, link, {.longest = 640});
   savedWords_->SetText(words);
-  saved_->node().Get<UI::ScreenMessage>()->Begin({.size = UI::ScreenMessage::Large});
+  saved_->node().Get<UI::ScreenMessage>()->Begin({});
   savedUntil_ = Clock::RealTime() + SavedSeconds;
 }
 

@@ -11,6 +11,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "app/interface/notices/QueltNotices.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Log.h"
@@ -233,7 +234,7 @@ void QueltKit::Found(const SceneClue& clue, const std::string& source) {
                                                                           : def.picture};
   Apply(Only(found));
   if (def.notify != ClueDef::Silent && HasTool(KitSettings::Notebook))
-    QueltToasts::ShowKeyWith("kit.toast.clue", ToastKind::Success, {found.title});
+    UI::RoomNotice::Tell("kit.toast.clue", found.title, "lightbulb", true);
   Record("clue", found.id, {{"source", found.source}});
   (*ClueAdded)(found.id);
 }

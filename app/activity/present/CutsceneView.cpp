@@ -52,6 +52,8 @@ void CutsceneView::Begin() {
   PresentStage& stage = PresentStage::Get();  // before the cinema, which takes it along
   main_ = EyesOfPlayer();
   MakeCamera();
+  stage.HideCard();  // what was shown and said before belongs to the room
+  QueltPresent::Hush();
   stage.LetterboxNow(false);
   stage.Letterbox(block().letterbox && !DeviceManager::IsHeadset());
   QueltMoveLock::Hold(this);

@@ -13,6 +13,8 @@
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/world/TeleportPlayer.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/focus/ScreenTurns.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/network/Multiplayer.h"
@@ -76,7 +78,10 @@ struct Awaited {
 };
 PerRun<Awaited> awaited;
 
-PerRun<int> cleared{0};  // how often all cards were taken away
+PerRun<int> cleared{0};         // how often all cards were taken away
+PerRun<double> saysUntil{0.0};  // real time: of the line that one hears now
+
+bool IsSaying() { return Clock::RealTime() < *saysUntil; }
 
 Task<> ShowOnceFree(int32_t sender, CardNews news);
 
@@ -92,7 +97,8 @@ void ArriveCard(RoomPlayer* by, const CardNews& news) {
   }
   const CardDef* card = QueltPresent::Pieces().Card(*news.card);
   if (!card) return;
-  if (news.own.value_or(false) && ScreenBusy::Now()) return ShowOnceFree(by ? by->actor : 0, news).Forget();
+  if ((news.own.value_or(false) && ScreenBusy::Now()) || (card->FillsScreen() && IsSaying()))
+    return ShowOnceFree(by ? by->actor : 0, news).Forget();
   const float left = card->seconds - Age(news.sentAt);
   if (!card->untilClicked && left < 0) return;
   const int32_t sender = by ? by->actor : 0;
@@ -107,7 +113,8 @@ void ArriveCard(RoomPlayer* by, const CardNews& news) {
 
 Task<> ShowOnceFree(int32_t sender, CardNews news) {
   const int before = *cleared;
-  co_await ScreenBusy::UntilFree();
+  if (news.own.value_or(false)) co_await ScreenBusy::UntilFree();
+  while (IsSaying()) co_await RealSeconds(0.1f);
   if (*cleared != before) co_return;
   news.sentAt = QueltPresent::Now();
   news.own.reset();
@@ -183,13 +190,15 @@ Task<> ArriveTeleport(std::string target) {
 PerRun<Own<DialogueSaying>> saying;
 PerRun<int> said{0}, arrived{0};  // count them: an older one no longer begins
 
-// While somebody talks with the person here, it waits, and for a while if they read something that would hide it.
+// While somebody talks with the person here, it waits, and for a while if they read or watch something else.
 Task<> ArriveLine(NarrationLine line) {
   constexpr double Patience = 20;  // seconds
   const int turn = ++*arrived;
   const double end = Clock::RealTime() + Patience;
   const auto waits = [end] {
-    return DialogueHud::IsOpen() || (Clock::RealTime() < end && (*UI::ScreenPlaces::WindowOpen)());
+    const bool isElsewhere =
+        (*UI::ScreenPlaces::WindowOpen)() || PresentStage::HasScreen() || (*UI::ScreenNews::FilmPlays)();
+    return DialogueHud::IsOpen() || (Clock::RealTime() < end && isElsewhere);
   };
   while (turn == *arrived && waits()) co_await RealSeconds(0.2f);
   if (turn == *arrived) co_await QueltPresent::SayHere(std::move(line));
@@ -302,6 +311,7 @@ Task<> QueltPresent::SayHere(NarrationLine line, bool forceSubtitles) {
     co_return;
   }
   saying = begun;
+  saysUntil = Clock::RealTime() + begun->length;
   Duck(begun->length);
   const bool reads = line.subtitles != NarrationLine::Hidden && UI::QueltSubtitles::On();
   if (forceSubtitles || reads || line.subtitles == NarrationLine::Always)
@@ -311,6 +321,7 @@ Task<> QueltPresent::SayHere(NarrationLine line, bool forceSubtitles) {
 
 void QueltPresent::Hush() {
   ++*said;
+  saysUntil = 0.0;
   if (*saying) (*saying)->Stop();
   saying = Own<DialogueSaying>();
   if (PresentStage::Exists()) PresentStage::Get().ClearSubtitle();
@@ -347,8 +358,9 @@ int32_t QueltPresent::Since(int64_t then) { return static_cast<int32_t>(Now() - 
 void QueltPresent::Boot() {
   Net::OnNotice(SayCard, &ArriveCard,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_card"}); });
-  Net::OnNotice(SayFade, &ArriveFade,
-                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_fade", "present_fade_in"}); });
+  Net::OnNotice(SayFade, &ArriveFade, [](const RoomPlayer* by) {
+    return QueltPlayers::ByScript(by, {"present_fade", "present_fade_in"});
+  });
   Net::OnNotice(
       SayTeleport, [](RoomPlayer*, const std::string& target) { ArriveTeleport(target).Forget(); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_teleport_fade"}); });
@@ -363,6 +375,7 @@ void QueltPresent::Boot() {
   for (const char* kind : {SayCard, SayFade, SayTeleport, SayLine}) Net::KeepUntilHeard(kind);
   Net::OnRequest(AskMusic, &ChangeMusic,
                  [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_music"}); });
+  ScreenTurns::Held->Add(&IsSaying);
   Net::InRoomChanged->Listen(Action<bool>(&OnRoom));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&OnPageStopped));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(&OnPlayerLeft));

@@ -1,5 +1,6 @@
 #include "app/activity/stage/PresentStage.h"
 
+#include "app/activity/lines/DialoguePages.h"
 #include "app/activity/stage/StageWords.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/interface/focus/EditMode.h"
@@ -13,7 +14,9 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
 #include "base/Log.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -207,16 +210,39 @@ void PresentStage::MoveCard(float step) {
 // ---- words that are said
 
 void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view words, float seconds) {
-  constexpr float Widest = 1100, Side = 160;
+  constexpr int TwoLines = 130, OnSmallScreens = 76;  // letters
   if (words.empty()) return ClearSubtitle();
-  subtitleUntil_ = Clock::RealTime() + std::max(seconds, 1.0f);
+  const double lasts = std::max(seconds, 1.0f);
+  subtitleUntil_ = Clock::RealTime() + lasts;
   subtitleWho_->node().SetActive(!who.empty());
   subtitleWho_->SetText(who).SetColor(colour);
+  pages_ = {.words = DialoguePages::Split(words, DeviceManager::IsMobile() ? OnSmallScreens : TwoLines),
+            .turnsAt = Clock::RealTime(),
+            .perLetter = lasts / static_cast<double>(std::max<size_t>(Text::Length(words), 1))};
+  if (told_) Destroy(told_->node());
+  told_ = nullptr;
+  ShowPage();
+  MoveSubtitle(0);
+}
+
+void PresentStage::TurnPage() {
+  if (pages_.now + 1 >= pages_.words.size() || Clock::RealTime() < pages_.turnsAt) return;
+  ++pages_.now;
+  ShowPage();
+}
+
+void PresentStage::ShowPage() {
+  constexpr float Widest = 1100, Side = 160;
+  const std::string& words = pages_.words[pages_.now];
+  pages_.turnsAt += pages_.perLetter * static_cast<double>(Text::Length(words));
   subtitleWords_->SetText(words);
+  if (told_) told_->body().Get<SaidLine>()->words().SetText(words);
   const float room = canvas_->node().Get<Box>()->width() - Side;
   const auto fit = [&](float letters) {
     subtitleWords_->SetSize(UI::QueltPhoneSize::Letters(letters));
-    Factory::Size(*subtitleWords_, std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)}));
+    const float width = std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)});
+    Factory::Size(*subtitleWords_, width);
+    UI::QueltEvenLines::Fit(*subtitleWords_, width);
     Layout::Rebuild(subtitle_->node());
   };
   fit(DeviceManager::IsHeadset() ? InHeadset : OnScreen);
@@ -224,14 +250,11 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
     fit(InBar);  // two lines of them do
     if (!FitsInBar()) fit(OnScreen);
   }
-  if (told_) Destroy(told_->node());
-  told_ = nullptr;
-  MoveSubtitle(0);
 }
 
 // Below the picture of a film, which it then doesn't cover.
 bool PresentStage::FitsInBar() const {
-  constexpr float Around = 30;  // what its plate has above and below the words
+  constexpr float Around = 10;  // of what its plate has above and below the words, the bar may lack so much
   return barsWanted_ && subtitle_->height() - Around <= BarShare * canvas_->node().Get<Box>()->height();
 }
 
@@ -263,6 +286,7 @@ bool PresentStage::SubtitleFits() {
 void PresentStage::MoveSubtitle(float step) {
   constexpr float Fading = 0.2f;  // seconds
   const bool shown = HasSubtitle();
+  if (shown) TurnPage();
   const bool inPlay = !DeviceManager::IsHeadset() && !Quiet::Now() && !(*ScreenPlaces::Away)();
   const bool seen = shown && !inPlay && SubtitleFits();
   // The veil of a window would make it hard to read. Fades and bars have to stay below it.

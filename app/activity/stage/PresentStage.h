@@ -67,6 +67,8 @@ class PresentStage final : public Component {
  private:
   void Build();
   void BuildSubtitle();
+  void ShowPage();
+  void TurnPage();
   bool HasSubtitle() const;
   void BuildSkip();
   void BuildVeil();
@@ -100,6 +102,11 @@ class PresentStage final : public Component {
     Action<> clicked;
   } card_;
   Live<std::optional<Quiet>> quiet_;
+  struct {
+    std::vector<std::string> words;
+    size_t now = 0;
+    double turnsAt = 0, perLetter = 0;  // seconds
+  } pages_;
   double subtitleUntil_ = -1;
   float bars_ = 0;
   bool barsWanted_ = false, placed_ = false, edited_ = false;

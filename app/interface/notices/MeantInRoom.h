@@ -13,6 +13,7 @@ namespace Quelt::UI {
 struct MeantInRoom {
   std::vector<Rect> faces, things;  // in pixels
   std::vector<Rect> bystanders;     // faces of characters who say nothing now: only the open card of the task minds
+  std::vector<Rect> heads;          // of everybody near, oneself among them: what opens by itself stands beside them
   static inline PerRun<Event<MeantInRoom&>> Asked;
   static inline PerRun<Event<std::vector<Vector3>&>> Speakers;  // the middle of each head in the room
   static inline PerRun<AnyOf<>> IsTaskNew;  // until it or its hint has been read, things don't count

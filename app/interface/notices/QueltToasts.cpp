@@ -65,7 +65,8 @@ class WaitsBehindWindows final : public Component {
     const double now = Clock::RealTime();
     if (began_ < 0) began_ = now;
     if (!ofRoom) fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
-    node().Get<ScreenMessage>()->HoldBack(!isUrgent && windows > fewest_);
+    const bool waits = (!isUrgent && windows > fewest_) || (ofRoom && ScreenNews::WaitsForWords(began_));
+    node().Get<ScreenMessage>()->HoldBack(waits);
   }
 
  private:
@@ -202,7 +203,7 @@ void QueltToasts::Raise(const Wanted& wanted) {
   // An offer to try again has no kind of its own, only its sign.
   const bool isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning",
              ofRoom = RoomNotice::Now();
-  constexpr double News = 10, Offer = 60;  // seconds
+  constexpr double News = 10, OfRoom = 30, Offer = 60;  // seconds
   auto& message = made.node().Add<ScreenMessage>();
   auto& waits = made.node().Add<WaitsBehindWindows>([&](WaitsBehindWindows& one) {
     one.isUrgent = isUrgent;
@@ -212,7 +213,9 @@ void QueltToasts::Raise(const Wanted& wanted) {
   message.Begin({.weight = isUrgent ? ScreenMessage::Urgent
                            : ofRoom ? ScreenMessage::Others
                                     : ScreenMessage::Usual,
-                 .patience = wanted.press ? Offer : News,
+                 .patience = wanted.press ? Offer
+                             : ofRoom     ? OfRoom
+                                          : News,
                  .offers = bool(wanted.press)});
   if (!wanted.quiet && (isUrgent || made.node().active())) QueltUISound::Play(LookOf(wanted.kind).cue);
 }

@@ -10,23 +10,23 @@ namespace Quelt::UI {
 namespace {
 struct Told {
   std::string words;
-  int people = 0;
+  int times = 0;
   double at = 0;
 };
 PerRun<std::map<std::string, Told, std::less<>>> told;  // by key
 PerRun<bool> tells{false};
 }  // namespace
 
-void RoomNotice::Tell(std::string_view key, const std::string& name, std::string_view icon) {
+void RoomNotice::Tell(std::string_view key, const std::string& name, std::string_view icon, bool isGain) {
   constexpr double AtOnce = 5;  // seconds
   Told& last = (*told)[std::string(key)];
   const double now = Clock::RealTime();
-  if (now - last.at > AtOnce) last.people = 0;
+  if (now - last.at > AtOnce) last.times = 0;
   last.at = now;
-  if (++last.people > 1) QueltToasts::Dismiss(last.words);
-  last.words = last.people > 1 ? QueltLoc::Get(std::string(key) + ".many", {last.people}) : QueltLoc::Get(key, {name});
+  if (++last.times > 1) QueltToasts::Dismiss(last.words);
+  last.words = last.times > 1 ? QueltLoc::Get(std::string(key) + ".many", {last.times}) : QueltLoc::Get(key, {name});
   *tells = true;
-  QueltToasts::ShowIcon(last.words, icon);
+  QueltToasts::ShowIcon(last.words, icon, isGain ? ToastKind::Success : ToastKind::Info);
   *tells = false;
 }
 

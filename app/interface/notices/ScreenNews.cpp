@@ -1,8 +1,11 @@
 #include "app/interface/notices/ScreenNews.h"
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenMessage.h"
+#include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
@@ -32,11 +35,21 @@ bool ScreenNews::CanShow(Kind kind) {
   return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
 }
 
+bool ScreenNews::WaitsForWords(double since) {
+  constexpr double Moment = 0.5, Longest = 15;  // seconds; within the first, the line begins that belongs to it
+  const double waits = Clock::RealTime() - since;
+  const bool isTaskRead = DeviceManager::IsMobile() && (*MeantInRoom::IsTaskNew)();  // on its card, which has opened
+  return waits < Moment || (waits < Longest && (isTaskRead || WordsInRoom::AreSaid()));
+}
+
 void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
   if (!theNews) theNews = Scenes::Active().Add("ScreenNews").Add<ScreenNews>();
   Item item{kind, std::move(fill), std::move(holds), Clock::RealTime()};
   ScreenNews& news = *theNews;
-  if (kind != Barred || !CanShow(kind)) return news.waiting_.push_back(std::move(item));
+  if (kind != Barred || !CanShow(kind)) {
+    const auto place = std::ranges::upper_bound(news.waiting_, kind, {}, &Item::kind);
+    return (void)news.waiting_.insert(place, std::move(item));
+  }
   // News that are interrupted early come again later.
   const bool early = news.card_ && news.now_.kind != Barred && news.until_ - Clock::RealTime() > 1;
   if (early) news.waiting_.insert(news.waiting_.begin(), news.now_);
@@ -61,7 +74,9 @@ void ScreenNews::OnFrame() {
   std::erase_if(waiting_, [&](const Item& item) {
     return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
-  const auto next = std::ranges::find_if(waiting_, [](const Item& item) { return CanShow(item.kind); });
+  const auto next = std::ranges::find_if(waiting_, [](const Item& item) {
+    return CanShow(item.kind) && (item.kind != Badge || !WaitsForWords(item.since));
+  });
   if (next == waiting_.end()) return;
   Item item = std::move(*next);
   waiting_.erase(next);

@@ -11,7 +11,7 @@ namespace Quelt::UI {
 //   ScreenNews::Show(ScreenNews::Badge, [name](Node& plate) { Factory::Text(plate, "Name", TextRole::Title, "", name);
 //   });
 //
-// Long ones stay until they can have been read.
+// Long ones stay until they can have been read. What somebody says comes first, then a new task, then all else.
 //
 // What takes its turn is built then, so `fill` gets everything by value.
 class ScreenNews final : public Component {
@@ -25,7 +25,9 @@ class ScreenNews final : public Component {
   };
   using Fill = std::function<void(Node& plate)>;
   static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});
-  static bool CanShow(Kind kind);      // now, as far as the rest of the screen goes
+  static bool CanShow(Kind kind);  // now, as far as the rest of the screen goes
+  // What has happened is told once nobody speaks, and the new task was read: but it doesn't wait for long.
+  static bool WaitsForWords(double since);
   static inline PerRun<AnyOf<>> Wait;  // all of them, and tips for tools: a newcomer is shown around in their place
   static inline PerRun<AnyOf<>> FilmPlays;  // then the notices in the corner (QueltToasts) wait, too
 

@@ -104,7 +104,7 @@ class Arrangement final : public Component {
   Rect AreaAt(const PieceEntry& entry, const PiecePlace& place) const;
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
-  std::optional<PiecePlace> BestBesideWords(const PieceEntry& entry);
+  std::optional<PiecePlace> BestBeside(const PieceEntry& entry, const std::vector<Rect>& words);
   std::optional<PiecePlace> OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
@@ -202,7 +202,7 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   // head.
   if (!stays) {
     entry.behind = {};
-    const auto beside = entry.ComesAndGoes() ? BestBesideWords(entry) : std::nullopt;
+    const auto beside = entry.ComesAndGoes() ? BestBeside(entry, WordsInRoom::Now()) : std::nullopt;
     entry.besideWords = beside && !(best && beside->IsLike(*best));
     if (beside) best = beside;
   } else if (entry.besideWords && IsFree(entry, entry.place)) {
@@ -275,8 +275,7 @@ std::optional<PiecePlace> Arrangement::Best(const PieceEntry& entry) {
   return std::nullopt;
 }
 
-std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) {
-  const std::vector<Rect>& words = WordsInRoom::Now();
+std::optional<PiecePlace> Arrangement::BestBeside(const PieceEntry& entry, const std::vector<Rect>& words) {
   if (words.empty()) return std::nullopt;
   const size_t pieces = taken_.size();
   taken_.insert(taken_.end(), words.begin(), words.end());
@@ -285,12 +284,16 @@ std::optional<PiecePlace> Arrangement::BestBesideWords(const PieceEntry& entry) 
   return best;
 }
 
-// The task as a pill makes way for what one reads in the room; an open card folds first. It stays where it has gone as
-// long as one reads, though the words move a little with the view.
+// The task as a pill makes way for what one reads in the room; an open card folds first, and stands beside heads. It
+// stays where it has gone as long as one reads, though the words move a little with the view.
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
-  if (sizes_[usual.form].y > Pill * unit_ || !WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
+  if (sizes_[usual.form].y > Pill * unit_) {
+    const std::optional<PiecePlace> beside = BestBeside(entry, WordsInRoom::Heads());
+    return beside ? beside : usual;
+  }
+  if (!WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
   if (stays && IsFree(entry, entry.place) && !WordsInRoom::AreCutBy(AreaAt(entry, entry.place))) return entry.place;
-  const std::optional<PiecePlace> beside = BestBesideWords(entry);
+  const std::optional<PiecePlace> beside = BestBeside(entry, WordsInRoom::Now());
   return beside ? beside : usual;
 }
 

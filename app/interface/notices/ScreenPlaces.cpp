@@ -13,6 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
@@ -26,6 +27,7 @@ Only<ScreenPlaces> thePlaces;
 struct TaskPlaces {
   Rect open, bar;  // in pixels, as they were last: of the open card, and of the pill between the bars
   WordsBehind behindOpen{WordsBehind::MakesWayForAll}, behindBar;
+  double toldAt = -10;  // real time: when somebody last spoke
 };
 PerRun<TaskPlaces> taskPlaces;
 
@@ -207,6 +209,7 @@ void ScreenPlaces::ChooseCards() {
   EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
     if (card.place_ == ScreenPlace::Narration && (!told || card.shownAt_ > told->shownAt_)) told = &card;
   });
+  WordsInRoom::lineIsTold = told != nullptr;
   EachCard(BoxOf(ScreenPlace::Conversation), [&](ScreenCard& card) {
     const bool isTold = card.place_ == ScreenPlace::Narration;
     card.Want(!isTold || (!now_.talk && (!phone_ || told == &card)));
@@ -241,7 +244,7 @@ void ScreenPlaces::ChooseCards() {
 }
 
 // What one reads in the room, or looks at, can't move, but the task can: it folds, and as a pill it stands beside
-// words.
+// words. On small screens it also folds while somebody speaks, until they have paused.
 void ScreenPlaces::KeepTaskOffWords() {
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
@@ -250,13 +253,16 @@ void ScreenPlaces::KeepTaskOffWords() {
     });
   }
   if (!task) return (void)(*taskPlaces = TaskPlaces());
-  auto& [open, bar, behindOpen, behindBar] = *taskPlaces;
+  constexpr double Pause = 1.5;  // seconds
+  auto& [open, bar, behindOpen, behindBar, toldAt] = *taskPlaces;
   const Rect area = PixelArea(task->node(), task->node().Get<Box>()->rect());
   if (!task->IsShort())
     open = area;
   else if (task->node().parent() == &BoxOf(ScreenPlace::Scores).node())
     bar = area;
-  if (behindOpen.HaveChanged(open) || task->IsFolded() != behindOpen.AreRead()) task->Fold(behindOpen.AreRead());
+  if (phone_ && WordsInRoom::AreSaid()) toldAt = Clock::RealTime();
+  const bool changes = behindOpen.HaveChanged(open), folds = behindOpen.AreRead() || Clock::RealTime() < toldAt + Pause;
+  if (changes || task->IsFolded() != folds) task->Fold(folds);
   behindBar.HaveChanged(bar);
 }
 

@@ -43,6 +43,7 @@ const Seen& Look() {
     seen->meant.faces.clear();
     seen->meant.things.clear();
     seen->meant.bystanders.clear();
+    seen->meant.heads.clear();
     (*MeantInRoom::Asked)(seen->meant);
   }
   return *seen;
@@ -61,11 +62,13 @@ bool HidesAny(const std::vector<Rect>& meant, const Rect& area) {
 
 const std::vector<Rect>& WordsInRoom::Now() { return Look().areas; }
 const std::vector<Rect>& WordsInRoom::Said() { return Look().said; }
+bool WordsInRoom::AreSaid() { return *lineIsTold || !Said().empty(); }
 std::span<const Rect> WordsInRoom::Signs() {
   const Seen& now = Look();
   return std::span(now.areas).subspan(now.handles.size() + now.said.size());
 }
 const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
+const std::vector<Rect>& WordsInRoom::Heads() { return Look().meant.heads; }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
@@ -75,6 +78,7 @@ bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
   // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
   constexpr float Small = 0.021f, Missed = 0.06f;
   const float height = Screen::Size().y;
+  if (std::ranges::any_of(Said(), [&](const Rect& said) { return Overlap(said, area); })) return true;
   return std::ranges::any_of(Now(), [&](const Rect& words) {
     const Rect common = Common(words, area);
     const float size = words.width * words.height;

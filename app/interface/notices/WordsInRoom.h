@@ -22,7 +22,10 @@ class WordsInRoom {
   static inline PerRun<Event<std::vector<Rect>&>> Asked;
   static const std::vector<Rect>& Said();  // the bubbles among them: they come before all else
   static inline PerRun<Event<std::vector<Rect>&>> SaidAsked;
-  static std::span<const Rect> Signs();  // what stands there
+  static bool AreSaid();                         // in a bubble, or as a line at the foot of the screen
+  static inline PerRun<bool> lineIsTold{false};  // the second of them
+  static std::span<const Rect> Signs();          // what stands there
+  static const std::vector<Rect>& Heads();
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/RoomForWords.h"
+#include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -159,8 +160,9 @@ TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
   ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
   task.SetShort("flag", "2 / 5", "Choose a side");
   stage.Run(0.5);
-  WordsInRoom::SaidAsked->Listen(
-      Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back({200, 1080 - 250, 500, 100}); }));
+  WordsInRoom::SaidAsked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    areas.push_back({200, 1080 - 250, 500, 100});
+  }));
   stage.Run(0.4);
   EXPECT_TRUE(task.IsShort());
 }
@@ -343,6 +345,22 @@ TEST_F(PlacesTest, WindowsLeaveOfTheRestWhatTheirSizeAllows) {
   }
 }
 
+TEST_F(PlacesTest, WhatSomebodySaysIsReadBeforeNews) {
+  ScreenCard& line = Add(ScreenPlace::Narration, "Line");
+  ScreenNews::Show(ScreenNews::Badge, [](Node& plate) { Factory::Text(plate, "Badge", TextRole::Body, "", "Badge"); });
+  RoomNotice::Tell("world.joined", "Ann", "person_add");
+  stage.Run(3);
+  EXPECT_FALSE(stage.Has("Badge") || stage.Find("Toast").shown());
+  Destroy(line.node());
+  stage.Run(0.3);
+  EXPECT_TRUE(stage.Has("Badge") && stage.Find("Toast").shown()) << "both together";
+  DestroyNow(stage.Find("News/News"));
+  Add(ScreenPlace::Narration, "Endless");
+  ScreenNews::Show(ScreenNews::Badge, [](Node& plate) { Factory::Text(plate, "Second", TextRole::Body, "", "Badge"); });
+  stage.Run(16);
+  EXPECT_TRUE(stage.Has("Second")) << "not everybody stops talking";
+}
+
 TEST_F(PlacesTest, NewsTakeTurns) {
   const auto tell = [](ScreenNews::Kind kind, const char* name, std::function<bool()> holds = {}) {
     ScreenNews::Show(
@@ -352,7 +370,7 @@ TEST_F(PlacesTest, NewsTakeTurns) {
   tell(ScreenNews::Greeting, "Welcome");
   tell(ScreenNews::Task, "NewTask");
   tell(ScreenNews::Badge, "Badge");
-  stage.Run(0.5);
+  stage.Run(0.8);
   EXPECT_TRUE(stage.Has("Badge"));  // it doesn't mind the conversation
   EXPECT_FALSE(stage.Has("Welcome") || stage.Has("NewTask"));
   tell(ScreenNews::Barred, "Barred");
