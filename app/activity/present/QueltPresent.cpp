@@ -358,9 +358,8 @@ int32_t QueltPresent::Since(int64_t then) { return static_cast<int32_t>(Now() - 
 void QueltPresent::Boot() {
   Net::OnNotice(SayCard, &ArriveCard,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_card"}); });
-  Net::OnNotice(SayFade, &ArriveFade, [](const RoomPlayer* by) {
-    return QueltPlayers::ByScript(by, {"present_fade", "present_fade_in"});
-  });
+  Net::OnNotice(SayFade, &ArriveFade,
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_fade", "present_fade_in"}); });
   Net::OnNotice(
       SayTeleport, [](RoomPlayer*, const std::string& target) { ArriveTeleport(target).Forget(); },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"present_teleport_fade"}); });

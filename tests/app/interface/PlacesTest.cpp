@@ -160,9 +160,8 @@ TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
   ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
   task.SetShort("flag", "2 / 5", "Choose a side");
   stage.Run(0.5);
-  WordsInRoom::SaidAsked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
-    areas.push_back({200, 1080 - 250, 500, 100});
-  }));
+  WordsInRoom::SaidAsked->Listen(
+      Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back({200, 1080 - 250, 500, 100}); }));
   stage.Run(0.4);
   EXPECT_TRUE(task.IsShort());
 }
