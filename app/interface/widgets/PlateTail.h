@@ -16,7 +16,7 @@ class PlateTail final : public Graphic {
   struct Form {
     float foot = 24, length = 20;
     float corner = 16;     // the radius of those of the plate
-    bool reaches = false;  // it ends at what it points at, if that is nearer
+    bool reaches = false;  // it ends at what it points at; there is none if that is farther away
   };
   struct Shape {
     Vector2 foot, tip;
