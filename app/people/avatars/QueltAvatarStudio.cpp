@@ -186,7 +186,6 @@ void QueltAvatarStudio::Show(const std::string& link) {
 
 // The program for pages may hang without a word.
 void QueltAvatarStudio::OnFrame() {
-  if (leavesAt_ > 0 && Clock::RealTime() >= leavesAt_) Leave();
   if (startedAt_ == 0 || !web_) return;
   if (web_->picture()) {
     startedAt_ = 0;
@@ -226,16 +225,9 @@ void QueltAvatarStudio::Failed(const std::string& why) {
   Say("avatar.studio.failed", {.retry = true});
 }
 
-// Another program comes before this one: first one reads why.
 void QueltAvatarStudio::ShowInBrowser(const std::string& link) {
   browserUrl_ = link;
-  Say("avatar.studio.toBrowser", {.busy = true});
-  leavesAt_ = Clock::RealTime() + ReadSeconds;
-}
-
-void QueltAvatarStudio::Leave() {
-  leavesAt_ = 0;
-  if (!System::OpenLink(browserUrl_)) return Failed("there is no browser either");
+  if (!System::OpenLink(link)) return Failed("there is no browser either");
   Say("avatar.studio.inBrowser", {.finish = true});
 }
 

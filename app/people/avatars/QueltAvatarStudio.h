@@ -10,7 +10,7 @@ class QueltAvatarStudio final : public Component {
  public:
   static constexpr int SortingOrder = 28500;
   static constexpr float WidthShare = 0.94f, HeightShare = 0.92f, HeadHeight = 60, PageInset = 12;
-  static constexpr double ExportedWaitSeconds = 25, ClosedWaitSeconds = 6, StartSeconds = 12, ReadSeconds = 3;
+  static constexpr double ExportedWaitSeconds = 25, ClosedWaitSeconds = 6, StartSeconds = 12;
 
   // Shows the avatar that one wears now on a plate. Said by who can draw it.
   static inline PerRun<void (*)(Node& plate)> ShowWorn{nullptr};
@@ -37,7 +37,6 @@ class QueltAvatarStudio final : public Component {
   void Heard(const std::string& json);
   void Failed(const std::string& why);
   void ShowInBrowser(const std::string& link);
-  void Leave();
   void Reopen();
   void Say(std::string_view key, Offer offer);
   void Fit(bool page);  // as large as a page, or as a few words
@@ -55,6 +54,5 @@ class QueltAvatarStudio final : public Component {
   Ref<Node> view_;
   std::string browserUrl_, before_;
   double startedAt_ = 0;  // the page on its way; 0: none
-  double leavesAt_ = 0;   // for the browser, once one has read so; 0: not now
   bool exported_ = false, closing_ = false;
 };

@@ -8,8 +8,8 @@
 class MapBlip;
 
 // The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A
-// camera takes its picture a few times a second, and only where something has changed. On small screens
-// its buttons come with a tap on it.
+// camera takes its picture a few times a second, and only where something has changed. On small screens its buttons
+// come with a tap on it.
 class QueltMiniMap final : public Component {
  public:
   static constexpr float Diameter = 176, Inset = 22, BelowBar = 100, Height = 222, FoldedHeight = 46;

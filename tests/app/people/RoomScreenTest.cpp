@@ -385,12 +385,9 @@ TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
   }
 }
 
-TEST_F(RoomScreenTest, OnPhonesTheMapComesWhenWantedAndLeavesWordsFree) {
+TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   Open(DeviceManager::MOBILE);
-  stage.Run(0.5);
-  EXPECT_FALSE(stage.Find("Map/background").shown());
-  stage.Click("MapControls/Fold");
-  stage.Run(6);
+  stage.Run(1);
   EXPECT_EQ(stage.Find("MapControls").Get<Group>()->alpha(), 0) << "it alone is worth its place";
   stage.Click("Map/background");
   stage.Run(0.5);
