@@ -50,6 +50,7 @@ void RuntimeMadeObject::NoteGoing(bool byPlay) {
 }
 
 void RuntimeMadeObject::RPC_Deleted(const SentBy& by) {
+  if (goneByPlay_) return;  // the room has said before that its makers didn't do it
   NoteGoing(by.play);
   toldBy = by.sender && !by.play ? by.sender->actor : -1;
   if (!by.play) Going.Get()(*this);

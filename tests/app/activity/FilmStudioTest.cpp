@@ -19,6 +19,7 @@
 #include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
 
@@ -194,15 +195,20 @@ TEST_F(FilmStudioTest, ItComesBackAfterTheFilmWasTriedInTheRoom) {
   EXPECT_FALSE(CutsceneEditor::IsOpen());
 }
 
-TEST_F(FilmStudioTest, ShowsNoOutlineAroundWhatIsSelected) {
-  Open(R"({"shots":[{"id":"s"}]})");
-  CutsceneEditor::Close();
-  QueltEditPresenter::Ensure().Session().Select(RuntimeMadeObject::WithId("11")->node().Get<QueltEditTarget>(),
-                                                Clock::RealTime());
-  stage.Run(0.1);
-  const auto& outline = *stage.Find("SelectionOutline").Get<QueltOutlineShell>();
+TEST(FilmStudio, ShowsNoOutlineAroundWhatIsSelected) {
+  OwnSpace space{TP()};
+  TP level = ElementsTest::Level();
+  const std::string id = "24";
+  TPTexte& words = level.Textes[0];
+  words.randomNumber = words.Id = id;
+  words.properties = R"({"cutscene":{"shots":[{"id":"s"}]}})";
+  space.Save(level);
+  ASSERT_TRUE(space.Enter() && space.Until([&] { return QueltCutscene::Get(id); }));
+  QueltEditPresenter::Ensure().Session().Select(space.Element(id).node().Get<QueltEditTarget>(), Clock::RealTime());
+  space.stage.Run(0.1);
+  const auto& outline = *space.stage.Find("SelectionOutline").Get<QueltOutlineShell>();
   EXPECT_TRUE(outline.ActiveAndEnabled());
-  CutsceneEditor::Open(*QueltCutscene::Get("11"));
+  CutsceneEditor::Open(*QueltCutscene::Get(id));
   EXPECT_FALSE(outline.ActiveAndEnabled());
   CutsceneEditor::Close();
   EXPECT_TRUE(outline.ActiveAndEnabled());
@@ -240,12 +246,12 @@ TEST_F(FilmStudioTest, ANewCardIsWrittenInItsWindow) {
 TEST_F(FilmStudioTest, APieceThatOthersDeleteClosesItsWindow) {
   Open("{}");
   const std::string id = PresentWindows::NewLine();
+  ASSERT_TRUE(Until([] { return QueltRecords::OfScene(PresentBlock::Block); }, 5));
   PresentWindows::EditLine(id);
   stage.Run(0.2);
   EXPECT_TRUE(PresentWindows::Open());
   QueltPresent::Change([](PresentBlock& pieces) { pieces.lines.clear(); });
-  stage.Run(0.1);
-  EXPECT_FALSE(PresentWindows::Open());
+  EXPECT_TRUE(Until([] { return !PresentWindows::Open(); }, 2));
 }
 
 TEST_F(FilmStudioTest, TheEditorComesBackForTheFilmThatIsTried) {

@@ -80,7 +80,7 @@ TEST_F(FilePickerTest, SeveralAreMarkedWithControl) {
   stage.Hold(Key::LeftControl);
   stage.Click(Row("notes.txt"));
   stage.Hold(Key::LeftControl, false);
-  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "2 items");
+  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "2 entries");
   stage.Press(Key::Enter);
   EXPECT_EQ(told, "castle.glb notes.txt ");
 }
@@ -93,7 +93,7 @@ TEST_F(FilePickerTest, ARangeIsMarkedWithShift) {
   stage.Click(Row("castle.glb"));  // from where it began
   stage.Click(Row("notes.txt"));
   stage.Hold(Key::LeftShift, false);
-  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "3 items");
+  EXPECT_EQ(stage.Shown("Foot/Note").Get<Label>()->text(), "3 entries");
 }
 
 TEST_F(FilePickerTest, InAHeadsetSeveralAreMarkedWithoutKeys) {

@@ -484,7 +484,7 @@ bool IsSavedIn(const std::string& words = {}) {
 struct Offer {
   std::string words;
   bool Stands() const { return Toast(); }
-  void Take() const { Toast()->press(); }
+  void Take() const { Toast()->Press(); }
   Quelt::UI::QueltToastItem* Toast() const {
     for (Node* root : Scenes::Kept().roots()) {
       for (auto* toast : root->AllBelow<Quelt::UI::QueltToastItem>()) {

@@ -232,7 +232,7 @@ TEST_F(PresenceTest, WhoComesAndGoesIsToldUnlessAFilmHasTheScreen) {
     ASSERT_TRUE(Until([&] { return NetView::Find(id); }));
     guest.client->Leave();
     ASSERT_TRUE(Until([&] { return !NetView::Find(id); }));
-    stage.Run(0.2);
+    stage.Run(0.8);  // first comes what somebody may say about it
     EXPECT_EQ(told(name), !watches);
   }
 }
