@@ -1,14 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
-#include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/Walker.h"
 
 namespace {
 
@@ -23,19 +22,12 @@ const std::vector<Block> Doorway{
 // Somebody in a house with a low ceiling, who looks along z.
 struct ViewBehindTest : testing::Test {
   Stage stage{StartQuelt};
-  Node& player = stage.Add("Player");
-  CameraOrbit* orbit = nullptr;
   std::vector<Bounds> blocks;
+  Node& player;
+  CameraOrbit* orbit;
 
-  ViewBehindTest() {
+  ViewBehindTest() : player(SomebodyWhoWalks(stage, {})), orbit(&OwnView(player)) {
     Build({{{-20, -1, -20}, {400, 0, 20}}, {{-20, 3, -20}, {400, 3.2f, 20}}});
-    player.SetActive(false);
-    BuildPlayer(player);
-    PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
-    setup.mine = setup.avatarLoaded = true;
-    setup.cam->node().SetActive(true);
-    player.SetActive(true);
-    orbit = setup.cam->node().Get<CameraOrbit>();
   }
   void Build(const std::vector<Block>& all, Vector3 at = {}) {
     for (const auto& [from, to] : all) {

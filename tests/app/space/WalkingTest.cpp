@@ -8,7 +8,6 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraManager.h"
@@ -26,16 +25,16 @@
 #include "engine/render/Glass.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/engine/Stage.h"
+#include "tests/support/app/Walker.h"
 
 namespace {
 
 // A person on a floor with a stair of three steps ahead and a wall behind.
 struct WalkingTest : testing::Test {
   Stage stage{StartQuelt};
-  Node& player = stage.Add("Player");
-  PlayerMovement* movement = nullptr;
-  CameraOrbit* orbit = nullptr;
+  Node& player;
+  PlayerMovement* movement;
+  CameraOrbit* orbit;
 
   Collider& Box(Vector3 center, Vector3 size) {
     return stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(center, size); });
@@ -50,16 +49,8 @@ struct WalkingTest : testing::Test {
     });
   }
   bool IsGlass(const Renderer& thing) { return !Glass::CutsOf(thing, orbit->node().Get<Camera>()).empty(); }
-  WalkingTest() {
+  WalkingTest() : player(SomebodyWhoWalks(stage, {})), movement(player.Get<PlayerMovement>()), orbit(&OwnView(player)) {
     Box({0, -0.5f, 0}, {40, 1, 40});
-    player.SetActive(false);
-    BuildPlayer(player);
-    PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
-    setup.mine = setup.avatarLoaded = true;
-    setup.cam->node().SetActive(true);
-    player.SetActive(true);
-    movement = player.Get<PlayerMovement>();
-    orbit = setup.cam->node().Get<CameraOrbit>();
     stage.Run(0.3);
   }
 };

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/people/arriving/PlayerTemplate.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "tests/support/engine/Stage.h"
 
@@ -14,4 +15,11 @@ inline Node& SomebodyWhoWalks(Stage& stage, Vector3 place) {
   body.SetActive(true);
   stage.Run(0.5);
   return body;
+}
+
+// Their view from behind themselves, switched on.
+inline CameraOrbit& OwnView(const Node& body) {
+  Node& view = body.Get<PlayerNetworkSetup>()->cam->node();
+  view.SetActive(true);
+  return *view.Get<CameraOrbit>();
 }
