@@ -44,7 +44,7 @@ using Hud = QueltSharedHud;
 
 namespace {
 
-constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xF053, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
+constexpr char32_t HomeGlyph = 0xE9B2, PlaceGlyph = 0xE55C, MicrophoneGlyph = 0xE029, SilentGlyph = 0xE02B;
 
 // The name of the space tells who comes in where they are. Then it makes way for the room, until the pointer or a
 // finger is on its place again, and at once while one reads a sign behind it.

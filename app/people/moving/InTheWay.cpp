@@ -50,8 +50,8 @@ class Lines {
   }
   // All over the picture, but for its edges.
   static Lines Ahead(const Camera& view) {
-    constexpr float Far = 4, Below = 0.4f, High = 1;  // metres
-    constexpr float Wide = 0.6f;                      // of half the picture
+    constexpr float Far = 4, Below = 0.8f, High = 1.3f;  // metres
+    constexpr float Wide = 0.6f;                         // of half the picture
     const Node& eye = view.node();
     const Rect picture = view.Area();
     const Vector3 up = eye.rotation() * Up;
@@ -256,6 +256,12 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   }
 }
 
+// What is right before the eye fills the picture: of that, hardly a trace is left.
+float ThinAt(float away) {
+  constexpr float Near = 0.5f, Far = 2.5f, Least = 0.2f;  // metres; of its usual strength
+  return Glass::Thin * std::clamp((away - Near) / (Far - Near), Least, 1.0f);
+}
+
 void Fade(const Camera& view) {
   constexpr float Seconds = 0.5f;
   constexpr double Begins = 0.2, Ends = 0.6;  // seconds after the change
@@ -265,7 +271,8 @@ void Fade(const Camera& view) {
     Glass& glass = *one.glass;
     glass.view = &view;
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
-    if (!waits) glass.seen = std::clamp(one.hides ? Glass::Thin : 1, glass.seen - step, glass.seen + step);
+    const float goal = one.hides ? ThinAt(Distance(view.node().position(), glass.middle)) : 1;
+    if (!waits) glass.seen = std::clamp(goal, glass.seen - step, glass.seen + step);
     return !waits && !one.hides && glass.seen == 1;
   });
 }

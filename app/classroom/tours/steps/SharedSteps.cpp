@@ -75,7 +75,7 @@ void SharedSteps::AddButtons(TourLearner& learner, std::vector<TourStep>& steps)
                    .done = [&learner] { return learner.reactions > 0; },
                    .enter = [&learner] { learner.reactions = 0; }});
   steps.push_back({.line = "tut_all_start_home",
-                   .icon = "restart_alt",
+                   .icon = "my_location",
                    .hud =
                        [&learner] {
                          const bool first = learner.Since() <= std::max(learner.spoken() / 2, 1.6f);
