@@ -108,7 +108,7 @@ void QueltPathDrawer::BuildRecordCard() {
   Factory::Size(CreatorUI::Label(head, "paths.record.title", TextRole::Subheading), -1, 28, 1);
   figures_ = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextSecondary);
   CreatorUI::Hint(*card_, "paths.record.hint");
-  Box& row = CreatorUI::Row(*card_, "Buttons", 8, 48);
+  Box& row = CreatorUI::Row(*card_, "Buttons", 8);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto button = [&](const char* key, ButtonVariant look, const char* icon, Action<> press) -> QueltButton& {
     QueltButton& made = CreatorUI::Button(row, key, look, icon, press, ControlSize::Large);
