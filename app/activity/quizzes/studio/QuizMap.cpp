@@ -343,14 +343,16 @@ void QuizMap::ShowChips() {
     }
     Chip& chip = chips_[i];
     const Color colour = QuizFlow::ColourOf(link.when);
-    chip.button->SetSelected(studio_->selected() == QuizStudio::LinkWord(i));
-    if (chip.words == words && chip.colour == colour) continue;
+    const bool chosen = studio_->selected() == QuizStudio::LinkWord(i);
+    if (chip.words == words && chip.colour == colour && chip.button->selected() == chosen) continue;
+    chip.button->SetSelected(chosen);
     chip.words = words;
     chip.colour = colour;
     chip.button->label->SetText(words);
     Factory::Size(*chip.button->label, std::min(chip.button->label->Wants(0).preferred + 2, Widest), -1, 0);
-    chip.button->label->SetColor(colour);
-    QuestionTypes::Paint(*chip.button, Lerp(CreatorUI::C(ColorRole::Surface), colour, Tint).WithAlpha(1));
+    chip.button->label->SetColor(chosen ? UI::QueltTheme::InkOn(colour) : colour);
+    QuestionTypes::Paint(*chip.button,
+                         chosen ? colour : Lerp(CreatorUI::C(ColorRole::Surface), colour, Tint).WithAlpha(1));
   }
 }
 
