@@ -289,7 +289,7 @@ Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
 
 // Who stands near the edge of the picture stays in it, and so does what they look at.
 void CameraOrbit::TurnToPerson(Vector3 way) {
-  constexpr float Share = 0.66f, InHead = 0.3f, Outside = 1.1f;  // of half the picture; metres
+  constexpr float Share = 0.45f, InHead = 0.3f, Outside = 1.1f;  // of half the picture; metres
   const Vector3 seen = Quaternion::Around(Up, -xDeg) * way;
   aside_ = seen.x;
   behind_ = -seen.z;
