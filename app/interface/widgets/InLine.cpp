@@ -1,7 +1,6 @@
 #include "app/interface/widgets/InLine.h"
 
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/KeepsGround.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -118,7 +117,7 @@ void WordsInLine::Settle() {
   if (DeviceManager::IsMobile() && button.variant == ButtonVariant::Ghost) {
     const auto* ground = node().Get<QueltButtonGround>();
     if (IsBesideChosen(node()) || (ground && ground->kind != QueltButtonGround::Kind::Adds)) return;
-    node().Need<KeepsGround>();
+    button.keepsGround = true;
     return button.Restyle();
   }
   auto* inside = node().Get<RowLayout>();

@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/widgets/KeepsGround.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -126,7 +125,7 @@ void QueltButton::Restyle() {
   if (secondary && ground == Ground::Card && !selected_)
     colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surface, colours.content,
                theme->palette.borderStrong};
-  if (variant == ButtonVariant::Ghost && interactable() && !selected_ && node().Get<KeepsGround>()) {
+  if (variant == ButtonVariant::Ghost && interactable() && !selected_ && keepsGround) {
     colours.fill = theme->palette.surfaceRaised;
     colours.edge = theme->palette.border;
   }

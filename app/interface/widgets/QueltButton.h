@@ -24,6 +24,7 @@ class QueltButton final : public Button {
   Ref<Label> label, icon;
   float hoverScale = 1.03f;  // 0: it does not grow
   bool playSounds = true;
+  bool keepsGround = false;  // a quiet one always shows the ground that others get under the pointer
   QueltUICue hoverCue = QueltUICue::Hover, clickCue = QueltUICue::Click;
 
   bool selected() const { return selected_; }

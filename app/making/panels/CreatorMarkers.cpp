@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
 #include "base/Rects.h"
@@ -44,16 +45,9 @@ struct ChosenThing {
                       .nextLook = Clock::RealTime() + Every};
     const auto box = now->thing ? EditBounds::TryMeasureWorld(now->thing->node()) : std::nullopt;
     if (!box) return *now;
-    Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
-    for (int corner = 0; corner < 8; ++corner) {
-      const Vector3 at = eye.ToScreen({(corner & 1 ? box->min : box->max).x, (corner & 2 ? box->min : box->max).y,
-                                       (corner & 4 ? box->min : box->max).z});
-      if (at.z <= 0) return *now;
-      low = {std::min(low.x, at.x), std::min(low.y, at.y)};
-      high = {std::max(high.x, at.x), std::max(high.y, at.y)};
-    }
-    const Vector2 size = high - low, screen = eye.Area().size();
-    if (size.x < Large * screen.x && size.y < Large * screen.y) now->area = {low.x, low.y, size.x, size.y};
+    const Rect area = QueltSight::OnScreen(eye, *box);
+    const Vector2 screen = eye.Area().size();
+    if (area.width < Large * screen.x && area.height < Large * screen.y) now->area = area;
     return *now;
   }
 };

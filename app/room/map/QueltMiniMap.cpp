@@ -71,7 +71,6 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
     map.BuildDisc();
     map.BuildMarks();
     map.BuildControls();
-    map.ShowDisc();
   });
 }
 

@@ -11,6 +11,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/headset/QueltXRMoves.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Tutorial;
@@ -69,10 +70,7 @@ TEST(TourSteps, SpeakOfWhatIsThere) {
 }
 
 TEST(TourSteps, OnAPhoneTheySpeakOfItsSticksAndButtons) {
-  struct Ordered {
-    Ordered() { DeviceManager::Ordered = DeviceManager::MOBILE; }
-    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
-  } phone;
+  const OrderedDevice phone(DeviceManager::MOBILE);
   Visitor mila;
   if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
   OnIsland island{mila};

@@ -31,6 +31,7 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/PutLab.h"
 #include "tests/support/app/Talks.h"
 #include "tests/support/app/Visitor.h"
@@ -71,15 +72,10 @@ struct Piece {
   }
 };
 
-struct Room {
-  explicit Room(DeviceManager::device device) { DeviceManager::Ordered = device; }
-  ~Room() { DeviceManager::Ordered = DeviceManager::AUTO; }
-};
-
 class ScreenTogether : public testing::Test {
  protected:
   void Enter(DeviceManager::device device) {
-    room_.emplace(device);
+    device_.emplace(device);
     mila_.emplace();
     if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
     ASSERT_TRUE(mila_->EnterStudio() && mila_->Appear());
@@ -398,7 +394,7 @@ class ScreenTogether : public testing::Test {
 
   void Fault(const std::string& words, const char* when) { faults_.insert(where_ + when + ": " + words); }
 
-  std::optional<Room> room_;
+  std::optional<OrderedDevice> device_;
   std::optional<Visitor> mila_;
   Ref<Quelt::Interactables::LabObject> lab_;
   Ref<Quelt::Invites::QueltInviteCard> invitation_;

@@ -19,6 +19,7 @@
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/LineRenderer.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Interactables;
@@ -222,13 +223,8 @@ TEST_F(LabHands, AClickOnATubeInItsRackOpensTheCardOfTheTube) {
   EXPECT_EQ(LabCard::Showing(), &tube);
 }
 
-struct OrderedPhone {
-  OrderedPhone() { DeviceManager::Ordered = DeviceManager::MOBILE; }
-  ~OrderedPhone() { DeviceManager::Ordered = DeviceManager::AUTO; }
-};
-
-struct LabFingers : OrderedPhone, LabHands {
-  LabFingers() {
+struct LabFingers : OrderedDevice, LabHands {
+  LabFingers() : OrderedDevice(DeviceManager::MOBILE) {
     if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
   }
 };

@@ -23,6 +23,7 @@
 #include "engine/scene/Application.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/HomeWeb.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 
@@ -108,10 +109,7 @@ TEST(Portal, AChangedSpaceKeepsItsCategory) {
 // Where nothing points, what is rare stands in a menu with its words. Cards are copies: each menu is about its own
 // space.
 TEST(Portal, FingersFindTheToolsOfACardInItsMenu) {
-  struct Ordered {
-    Ordered() { DeviceManager::Ordered = DeviceManager::MOBILE; }
-    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
-  } phone;
+  const OrderedDevice phone(DeviceManager::MOBILE);
   Pages mine;
   const auto card = [&]() -> TPElement* {
     const auto cards = mine.pages->tpLister->spawnContent->AllBelow<TPElement>(false);

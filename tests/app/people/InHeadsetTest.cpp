@@ -27,6 +27,7 @@
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/engine/Stage.h"
 
 using Quelt::XR::SurfacePolicy;
@@ -35,10 +36,7 @@ namespace {
 
 // Somebody with a headset on a floor, at its middle.
 struct InHeadset : testing::Test {
-  struct Ordered {
-    Ordered() { DeviceManager::Ordered = DeviceManager::VR; }
-    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
-  } ordered;
+  OrderedDevice ordered{DeviceManager::VR};
   SimulatedHeadset headset;
   Stage stage{StartQuelt};
   Node& player = stage.Add("Player");

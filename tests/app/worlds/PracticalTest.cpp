@@ -29,6 +29,7 @@
 #include "base/data/Assets.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Collider.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
 
@@ -435,10 +436,7 @@ TEST_F(WithMouse, TheOthersTeachMachinesAndTheColumn) {
 // ---- with a headset's hands
 
 struct WithHands : Learner {
-  struct Ordered {
-    Ordered() { DeviceManager::Ordered = DeviceManager::VR; }
-    ~Ordered() { DeviceManager::Ordered = DeviceManager::AUTO; }
-  } ordered;
+  OrderedDevice ordered{DeviceManager::VR};
   SimulatedHeadset headset;
   Stage stage_{StartQuelt};
   Stage& stage() override { return stage_; }

@@ -2,20 +2,18 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRSession.h"
 #include "engine/headset/SimulatedHeadset.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Visitor.h"
 
 // A visitor with a headset, which the test moves.
-struct OrderedHeadset {
+struct OrderedHeadset : OrderedDevice {
   SimulatedHeadset headset;
   std::unique_ptr<HeadsetDevice> real;  // where the moves go by way of another
-  explicit OrderedHeadset(std::unique_ptr<HeadsetDevice> (*make)(SimulatedHeadset&) = nullptr) {
-    DeviceManager::Ordered = DeviceManager::VR;
+  explicit OrderedHeadset(std::unique_ptr<HeadsetDevice> (*make)(SimulatedHeadset&) = nullptr)
+      : OrderedDevice(DeviceManager::VR) {
     if (make) Headset::SetDevice((real = make(headset)).get());
   }
-  ~OrderedHeadset() {
-    DeviceManager::Ordered = DeviceManager::AUTO;
-    Headset::SetDevice(nullptr);
-  }
+  ~OrderedHeadset() { Headset::SetDevice(nullptr); }
 };
 
 class Wearer : public OrderedHeadset, public Visitor {
