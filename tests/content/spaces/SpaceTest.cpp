@@ -168,6 +168,17 @@ TEST(FurnishedSpace, NobodyWalksThroughAClosedEntrance) {
   }
 }
 
+// These reach down to the floor.
+TEST(FurnishedSpace, NobodyLeavesTheWaitingRoomByItsWindows) {
+  FurnishedSpace space;
+  ASSERT_EQ(FurnishedSpace::Read("escape", space), "");
+  for (float x = 9.5f; x < 16.5f; x += 0.5f) {
+    const Vector3 place{x, 1, 4.3f};
+    const auto bars = [&](const FurnishedSpace::Wall& wall) { return wall.bounds.Contains(place); };
+    EXPECT_TRUE(std::ranges::any_of(space.Walls(), bars)) << x;
+  }
+}
+
 TEST(FurnishedSpace, IsKeptOnThisDeviceAndBuiltAgainWhenDamaged) {
   Stage stage;
   const std::string folder = Files::Data() + "/spaces/";
