@@ -35,18 +35,30 @@ struct Looked {
 };
 PerRun<Looked> looked;
 
-// Lines from the eye to some place: three high, three wide. What they meet is a bit for each.
+// Lines from the eye to some place, as many high as wide. What they meet is a bit for each.
 class Lines {
  public:
-  Lines(const Camera& view, Vector3 middle, Vector3 up, float wide) : eye_(view.node().position()) {
-    const Vector3 aside = view.node().rotation() * Right * wide;
-    for (int i = 0; i < Count; ++i)
-      to_[i] = middle + up * static_cast<float>(i / 3 - 1) + aside * static_cast<float>(i % 3 - 1);
+  enum Fineness : uint8_t { Coarse = 3, Fine = 5 };  // lines in a row
+  Lines(const Camera& view, Vector3 middle, Vector3 up, Vector3 aside, Fineness row = Coarse)
+      : eye_(view.node().position()), count_(row * row) {
+    const int half = row / 2;
+    const auto share = [&](int at) { return static_cast<float>(at - half) / static_cast<float>(half); };
     reach_.Add(eye_);
-    for (const Vector3 end : to_) reach_.Add(end);
+    for (int i = 0; i < count_; ++i) {
+      to_[i] = middle + up * share(i / row) + aside * share(i % row);
+      reach_.Add(to_[i]);
+    }
   }
   static Lines To(const Camera& view, const InTheWay::Person& person) {
-    return {view, person.middle, Up * person.half, person.half / 2};
+    return {view, person.middle, Up * person.half, view.node().rotation() * Right * (person.half / 2)};
+  }
+  // To a little inside its edges, and not quite there: it doesn't hide itself, nor does its frame.
+  static Lines To(const Camera& view, const InTheWay::Goal& goal) {
+    constexpr float Inside = 0.9f, Before = 0.35f;  // of its size; metres
+    const Vector3 way = view.node().position() - goal.middle;
+    const float share = std::min(Before / std::max(way.Length(), Before), 0.5f);
+    const float size = Inside * (1 - share);
+    return {view, goal.middle + way * share, goal.up * size, goal.right * size, Fine};
   }
   // All over the picture, but for its edges.
   static Lines Ahead(const Camera& view) {
@@ -57,15 +69,15 @@ class Lines {
     const Vector3 up = eye.rotation() * Up;
     const float half =
         Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
-    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, Wide * half};
+    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, eye.rotation() * Right * (Wide * half)};
   }
   Vector3 eye() const { return eye_; }
-  Vector3 middle() const { return to_[Count / 2]; }
+  Vector3 middle() const { return to_[count_ / 2]; }
   bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
 
   uint32_t Meet(const Bounds& bounds) const {
     uint32_t met = 0;
-    for (int i = 0; i < Count; ++i) {
+    for (int i = 0; i < count_; ++i) {
       float from = 0, to = 1;
       for (int axis = 0; axis < 3; ++axis) {
         const float way = to_[i][axis] - eye_[axis], least = 1e-6f;
@@ -83,8 +95,8 @@ class Lines {
   uint32_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint32_t which) const {
     const Matrix4 back = world.Inverse();
     const Vector3 eye = back.Point(eye_);
-    std::array<Vector3, Count> ways;
-    for (int i = 0; i < Count; ++i) ways[static_cast<size_t>(i)] = back.Point(to_[i]) - eye;
+    std::array<Vector3, Most> ways;
+    for (int i = 0; i < count_; ++i) ways[static_cast<size_t>(i)] = back.Point(to_[i]) - eye;
     uint32_t met = 0;
     const auto first = mesh.indices.begin() + triangles.first;
     for (auto corner = first; corner < first + triangles.count && met != which; corner += 3) {
@@ -102,11 +114,12 @@ class Lines {
     return met;
   }
 
-  static constexpr int Count = 9;
-  static constexpr uint32_t All = (1u << Count) - 1;
+  static constexpr uint32_t All = (1u << Coarse * Coarse) - 1;
 
  private:
-  Vector3 eye_, to_[Count];
+  static constexpr int Most = Fine * Fine;
+  Vector3 eye_, to_[Most];
+  int count_;
   Bounds reach_;
 };
 
@@ -173,9 +186,21 @@ struct Covering {
   uint32_t lines;
 };
 
+std::span<const Lines> ToGoals(const Camera& view) {
+  static std::vector<InTheWay::Goal> goals;  // their room serves the next look
+  static std::vector<Lines> lines;
+  goals.clear();
+  lines.clear();
+  (*InTheWay::GoalsAsked)(goals);
+  for (const InTheWay::Goal& goal : goals) lines.push_back(Lines::To(view, goal));
+  return lines;
+}
+
 // What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
-// isn't to hide much of the room, either, nor is the back of a board.
-const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, float hips) {
+// isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
+// hidden.
+const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std::span<const Lines> goals,
+                                          float hips) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
   const auto note = [](const Thing& thing, uint32_t met) {
@@ -186,10 +211,23 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
     else
       known->lines |= met;
   };
+  const auto mayHide = [&](const Bounds& bounds) {
+    const auto meets = [&](const Lines& lines) { return lines.MayMeet(bounds); };
+    return bounds.max.y > hips && (meets(person) || meets(ahead) || std::ranges::any_of(goals, meets));
+  };
+  const auto hidesGoal = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
+    constexpr int Corner = 2;  // lines
+    uint32_t met = 0;
+    for (const Lines& goal : goals) {
+      const int now = std::popcount(Hides(drawn, triangles, bounds, goal));
+      met |= now > Corner ? Lines::All : now > 0 ? 1 : 0;
+    }
+    return met;
+  };
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
     constexpr float Large = 0.3f;     // metres
-    const uint32_t met = Hides(drawn, triangles, bounds, person);
+    const uint32_t met = Hides(drawn, triangles, bounds, person) | hidesGoal(drawn, triangles, bounds);
     const Vector3 size = bounds.size(), eye = person.eye();
     if (std::max(size.x, size.z) < Large) return met;
     if (!isBack && FlatDistance(bounds.center(), eye) > FlatDistance(person.middle(), eye)) return met;
@@ -198,7 +236,7 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
   };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();
-    if (bounds.max.y < hips || !(person.MayMeet(bounds) || ahead.MayMeet(bounds))) continue;
+    if (!mayHide(bounds)) continue;
     const auto* objects = drawn->node().Get<ObjectsInMesh>();
     const Node& whole = objects ? drawn->node() : WholeOf(drawn->node());
     if (!MayThin(*drawn, whole, person.eye())) continue;
@@ -211,7 +249,7 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
     const Matrix4& world = drawn->node().world();
     for (const ObjectsInMesh::One& one : objects->all) {
       const Bounds stands = one.bounds.Transformed(world);
-      if (stands.max.y < hips) continue;
+      if (!mayHide(stands)) continue;
       const bool isBack = Dot(world.Direction(one.front), stands.center() - person.eye()) > 0;
       note({nullptr, one.object}, hides(*drawn, one.triangles, stands, isBack));
     }
@@ -244,7 +282,8 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr float Hips = 0.9f;  // metres
   static const std::vector<Covering> none;
   const std::vector<Covering>& covering =
-      person.half > 0 ? FindCovering(Lines::To(view, person), Lines::Ahead(view), person.ground + Hips) : none;
+      person.half > 0 ? FindCovering(Lines::To(view, person), Lines::Ahead(view), ToGoals(view), person.ground + Hips)
+                      : none;
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
     const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();

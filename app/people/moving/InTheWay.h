@@ -1,13 +1,16 @@
 #pragma once
+#include <vector>
+
 #include "base/AnyOf.h"
+#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/render/Camera.h"
 
 class Collider;
 
-// Trees, posts, shelves and whatever else stands between the view and the person it is about turn to glass, each as a
-// whole and only while it covers them; and so does a board that shows the view its back. Walls and ceilings stay:
-// nobody looks out of a room through them.
+// Trees, posts, lamps, shelves and whatever else stands between the view and the person it is about turn to glass, each
+// as a whole and only while it covers them; and so does what hides something that counts now, also beyond that person,
+// and a board that shows the view its back. Walls and ceilings stay: nobody looks out of a room through them.
 class InTheWay {
  public:
   struct Person {
@@ -15,10 +18,16 @@ class InTheWay {
     float half;      // its height, in metres; 0: of nobody
     float ground;
   };
+  // What people look at now, such as the face of who speaks, or a sign: its middle, and from there half of it to the
+  // right and upwards.
+  struct Goal {
+    Vector3 middle, right, up;
+  };
   static void Clear(const Camera& view, const Person& person);  // in each frame
   // The view of that person may stand behind it, since it then turns to glass.
   static bool MayPass(const Collider& thing, Vector3 person);
-  static void Leave();                               // everything is whole again
+  static void Leave();  // everything is whole again
+  static inline PerRun<Event<std::vector<Goal>&>> GoalsAsked;
   static inline PerRun<AnyOf<const Node&>> IsMeant;  // one uses it now, or is about to: it stays
 };
 

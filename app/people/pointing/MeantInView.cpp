@@ -2,11 +2,14 @@
 
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/Readable.h"
 #include "base/Rects.h"
 
 using Quelt::UI::MeantInRoom;
@@ -81,6 +84,40 @@ void TellMeant(MeantInRoom& meant) {
   }
 }
 
+// Whoever walks or looks around passes many signs and reads none. What isn't in the picture can't be hidden.
+void TellGoals(std::vector<InTheWay::Goal>& goals) {
+  constexpr double Still = 0.4;  // seconds
+  constexpr float Head = 0.2f;   // metres
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || DeviceManager::IsHeadset()) return;
+  const Rect picture = eye->Area();
+  const Vector3 from = eye->node().position(), right = eye->node().rotation() * Right;
+  const auto add = [&](Vector3 middle, Vector3 wide, Vector3 high, const Node* own) {
+    const Vector3 seen = eye->ToScreen(middle);
+    if (seen.z > 0 && seen.z < Farthest && picture.Contains(Vector2{seen.x, seen.y}) &&
+        QueltSight::LineThroughGlass(from, middle + (from - middle).Unit() * wide.Length(), own))
+      goals.push_back({middle, wide, high});
+  };
+  static std::vector<Vector3> speakers;  // its room serves the next look
+  speakers.clear();
+  (*MeantInRoom::Speakers)(speakers);
+  for (const Vector3& head : speakers) add(head, right * Head, Up * Head, nullptr);
+  for (const Ref<Node>& thing : *QueltInteractable::Wanted) {
+    if (!thing || !thing->shown()) continue;
+    const Bounds area = QueltSight::DrawnArea(thing.Get());
+    const Vector3 half = area.size() * 0.5f;
+    add(area.center(), right * std::max(half.x, half.z), Up * half.y, thing.Get());
+  }
+  if (Quelt::UI::WordsInRoom::StandsFor() < Still) return;
+  if (const std::optional<Readable::Words> read = Readable::ReadNow(*eye)) {
+    const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = read->corners;
+    goals.push_back({(lowerLeft + upperRight) * 0.5f, (lowerRight - lowerLeft) * 0.5f, (upperLeft - lowerLeft) * 0.5f});
+  }
+}
+
 }  // namespace
 
-void MeantInView::Boot() { MeantInRoom::Asked->Listen(Action<MeantInRoom&>(&TellMeant)); }
+void MeantInView::Boot() {
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>(&TellMeant));
+  InTheWay::GoalsAsked->Listen(Action<std::vector<InTheWay::Goal>&>(&TellGoals));
+}

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -104,13 +105,22 @@ bool QueltSight::Clear(Vector3 from, const Node* target, const Bounds& area, con
   return false;
 }
 
-bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore) {
+template <class F>
+bool QueltSight::IsFree(Vector3 from, Vector3 to, F mayPass) {
   float length = Distance(from, to) - Short;
   if (length <= 0.01f) return true;
   std::array<Physics::Hit, 32> hits;
   size_t count = Physics::CastAll({from, to - from}, hits, length, {Physics::Filter::Usual, Physics::Filter::Pass});
   return std::ranges::all_of(std::span(hits).first(count),
-                             [&](const Physics::Hit& hit) { return Passable(*hit.collider, target, ignore); });
+                             [&](const Physics::Hit& hit) { return mayPass(*hit.collider); });
+}
+
+bool QueltSight::Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore) {
+  return IsFree(from, to, [&](const Collider& met) { return Passable(met, target, ignore); });
+}
+
+bool QueltSight::LineThroughGlass(Vector3 from, Vector3 to, const Node* target) {
+  return IsFree(from, to, [&](const Collider& met) { return Passable(met, target) || InTheWay::MayPass(met, from); });
 }
 
 bool QueltSight::Passable(const Collider& collider, const Node* target, const Node* ignore) {

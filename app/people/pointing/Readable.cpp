@@ -31,6 +31,28 @@ std::optional<Rect> AreaOf(const Readable::Words& words, const Camera& eye) {
   return seen;
 }
 
+// Calls `found` with all that one could read from here if nothing stood before it.
+template <class F>
+void ForEach(const Camera& eye, F found) {
+  constexpr float Farthest = 20;  // metres
+  const Vector3 from = eye.node().position();
+  for (const Readable* one : *all) {
+    const auto* part = dynamic_cast<const Component*>(one);
+    if (!part || !part->ActiveAndEnabled() || Distance(from, part->node().position()) > Farthest ||
+        Presence::Of(part->node()) != Presence::Here)
+      continue;
+    const std::optional<Readable::Words> words = one->ToRead();
+    if (const std::optional<Rect> area = words ? AreaOf(*words, eye) : std::nullopt) found(part->node(), *words, *area);
+  }
+}
+
+// Right before the words: what holds them hides nothing of them.
+Vector3 Before(const Readable::Words& words, Vector3 from) {
+  constexpr float Frame = 0.35f;  // metres
+  const Vector3 middle = (words.corners[0] + words.corners[2]) * 0.5f;
+  return middle + (from - middle).Unit() * Frame;
+}
+
 // Cards of a headset lie on its panel, not on the picture.
 void Tell(std::vector<Rect>& areas) {
   const Camera* eye = QueltViewer::Camera();
@@ -40,21 +62,32 @@ void Tell(std::vector<Rect>& areas) {
 }  // namespace
 
 std::vector<Rect> Readable::SeenBy(const Camera& eye) {
-  constexpr float Farthest = 20, Frame = 0.35f;  // metres: what holds the words hides nothing of them
   std::vector<Rect> areas;
   const Vector3 from = eye.node().position();
-  for (const Readable* one : *all) {
-    const auto* part = dynamic_cast<const Component*>(one);
-    if (!part || !part->ActiveAndEnabled() || Distance(from, part->node().position()) > Farthest ||
-        Presence::Of(part->node()) != Presence::Here)
-      continue;
-    const std::optional<Readable::Words> words = one->ToRead();
-    const std::optional<Rect> area = words ? AreaOf(*words, eye) : std::nullopt;
-    if (!area) continue;
-    const Vector3 middle = (words->corners[0] + words->corners[2]) * 0.5f;
-    if (QueltSight::Line(from, middle + (from - middle).Unit() * Frame, &part->node())) areas.push_back(*area);
-  }
+  ForEach(eye, [&](const Node& node, const Words& words, const Rect& area) {
+    if (QueltSight::Line(from, Before(words, from), &node)) areas.push_back(area);
+  });
   return areas;
+}
+
+float Readable::Weight(const Rect& area, const Rect& picture) {
+  constexpr float Large = 0.02f;  // of the square of the picture's height
+  const float size = area.width * area.height;
+  if (size < Large * picture.height * picture.height) return 0;
+  return size * (1 - std::abs(area.center().x - picture.center().x) / (picture.width / 2));
+}
+
+std::optional<Readable::Words> Readable::ReadNow(const Camera& eye) {
+  const Vector3 from = eye.node().position();
+  std::optional<Words> read;
+  float most = 0;
+  ForEach(eye, [&](const Node& node, const Words& words, const Rect& area) {
+    const float weight = Weight(area, eye.Area());
+    if (weight <= most || !QueltSight::LineThroughGlass(from, Before(words, from), &node)) return;
+    most = weight;
+    read = words;
+  });
+  return read;
 }
 
 Readable::Readable() { all->push_back(this); }

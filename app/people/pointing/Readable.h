@@ -27,4 +27,8 @@ class Readable {
   virtual std::optional<Words> ToRead() const = 0;  // none: nothing stands there now
   static void Boot();
   static std::vector<Rect> SeenBy(const Camera& eye);  // where one can read something now, in pixels of its picture
+  // One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
+  static float Weight(const Rect& area, const Rect& picture);
+  // What one reads now, also where something is before it that may turn to glass: see InTheWay.
+  static std::optional<Words> ReadNow(const Camera& eye);
 };

@@ -19,7 +19,9 @@ void StartPeoplePointing(Start& start) {
         [] { return !DeviceManager::IsHeadset() && Quelt::Creator::CreatorModal::AnyInPlay(); });
     InTheWay::IsMeant->Add([](const Node& thing) {
       const QueltInteractable* offered = QueltInteractable::Focused();
-      return offered && (offered->Target().IsBelow(thing) || offered->node().IsBelow(thing));
+      return (offered && (offered->Target().IsBelow(thing) || offered->node().IsBelow(thing))) ||
+             std::ranges::any_of(*QueltInteractable::Wanted,
+                                 [&](const Ref<Node>& wanted) { return wanted && wanted->IsBelow(thing); });
     });
   });
 }

@@ -17,6 +17,7 @@
 #include "app/people/moving/SqueezePast.h"
 #include "app/people/moving/TalkView.h"
 #include "app/people/players/SoftSteps.h"
+#include "app/people/pointing/Readable.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
@@ -84,6 +85,31 @@ TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
   words.SetRotation(Quaternion::Around(Up, 180));
   stage.Run(3);
   EXPECT_TRUE(IsGlass(board));
+}
+
+struct Sign final : Component, Readable {
+  std::optional<Words> ToRead() const override {
+    const auto corner = [&](float x, float y) { return node().world().Point({x, y, 0}); };
+    return Words{{corner(-1.5f, -1), corner(-1.5f, 1), corner(1.5f, 1), corner(1.5f, -1)}, 2};
+  }
+};
+
+TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson) {
+  Node& sign = stage.Add("Sign");
+  sign.SetLocalPosition({0.3f, 1.8f, 6});
+  stage.Run(3);
+  const Vector3 eye = orbit->node().position(), way = sign.position() - eye;
+  const Vector3 between = eye + way * 0.7f;
+  const MeshRenderer &lamp = Drawn(between, {1, 1, 1}), &beside = Drawn(between + Right * 2, {1, 1, 1});
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(lamp)) << "it hides nothing";
+  sign.Add<Sign>();
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(lamp));
+  EXPECT_FALSE(IsGlass(beside));
+  Box(eye + way * 0.85f, {6, 6, 0.2f});
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(lamp)) << "a wall hides the sign";
 }
 
 TEST_F(WalkingTest, KeysWalkAlongTheView) {
