@@ -7,6 +7,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/Readable.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
 
@@ -14,17 +15,18 @@ namespace {
 
 float Extent(const Rect& area) { return area.width * area.height; }
 
-// Who reads a sign has it large in the picture: they don't look at smaller ones, and the edge of one may stay hidden.
-bool HidesWords(const Rect& own, float pictureHeight) {
-  constexpr float Large = 0.02f, Share = 0.12f;  // of the square of the picture's height; of the words
-  return std::ranges::any_of(Quelt::UI::WordsInRoom::Signs(), [&](const Rect& words) {
-    return Extent(words) > Large * pictureHeight * pictureHeight && Extent(Common(words, own)) > Share * Extent(words);
-  });
+// Of all signs, one reads a single one. Its edge may stay hidden.
+bool HidesWords(const Rect& own, const Rect& picture) {
+  constexpr float Share = 0.3f;  // of the words
+  const std::span<const Rect> signs = Quelt::UI::WordsInRoom::Signs();
+  const auto weight = [&](const Rect& words) { return Readable::Weight(words, picture); };
+  const auto read = std::ranges::max_element(signs, {}, weight);
+  return read != signs.end() && weight(*read) > 0 && Extent(Common(*read, own)) > Share * Extent(*read);
 }
 
 bool HidesSpeaker(const Rect& own, const Camera& eye) {
-  constexpr float Farthest = 10, Share = 0.25f, ToWaist = 2;  // metres; of what is seen of them; heads below the face
-  static std::vector<Vector3> speakers;                       // its room serves the next look
+  constexpr float Farthest = 10, Share = 0.4f, ToWaist = 2;  // metres; of what is seen of them; heads below the face
+  static std::vector<Vector3> speakers;                      // its room serves the next look
   speakers.clear();
   (*Quelt::UI::MeantInRoom::Speakers)(speakers);
   return std::ranges::any_of(speakers, [&](const Vector3& head) {
@@ -50,5 +52,5 @@ void ThroughOneself::OnLateFrame() {
   const std::optional<Rect> back = HeadsInView::OwnBack(*eye);
   if (!back) return;
   const Rect own = FromShare(*back, eye->Area());
-  if (HidesWords(own, eye->Area().height) || HidesSpeaker(own, *eye)) OwnBodyFade::SeeThrough(node());
+  if (HidesWords(own, eye->Area()) || HidesSpeaker(own, *eye)) OwnBodyFade::SeeThrough(node());
 }
