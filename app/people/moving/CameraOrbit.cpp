@@ -4,6 +4,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -362,6 +363,8 @@ void CameraOrbit::OnLateFrame() {
     if (Clock::Time() < talker->until) face = yDeg - WrapDegrees(Quaternion::Looking(talker->face - eye).ToEuler().x);
     const float lower = Quelt::UI::RoomForWords::Lower(*view_, face, isTurned);
     if (lower != 0) turned = turned * Quaternion::Around(Right, lower);
+    const float beside = Quelt::UI::RoomBesideCards::Turn(*view_, isTurned);
+    if (beside != 0) turned = Quaternion::Around(Up, beside) * turned;
     FrameTalker(*player, eye, turned);
   }
   node().SetRotation(turned);

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/Passage.h"
@@ -133,7 +134,7 @@ void PlayerMovement::Move(float across, float ahead) {
   Vector3 direction;
   if (mainCamera) direction = mainCamera->node().rotation() * Vector3{across, 0, ahead};
   if (const auto* view = mainCamera ? mainCamera->node().Get<CameraOrbit>() : nullptr; view && view->enabled())
-    direction = Quaternion::Around(Up, -view->turned()) * direction;
+    direction = Quaternion::Around(Up, -view->turned() - Quelt::UI::RoomBesideCards::Turned()) * direction;
   Step(direction, isRunning ? runSpeed : walkSpeed);
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "base/AlongGround.h"
@@ -112,9 +113,9 @@ void TalkView::Apply(const CameraOrbit& orbit, const Camera& view, Vector3& eye,
   const Vector3 angles = Quaternion::Looking(it.at - it.eye).ToEuler();
   const float steep = std::tan(view.fieldOfView / 2 * ToRadians);
   const float lower = std::atan((2 * HeightOf(it.wordsAbove) - 1) * steep) * ToDegrees;
-  const float share = Share();
+  const float share = Share(), beside = Quelt::UI::RoomBesideCards::TurnBesidePanels(view);
   eye = Lerp(eye, it.eye, share);
-  turned = Slerp(turned, Quaternion::Euler({angles.x + lower, angles.y, 0}), share);
+  turned = Slerp(turned, Quaternion::Euler({angles.x + lower, angles.y + beside, 0}), share);
 }
 
 float TalkView::Share() {

@@ -8,6 +8,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/moving/PeopleBefore.h"
+#include "app/people/moving/TalkView.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/together/bot/AvatarDestroyer.h"
@@ -57,6 +59,7 @@ void ChatBotManager::OnCreate() {
     if (!link.empty()) avatarsLinks.push_back(link);
   }
   body_ = node().AddChild("Bot");
+  PeopleBefore::Add(*body_);
   body_->Add<BotFollow>();
   spawner_ = body_->Add<InteractionObjectSpawner>();
   body_->Add<Collider>([](Collider& shape) {  // its makers click on it; nobody bumps into it
@@ -162,6 +165,10 @@ void ChatBotManager::OnLateFrame() {
     plate_->SetActive(body_->shown() && !named);
     plate_->SetPosition(body_->position() + Up * (Height + PlateOver));
   }
+  // Who writes to it sees it beside the window.
+  constexpr float Face = 1.56f;  // metres above its feet
+  if (avatar_ && avatar_->shown() && window_->shown() == Shown::All && !EditMode::IsOn())
+    TalkView::Frame(body_->position() + Up * Face, false);
   auto* face = avatar_ ? avatar_->Get<QueltCharacterFace>() : nullptr;
   if (face) face->lookAt = PlayerNetworkSetup::Instance ? PlayerNetworkSetup::Instance->head() : nullptr;
 }
@@ -174,7 +181,10 @@ void ChatBotManager::OnClickFollow() {
 
 // ---- the window
 
-void ChatBotManager::onClickUiBtn() { window_->Show(Shown::All); }
+void ChatBotManager::onClickUiBtn() {
+  if (window_->shown() != Shown::All) TalkView::Begin();
+  window_->Show(Shown::All);
+}
 void ChatBotManager::onClickReturn() { window_->Show(Shown::Nothing); }
 void ChatBotManager::setMessageInField(const std::string& text) { window_->messageField->SetText(text); }
 

@@ -6,6 +6,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -224,6 +225,36 @@ TEST_F(PlacesTest, TheViewMakesRoomForWordsButPushesNoSignOutOfSight) {
   EXPECT_GT(look(), 2);
   EXPECT_LT(lower, most);
   EXPECT_LT(top(), screen);
+}
+
+TEST_F(PlacesTest, TheViewTurnsBesidePanelsAndBringsOutSignsThatABarCuts) {
+  const Camera& eye = stage.Add("Eye").Add<Camera>();
+  const Vector2 screen = Screen::Size();
+  float turned = 0;           // degrees
+  const auto further = [&] {  // pixels by which the room stands further right
+    return -std::tan(turned * ToRadians) / std::tan(eye.fieldOfView / 2 * ToRadians) * screen.y / 2;
+  };
+  Rect sign;  // as it is seen straight ahead
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
+    if (sign.width > 0) areas.push_back({sign.x + further(), sign.y, sign.width, sign.height});
+  }));
+  const auto look = [&] {
+    for (int frame = 0; frame < 240; ++frame) {
+      stage.Frame();
+      turned = RoomBesideCards::Turn(eye, false);
+    }
+    return further();
+  };
+  Box& chat = AddPiece({92, 156, 300, 560});
+  EXPECT_NEAR(look(), (392 + screen.x) / 2 - screen.x / 2, 2);
+  chat.node().SetActive(false);
+  EXPECT_NEAR(look(), 0, 1);
+  AddPiece({22, 100, 56, 300});  // the rail
+  sign = {50, 800, 200, 60};
+  EXPECT_GT(sign.x + look(), 78);
+  EXPECT_LT(further(), 60) << "no further than it has to";
+  sign.x = 500;
+  EXPECT_NEAR(look(), 0, 1);
 }
 
 TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingAlsoBesideTheScores) {

@@ -12,6 +12,7 @@
 #include "app/together/bot/ChatBotWindow.h"
 #include "app/together/bot/InteractionObjectSpawner.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/render/Camera.h"
 #include "tests/support/app/Learners.h"
 
 namespace {
@@ -154,6 +155,17 @@ TEST_F(BotTest, AnAnswerToEverybodyComesUpOnceNothingIsInItsWay) {
   EXPECT_TRUE(mila.Until([&] { return Said().size() == 2; }, 30));
   EXPECT_EQ(bot().window().messageField->text(), "What now?");
   backend = before;
+}
+
+TEST_F(BotTest, IsSeenBesideTheWindowInWhichOneWritesToIt) {
+  Enter();
+  if (HasFatalFailure()) return;
+  mila.stage.Press(Key::F3);
+  mila.Run(3);
+  const Vector3 face = Camera::Main()->ToScreen(bot().botFollow()->node().position() + Up * 1.5f);
+  const float window = mila.stage.Find("ChatBot/Card").Get<Box>()->Corners()[0].x;
+  EXPECT_GT(face.z, 0);
+  EXPECT_NEAR(face.x, window / 2, 0.1f * window);
 }
 
 TEST_F(BotTest, WalksAfterSomebodyOnTheGround) {
