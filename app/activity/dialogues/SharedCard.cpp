@@ -52,7 +52,10 @@ DialogueGroupCard SharedRun::Card() const {
     card.head = QueltLoc::Get("dialogues.shared.agree", {most, here.size()});
     std::vector<int32_t> missing = here;
     std::erase_if(missing, [&](int32_t actor) { return picks.contains(actor); });
-    if (!missing.empty()) card.corner = QueltLoc::Get("dialogues.shared.waitingFor", {Names(missing, 2)});
+    if (std::ranges::find(missing, Me()) != missing.end())  // others see their name
+      card.corner = QueltLoc::Get("dialogues.shared.waitingForYou");
+    else if (!missing.empty())
+      card.corner = QueltLoc::Get("dialogues.shared.waitingFor", {Names(missing, 2)});
   } else if (mode == Modes::Discuss) {
     card.head = QueltLoc::Get(mine ? "dialogues.shared.youDecide" : "dialogues.shared.preferences");
     if (!mine) card.corner = QueltLoc::Get("dialogues.shared.decides", {chooser});

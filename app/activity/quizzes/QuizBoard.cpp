@@ -195,8 +195,10 @@ void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
   } else {
     QuizHost::AddNext(bar, run, Action<>(advance)).node().name = "HostNext";
   }
-  CreatorUI::IconButton(bar, "HostEnd", "flag", "quiz.host.end.tip", Action<>([id = run.run] { QuizHost::AskEnd(id); }),
-                        ControlSize::Medium, ButtonVariant::Ghost);
+  CreatorUI::Button(bar, "quiz.host.end", ButtonVariant::Ghost, "flag",
+                    Action<>([id = run.run] { QuizHost::AskEnd(id); }), ControlSize::Medium, "quiz.host.end.tip")
+      .node()
+      .name = "HostEnd";
 }
 
 }  // namespace Quelt::Creator

@@ -60,6 +60,12 @@ void QueltWebWindow::Build() {
       [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
   PageView::Build(Factory::Rect(page, "View").Fill(12, 12, 12, 12).node(), *browser_);
   BuildNotice(page.node());
+  // A page without the name of a site, such as one of this machine, says itself what it is.
+  browser_->loaded.Listen(this, [this, &title] {
+    const std::string host = Host(Current());
+    const bool isNamed = !host.starts_with('[') && host.find_first_not_of("0123456789.") != std::string::npos;
+    if (!isNamed && !browser_->title().empty()) title.SetText(browser_->title());
+  });
   if (WebPage::Possible()) browser_->Open(url_);
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
@@ -58,7 +59,12 @@ void ChatBotWindow::Build() {
   Factory::Size(CreatorUI::Words(head.node(), "Nirk", TextRole::Subheading), -1, 26, 1);
   Box& tools = CreatorUI::Row(head.node(), "Tools", 8, 40);
   tools_ = tools.node();
-  looks_ = CreatorUI::Dropdown(tools.node(), {"Look1"}, 0, {this, [this](int chosen) { lookChosen(chosen); }}, 104);
+  looks_ = CreatorUI::Dropdown(tools.node(), {"Look1"}, 0, {this, [this](int chosen) { lookChosen(chosen); }}, 64);
+  looks_->caption->SetEnabled(false);  // "Look1" says nothing beside the name
+  Image& dress = CreatorUI::Icon(looks_->node(), "checkroom", 20, ColorRole::TextSecondary);
+  CreatorUI::Loose(dress);
+  dress.box().SetAnchors({0, 0.5f}).SetPivot({0, 0.5f}).SetAnchoredPosition({10, 0});
+  looks_->node().Need<QueltTooltipTarget>().SetKey("chatbot.look.tip");
   follow_ = CreatorUI::Button(tools.node(), "chatbot.follow", ButtonVariant::Secondary, "",
                               {this, [this] { follow(); }}, ControlSize::Small);
   CreatorUI::IconButton(head.node(), "Close", "close", "common.close", {this, [this] { closing(); }});
@@ -110,7 +116,7 @@ void ChatBotWindow::Show(Shown what) {
   card_->SetActive(what != Shown::Nothing);
   // Answers that all hear keep beside the sticks of a phone, and beside what matters more now.
   ScreenPieces::Add(*card_->Get<Box>(),
-                    {.rank = ScreenRank::Invitation,
+                    {.rank = all ? ScreenRank::Panel : ScreenRank::Invitation,
                      .spots = {{.corner = {1, 0}, .inwards = {Side, Side}, .aside = 700, .up = 300}},
                      .covers = all});
   if (what == before || what == Shown::Nothing) return;
