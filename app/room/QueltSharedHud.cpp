@@ -26,6 +26,12 @@ namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
+// Tablets have words below the icons of the rail.
+float WidthOf(QueltSharedHud::Bar bar) {
+  constexpr float ForWords = 8;
+  return QueltSharedHud::Height + (bar == QueltSharedHud::Bar::Rail && QueltPhoneSize::IsTablet() ? ForWords : 0);
+}
+
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
 }
@@ -85,7 +91,7 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   FaintFrame::Add(panel);
   Box& box = panel.box();
   const float right = bar == Bar::Top;
-  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({Height, Height});
+  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({WidthOf(bar), Height});
   PutInCorner(box, bar == Bar::Top ? Top : 100);
   box.node().SetLocalScale(One * Growth());
   ScreenPieces::Add(box, {.rank = ScreenRank::Bar});

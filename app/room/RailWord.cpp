@@ -7,7 +7,7 @@ namespace Quelt::UI {
 using Factory = QueltUIFactory;
 
 void RailWord::Add(QueltButton& button, std::string_view key) {
-  constexpr float Height = 52, Letters = 10.5f, Least = 9, Line = 16, Width = 46;
+  constexpr float Height = 52, Letters = 10.5f, Least = 9, Line = 16, Width = 54;
   if (key.empty() || !QueltPhoneSize::IsTablet()) return;
   Label& word = Factory::Text(button, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
   auto& themed = *word.node().Get<QueltThemedText>();

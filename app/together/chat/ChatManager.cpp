@@ -9,6 +9,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/making/editing/EditBar.h"
@@ -171,7 +172,7 @@ void ChatManager::Place() {
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
-  const float beside = DeviceManager::IsMobile() ? 6 : 14;
+  const float beside = QueltPhoneSize::IsPhone() ? 6 : 14;
   Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
   if (taken_.x > 0) corner.x = std::max(corner.x, taken_.x + beside);
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
