@@ -38,14 +38,17 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-// Both sticks lie over the room all the time. While no thumb is on one, the room shows through it, above all somebody
-// who speaks, or what one is about to use.
+// Both sticks lie over the room all the time. While no thumb is on one, only its rim and its handle are seen, and the
+// room within; fainter still above somebody who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
  public:
-  static constexpr float AtRest = 0.6f, OverSomething = 0.25f;
+  static constexpr float AtRest = 0.75f, OverSomething = 0.35f;
+  Ref<Image> plate;
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
-    const float goal = node().Get<FixedJoystick>()->isSelected ? 1 : behind_.AreRead() ? OverSomething : AtRest;
+    const bool isHeld = node().Get<FixedJoystick>()->isSelected;
+    const float goal = isHeld ? 1 : behind_.AreRead() ? OverSomething : AtRest;
+    if (plate->enabled() != isHeld) plate->SetEnabled(isHeld);
     if (std::exchange(goal_, goal) == goal) return;
     auto& group = *node().Get<Group>();
     Tween::StopAll(group);
@@ -58,15 +61,18 @@ class FaintAtRest final : public Component {
 };
 
 FixedJoystick& AddStick(Node& screen, std::string name) {
+  Image& touched = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0);
   // Light enough to see the floor through it, and the way that a guide shows there.
-  Image& plate = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0.3f);
-  Disc(plate.node(), "Rim", ColorRole::BorderStrong, StickSize + 14, 0.3f).pointerTarget = false;
-  plate.node().Child("Rim")->SetIndex(0);
-  Image& handle = Disc(plate.node(), "Handle", ColorRole::TextPrimary, StickSize * HandleShare, 0.6f);
+  Image& plate = Disc(touched.node(), "Plate", ColorRole::Background, StickSize, 0.4f);
+  plate.pointerTarget = false;
+  Image& rim = Disc(touched.node(), "Rim", ColorRole::TextPrimary, StickSize, 0.55f);
+  rim.SetSprite(QueltSprites::RoundedOutline(64, 2));  // drawn larger
+  rim.pointerTarget = false;
+  Image& handle = Disc(touched.node(), "Handle", ColorRole::TextPrimary, StickSize * HandleShare, 0.6f);
   handle.pointerTarget = false;
-  auto& stick = plate.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
-  plate.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
-  plate.node().Add<FaintAtRest>();
+  auto& stick = touched.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
+  touched.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
+  touched.node().Add<FaintAtRest>([&](FaintAtRest& made) { made.plate = plate; });
   return stick;
 }
 
