@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Halves.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
@@ -143,15 +144,18 @@ bool LabPour::FillCard(Node& content, LabObject& lab) {
 
 void LabPour::AddPanel(Node& content) {
   Box& card = CreatorUI::Card(content, "Pour", ColorRole::SurfaceRaised, 14, 14, 10);
-  CreatorUI::Label(card, pair_.drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong,
+  const auto [first, second] = Halves::In(card);
+  CreatorUI::Label(first, pair_.drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong,
                    ColorRole::TextPrimary, {pair_.into->Lab().Shown()})
       .SetWrap(true);
-  AddMeasures(card);
-  AddTaps(card);
-  LabCard::AddReadings(*LabCard::ReadingsAt(card.node(), "Colour"), pair_.into->Lab());
-  LabCard::AddContents(card, pair_.into->Lab());
-  CreatorUI::Hint(card, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
-  CreatorUI::Button(card, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
+  AddMeasures(first);
+  AddTaps(second);
+  LabCard::AddReadings(*LabCard::ReadingsAt(first, "Colour"), pair_.into->Lab());
+  if (Node* readings = first.Child("Colour")->Child("Readings"))  // each as wide as what was added
+    UI::QueltUIFactory::FillWidth(*readings, static_cast<float>(readings->children().size()));
+  LabCard::AddContents(first, pair_.into->Lab());
+  CreatorUI::Hint(second, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
+  CreatorUI::Button(second, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
 }
 
 // The colour of the glass that receives, and how much went into it.
