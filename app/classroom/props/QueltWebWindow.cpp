@@ -16,6 +16,24 @@
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
+namespace {
+// A page at a bare number has no site to name, such as one of this machine: it says itself what it is.
+class NameOfPage final : public Component {
+ public:
+  Ref<WebPage> page;
+  void OnFrame() override {
+    if (!page || page->title().empty() || page->title() == shown_) return;
+    const std::string host = QueltWebWindow::Host(page->address());
+    if (!host.starts_with('[') && host.find_first_not_of("0123456789.") != std::string::npos) return;
+    shown_ = page->title();
+    node().Get<Label>()->SetText(shown_);
+  }
+
+ private:
+  std::string shown_;
+};
+}  // namespace
+
 void QueltWebWindow::Open(const std::string& address) {
   CloseOpen();
   Canvas& canvas = MakeOverlay("QueltWebWindow", Order);
@@ -60,12 +78,7 @@ void QueltWebWindow::Build() {
       [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
   PageView::Build(Factory::Rect(page, "View").Fill(12, 12, 12, 12).node(), *browser_);
   BuildNotice(page.node());
-  // A page without the name of a site, such as one of this machine, says itself what it is.
-  browser_->loaded.Listen(this, [this, &title] {
-    const std::string host = Host(Current());
-    const bool isNamed = !host.starts_with('[') && host.find_first_not_of("0123456789.") != std::string::npos;
-    if (!isNamed && !browser_->title().empty()) title.SetText(browser_->title());
-  });
+  title.node().Add<NameOfPage>([&](NameOfPage& name) { name.page = *browser_; });
   if (WebPage::Possible()) browser_->Open(url_);
 }
 
