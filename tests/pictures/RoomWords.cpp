@@ -236,8 +236,8 @@ class Look {
     const Rect area{picture_.x + plate->x * picture_.width, picture_.y + plate->y * picture_.height,
                     plate->width * picture_.width, plate->height * picture_.height};
     const Label& words = *prompt->Find("Label")->Get<Label>();
-    if (seen.width > 0 && seen.height > 0 && GapBetween(area, seen).Length() > Finger * picture_.height)
-      Say("far from its thing", words);
+    if (seen.width <= 0 || seen.height <= 0) return Say("about what isn't in the picture", words);
+    if (GapBetween(area, seen).Length() > Finger * picture_.height) Say("far from its thing", words);
   }
 
   static std::string FirstLine(const Label& label) { return label.text().substr(0, label.text().find('\n')); }

@@ -101,12 +101,20 @@ bool QueltSceneProp::Authority() const {
   return heldHere_ || !view_ || !Multiplayer::InRoom() || view_->IsMine() || Clock::RealTime() - pushedAt_ < Grace;
 }
 
+bool QueltSceneProp::IsOnItsWay() const {
+  constexpr float TooFast = 1;  // metres a second
+  const Vector3 velocity = !Authority()                   ? heard_.velocity
+                           : body_ && !body_->kinematic() ? body_->velocity()
+                                                          : Vector3{};
+  return velocity.Length() > TooFast;
+}
+
 // ---- taking it
 
 bool QueltSceneProp::Offered() const {
   if (heldHere_) return true;
-  if (Held() || QueltFlatGrab::Held() || Carried || !Multiplayer::InRoom() || !Me() || EditMode::IsOn() ||
-      (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
+  if (Held() || IsOnItsWay() || QueltFlatGrab::Held() || Carried || !Multiplayer::InRoom() || !Me() ||
+      EditMode::IsOn() || (SittingBtn::Instance && SittingBtn::Instance->isSitting()))
     return false;
   bool may = true;
   available(may);
@@ -482,7 +490,7 @@ void QueltSceneProp::ShowPrompt() {
   // A click uses the tool in the hand.
   prompt_->SetHint(heldHere_ && kind == Tool && DeviceManager::IsDesktop() ? "interact.hint.key" : "");
   if (!heldHere_)
-    prompt_->SetPrompt("interact.pickUp", "front_hand");
+    prompt_->SetPrompt(pickUpKey, "front_hand");
   else if (kind == Tool)
     prompt_->SetPrompt("interact.drop", "download");
   else

@@ -28,7 +28,8 @@ class QueltSceneProp final : public Component, public HandHeld {
   bool pushable = false;                 // by who walks against it
   float reach = 2.2f;                    // metres from which it is offered
   std::optional<Quaternion> onPalm;      // how it lies there, towards who holds it; none: it is held before the chest
-  std::string useHintKey;                // said when it is taken; ".touch" or ".mouse" is added
+  std::string pickUpKey = "interact.pickUp";  // what its prompt says; it may lie out of view at one's feet
+  std::string useHintKey;                     // said when it is taken; ".touch" or ".mouse" is added
   Action<bool&> available;
   std::function<Vector3(Vector3 from, Vector3 direction)> aim;  // bends a plain throw
   Event<> Taken, Used;
@@ -37,6 +38,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   bool HeldHere() const { return heldHere_; }
   bool Held() const;  // by anybody who is here; not by somebody whose line has dropped
   bool Authority() const;
+  bool IsOnItsWay() const;  // it rolls or flies, too fast for a hand
   Bounds Area() const;
   bool Offered() const;
   void Pressed();  // takes it, throws it or drops it

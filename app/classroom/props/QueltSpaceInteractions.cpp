@@ -64,6 +64,7 @@ void FindBalls(Node& root, SpaceWalk& walk) {
     QueltSceneProp& ball = QueltSpaceInteractions::Prop(*body);
     ball.pushable = ball.aimWithView = true;
     ball.handBoost = 1.3f;
+    ball.pickUpKey = "interact.pickUp.ball";
     ++walk.toys;
   }
 }

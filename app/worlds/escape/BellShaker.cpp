@@ -30,6 +30,7 @@ std::shared_ptr<const SoundData> Ring() {
 void BellShaker::OnCreate() {
   Node& bell = WorldPlan::Piece("bell");
   bell_ = CarriedPiece::Make(bell);
+  bell_->Prop().pickUpKey = "interact.pickUp.bell";
   bell_->Prop().useHintKey = "escape.bell";
   bell_->Prop().Used.Listen(this, &BellShaker::Shake);
   sound_ = bell.Add<SoundSource>([](SoundSource& made) {

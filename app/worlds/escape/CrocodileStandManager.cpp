@@ -1,5 +1,6 @@
 #include "app/worlds/escape/CrocodileStandManager.h"
 
+#include "app/classroom/props/QueltSceneProp.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "app/worlds/escape/LightAnimator.h"
@@ -23,6 +24,7 @@ void AddPath(Node& parent, Vector3 from, Vector3 to) {
 void CrocodileStandManager::OnCreate() {
   for (Node* jar : WorldPlan::Pieces("oil jar")) {
     jars_.emplace_back(CarriedPiece::Make(*jar));
+    jars_.back()->Prop().pickUpKey = "interact.pickUp.jar";
     jars_.back()->mayTake = [] { return LevelManager::Instance->Game().shakes >= EscapeState::BellMoves; };
   }
   oil_ = WorldPlan::Places("oil");

@@ -1,11 +1,13 @@
 #include "app/worlds/escape/ObjectPositionManager.h"
 
+#include "app/classroom/props/QueltSceneProp.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/escape/LevelManager.h"
 #include "engine/animation/Tween.h"
 
 void ObjectPositionManager::OnCreate() {
   objectNeeded_ = CarriedPiece::Make(WorldPlan::Piece("sun"));
+  objectNeeded_->Prop().pickUpKey = "interact.pickUp.sun";
   objectNeeded_->mayTake = [] { return LevelManager::Instance->Game().AllCrows(); };
   objectToRotate_ = WorldPlan::Moved(WorldPlan::Piece("stone door"));
   hollow_ = WorldPlan::Place("zones", "sun's place").position;

@@ -25,6 +25,8 @@ void BowlingBall::OnCreate() {
     prop.rollFromFloor = true;
     prop.throwForward = Roll;
     prop.throwUp = 0;
+    prop.pickUpKey = "interact.pickUp.bowling";
+    prop.available = {this, [this](bool& may) { may = may && !IsInPlay(); }};
     prop.aim = [this](Vector3 from, Vector3 forward) { return Aim(from, forward); };
   });
   prop_->Taken.Listen(this, &BowlingBall::OnGrab);
@@ -51,6 +53,11 @@ Vector3 BowlingBall::Aim(Vector3 from, Vector3 forward) const {
   if (way.Length() < Beside || flat.Length() < Least) return forward;
   if (Dot(way.Unit(), flat.Unit()) < std::cos(aimAssistAngle * ToRadians)) return forward;
   return way.Unit() * flat.Length() + Up * forward.y;
+}
+
+// After a throw it comes back by itself.
+bool BowlingBall::IsInPlay() const {
+  return !AtStart() && (lane.Contains(node().position()) || pit.Contains(node().position()));
 }
 
 bool BowlingBall::AtStart() const { return Distance(node().position(), startPos) < 0.5f; }

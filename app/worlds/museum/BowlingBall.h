@@ -29,6 +29,7 @@ class BowlingBall final : public Component {
   void OnGrab();
   void OnRelease(Vector3 velocity);
   bool AtStart() const;
+  bool IsInPlay() const;
   void SlowDown() const;
   bool ThrowIsOver();
   void PutBack();

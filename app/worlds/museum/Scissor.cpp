@@ -10,6 +10,7 @@
 
 void Scissor::OnCreate() {
   piece_ = CarriedPiece::Make(node());
+  piece_->Prop().pickUpKey = "interact.pickUp.scissors";
   piece_->Prop().useHintKey = "interact.cut.hint";
   piece_->Prop().onPalm = Quaternion();  // the blades ahead
   piece_->Prop().Used.Listen(this, &Scissor::Snip);

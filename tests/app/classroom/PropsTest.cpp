@@ -128,8 +128,11 @@ TEST_F(PropsTest, OneCarriesThrowsAndLosesItToWhoTookItLast) {
   ball.Pressed();
   EXPECT_FALSE(ball.HeldHere());
   EXPECT_GT(left, 3);
+  EXPECT_FALSE(ball.Offered()) << "no hand reaches what flies";
   stage.Run(0.3);
   EXPECT_GT(ball.node().position().z, 1) << "it passed through who threw it";
+
+  EXPECT_TRUE(Until([&] { return ball.Offered(); }));
 
   // Somebody else takes it out of one's hands: the room knows who was last.
   Guest& lena = Meet("lena");
