@@ -8,6 +8,7 @@
 #include "app/lab/core/LabResults.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/space/effects/ReadyEffects.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/scene/Clock.h"
@@ -43,7 +44,7 @@ void LabTarget::OnLab(LabObject& lab, const LabChange& change) {
 
 // For all who see it.
 Routine LabTarget::Celebrate() {
-  constexpr float Lasts = 5, Small = 0.35f, Near = 6;  // seconds; of a room full of confetti; metres
+  constexpr float Lasts = 5, Small = 0.35f, Near = 6, Around = 2.5f;  // seconds; of a room full of confetti; metres
   const std::optional<Vector3> me = MyFeet();
   if (me && Distance(*me, node().position()) < Near) {
     UI::QueltUISound::Play(UI::QueltUICue::Success);
@@ -51,6 +52,7 @@ Routine LabTarget::Celebrate() {
   }
   const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");
   if (!confetti) co_return;
+  QueltInteractable::Rest(node().position(), Around, Lasts);
   const Ref<Node> cheer(node().AddChild("Cheer"));
   cheer->SetLocalScale(One * Small);
   confetti->build(*cheer);

@@ -20,6 +20,11 @@ struct InteractableFocus {
     double until = -1;
   } before;
   double usedAt = -1;
+  struct {
+    Vector3 around;
+    float metres = 0;
+    double until = -1;
+  } rest;  // where nothing is offered for a moment
 
   // ---- the pointer
   Ref<Node> pointed, clicked;

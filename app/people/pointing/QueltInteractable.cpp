@@ -172,6 +172,17 @@ float QueltInteractable::Score() const {
 
 // ---- the focus
 
+void QueltInteractable::Rest(Vector3 around, float metres, double seconds) {
+  InteractableFocus::Now->rest = {around, metres, Clock::RealTime() + seconds};
+}
+
+// What one has in the hand, or does with oneself, can be ended at any time.
+bool QueltInteractable::Rests() const {
+  const auto& rest = InteractableFocus::Now->rest;
+  return Clock::RealTime() < rest.until && !first && about != About::Oneself &&
+         Distance(Target().position(), rest.around) < rest.metres;
+}
+
 int QueltInteractable::Showing() { return InteractableFocus::Now->showing; }
 
 QueltInteractable* QueltInteractable::Focused() {
@@ -286,7 +297,7 @@ void QueltInteractable::Decide() {
 void QueltInteractable::OnLateFrame() {
   Decide();
   const InteractableFocus& now = InteractableFocus::Now;
-  Show(now.focused == this && !now.blocked && !now.elsewhere);
+  Show(now.focused == this && !now.blocked && !now.elsewhere && !Rests());
   if (state_->showing) {
     state_->prompt->Follow(Anchor(), height);
     QueltTagFacing::Replace(Target().position());

@@ -50,6 +50,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   bool IsShowing() const { return state_->showing; }
   Node* PromptTransform() const { return state_->prompt ? &state_->prompt->node() : nullptr; }
 
+  // People cheer there: what they have just done with isn't offered meanwhile. A click on a thing still counts.
+  static void Rest(Vector3 around, float metres, double seconds);
   static int Showing();                 // prompts that show: others leave the keys for using things to them
   static QueltInteractable* Focused();  // whose prompt shows
   static bool AnyOtherUnder(const Node* root, const QueltInteractable* except);
@@ -87,6 +89,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   bool IsBefore() const;  // the player stands right before it
   bool IsPointedAt() const { return state_->score < 0; }
   bool GivesWay() const;
+  bool Rests() const;
   bool Allowed() const;
   bool Wants();
   float Score() const;

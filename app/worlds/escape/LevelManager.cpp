@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/space/effects/ReadyEffects.h"
@@ -148,7 +150,8 @@ void LevelManager::Follow() {
 
 // Whoever plays here cheers for all to see, between two fountains of confetti.
 Routine LevelManager::Celebrate() {
-  constexpr float Lasts = 8, Ahead = 2.5f, Beside = 2;  // seconds; metres
+  constexpr float Lasts = 8, Ahead = 2.5f, Beside = 2, Around = 4;  // seconds; metres
+  if (const std::optional<Vector3> feet = MyFeet()) QueltInteractable::Rest(*feet, Around, Lasts);
   if (InteractionsManager* body = InteractionsManager::Mine()) body->PlayReaction(BodyPlans::Cheer);
   const PlayerMovement* me = PlayerMovement::Instance();
   const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");

@@ -265,6 +265,24 @@ TEST_F(Interactables, NoPromptThroughWallsOrBehindPopups) {
   EXPECT_FALSE(QueltInteractable::Focused());
 }
 
+TEST_F(Interactables, WhilePeopleCheerNothingIsOfferedThere) {
+  QueltInteractable& mirror = Thing({0, 1.5f, 1.5f});
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &mirror);
+  QueltInteractable::Rest({5, 1.5f, 1.5f}, 2, 3);
+  stage.Run(0.1);
+  EXPECT_TRUE(QueltInteractable::Focused()) << "they cheer elsewhere";
+  QueltInteractable::Rest({0, 1.5f, 2}, 2, 3);
+  stage.Run(0.1);
+  EXPECT_FALSE(QueltInteractable::Focused());
+  mirror.first = true;
+  stage.Run(0.1);
+  EXPECT_TRUE(QueltInteractable::Focused()) << "one can always let go of what one holds";
+  mirror.first = false;
+  stage.Run(3);
+  EXPECT_TRUE(QueltInteractable::Focused());
+}
+
 TEST_F(Interactables, LettersOfATextUseNothing) {
   Thing({0, 1.5f, 1.5f});
   Node& screen = stage.Add("Screen");
