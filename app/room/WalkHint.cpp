@@ -15,7 +15,9 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/room/QueltReactionWheel.h"
+#include "base/AlongGround.h"
 #include "base/Rects.h"
 #include "base/data/Settings.h"
 #include "engine/input/Keyboard.h"
@@ -30,8 +32,9 @@ namespace {
 constexpr std::string_view KnowsHowToWalk = "QUELT.KnowsHowToWalk";
 constexpr double Patience = 4;                       // seconds in which most have found it out
 constexpr double LookEvery = 0.5, FirstLook = 0.01;  // seconds; the first once it has its place, before one sees it
-constexpr double LongEnough = 10;                    // seconds
+constexpr double LongEnough = 6;                     // seconds
 constexpr float Step = 0.4f, Turned = 25;            // metres and degrees that count
+constexpr float Elsewhere = 1;                       // metres from where they came
 
 // The bag and its keys, for example.
 bool HasNeighbours(const Node& card) {
@@ -62,10 +65,12 @@ void WalkHint::OnFrame() {
   if (!person.avatarLoaded || !view) return;
   if (!turned_) {
     turned_ = view->xDeg;
+    came_ = person.node().position();
     since_ = Clock::RealTime();
   }
   // Whoever has found it out knows it, also once a film has put them back to where they were.
   if (const PlayerMovement* legs = PlayerMovement::Instance()) way_ += legs->CurrentMoveSpeed * Clock::Delta();
+  if (FlatDistance(person.node().position(), came_) > Elsewhere) way_ = std::max(way_, Elsewhere);
   looked_ = looked_ || std::abs(view->xDeg - *turned_) > Turned;
   const bool walked = way_ > Step;
   if ((walked && looked_) || read_ > LongEnough) {
@@ -73,9 +78,11 @@ void WalkHint::OnFrame() {
     Settings::Save();
     return SetEnabled(false);
   }
-  // People who arrange the space, write scripts or read don't need the hint, but its place. Others may not walk now.
+  // People who arrange the space, write scripts, read or listen don't need the hint, but its place. Others may not walk
+  // now.
   const bool busy = EditMode::IsOn() || !PlayerMovement::MayWalk() || QueltPointerMode::IsHeld() || ScreenBusy::Now() ||
-                    QueltReactionWheel::IsOpen() || (*ScreenNews::Wait)();
+                    QueltReactionWheel::IsOpen() || (*ScreenNews::Wait)() || WordsInRoom::AreSaid() ||
+                    (*InteractableFocus::Elsewhere)();
   if (busy)
     Hide();
   else if (shown_ != std::pair(walked, looked_) && Clock::RealTime() - since_ > Patience)

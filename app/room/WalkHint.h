@@ -12,6 +12,7 @@ class WalkHint final : public Component {
   void Show(bool walked, bool looked);
   void Hide();
   std::optional<float> turned_;  // how their view was turned when they came
+  Vector3 came_;                 // where they came in
   double since_ = 0, read_ = 0;  // the second: seconds for which they have seen it
   float way_ = 0;                // metres that they have walked
   bool looked_ = false;

@@ -17,6 +17,7 @@
 #include "app/people/moving/SqueezePast.h"
 #include "app/people/moving/TalkView.h"
 #include "app/people/players/SoftSteps.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/Readable.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -179,6 +180,23 @@ TEST_F(WalkingTest, NewcomersAreToldHowBelowWhatTheyLookAt) {
   orbit->xDeg += 40;
   stage.Run(0.1);
   EXPECT_FALSE(stage.Has("WalkHint"));
+}
+
+TEST_F(WalkingTest, TheHintIsGoneWhileOneDoesSomethingElseAndOnceOneHasPlainlyWalked) {
+  player.Add<WalkHint>();
+  bool hasCard = false;  // such as that of a mirror
+  InteractableFocus::Elsewhere->Add([&] { return hasCard; });
+  stage.Run(5);
+  ASSERT_TRUE(stage.Has("WalkHint"));
+  hasCard = true;
+  stage.Run(0.1);
+  EXPECT_FALSE(stage.Has("WalkHint"));
+  hasCard = false;
+  stage.Run(0.1);
+  ASSERT_EQ(stage.Find("WalkHint").AllBelow<Label>().size(), 2u);
+  player.SetPosition(player.position() + Right * 3);
+  stage.Run(0.1);
+  EXPECT_EQ(stage.Find("WalkHint").AllBelow<Label>().size(), 1u) << "only how to look around is left";
 }
 
 TEST_F(WalkingTest, WhoWalksLeavesTheButtons) {
