@@ -1,13 +1,19 @@
 #include "app/lab/optics/AngleLabels.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Interactables {
 
 namespace {
+
+// Small letters have round edges only on a canvas with many units to the metre.
+constexpr float Finer = 0.1f, LetterSize = 0.18f, LetterHeight = LetterSize / 10;  // the last one in metres
 
 // On the bench, outside the glass or behind the mirror, as far from the light as it gets.
 Vector3 PlaceFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light) {
@@ -69,8 +75,6 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
 
 AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
   while (labels_.size() <= number) {
-    // Small letters have round edges only on a canvas with many units to the metre.
-    constexpr float Finer = 0.1f, LetterSize = 0.18f;
     constexpr int OverLight = 2;
     Node& holder = node().AddChild("Angle");
     holder.SetLocalScale(One * Finer);
@@ -96,29 +100,34 @@ AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
 
 void AngleLabels::OnLateFrame() {
   if (count_ == 0) return Rest();
-  const Node* eye = QueltViewer::Eye();
-  if (!eye || eye->world() == seenFrom_) return;
-  seenFrom_ = eye->world();
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || eye->node().world() == seenFrom_) return;
+  seenFrom_ = eye->node().world();
   Arrange(*eye);
 }
 
-// Before whatever stands there: a little closer to who looks. A thin line leads from each to its point.
-void AngleLabels::Arrange(const Node& eye) {
+// Before whatever stands there: a little closer to who looks, and as large as they read it. A thin line leads from each
+// to its point.
+void AngleLabels::Arrange(const Camera& camera) {
   constexpr float Closer = 0.12f;               // metres
   constexpr float High = 0.034f, Wide = 0.13f;  // of a label, with some room
+  const Node& eye = camera.node();
   const Vector3 right = eye.rotation() * Right, up = eye.rotation() * Up;
-  std::vector<Vector2> taken;
+  std::vector<Rect> taken;
   for (AngleLabel& label : std::span(labels_).first(count_)) {
-    const Vector3 towards = eye.position() - label.beside;
-    Vector3 place = label.beside + towards.Unit() * std::min(Closer, towards.Length() / 4);
-    Vector2 seen{Dot(place, right), Dot(place, up)};
-    while (std::ranges::any_of(
-        taken, [&](Vector2 other) { return std::abs(other.x - seen.x) < Wide && std::abs(other.y - seen.y) < High; })) {
-      seen.y += High / 4;
-      place += up * (High / 4);
+    const float growth = UI::LettersInRoom::GrowthAt(camera, label.beside, up, LetterHeight);
+    const Vector3 beside = label.at + (label.beside - label.at) * std::lerp(1.0f, growth, 0.5f),
+                  towards = eye.position() - beside;
+    Vector3 place = beside + towards.Unit() * std::min(Closer, towards.Length() / 4);
+    const float high = High * growth, wide = Wide * growth;
+    Rect seen{Dot(place, right) - wide / 2, Dot(place, up) - high / 2, wide, high};
+    while (std::ranges::any_of(taken, [&](const Rect& other) { return Overlap(other, seen); })) {
+      seen.y += high / 4;
+      place += up * (high / 4);
     }
     taken.push_back(seen);
     Node& holder = *label.text->node().parent();
+    holder.SetLocalScale(One * (Finer * growth));
     holder.SetPosition(place);
     holder.SetRotation(Quaternion::Looking(place - eye.position(), up));
     label.plate->box().SetSize(label.text->label->Preferred(1000) + Vector2{16, 6});

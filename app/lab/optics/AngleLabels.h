@@ -4,6 +4,8 @@
 #include "base/Only.h"
 #include "engine/interface/graphics/Image.h"
 
+class Camera;
+
 namespace Quelt::Interactables {
 
 // Says the angles where light meets a surface, for all lasers together: what several rays have in common is said once,
@@ -22,7 +24,7 @@ class AngleLabels final : public Component {
   void Fill(const std::vector<const BeamPaths*>& light);
   bool Said(const BeamPaths::Mark& mark, const std::string& words) const;
   AngleLabel& NeedLabel(size_t number);
-  void Arrange(const Node& eye);
+  void Arrange(const Camera& camera);
   static void PointBack(const AngleLabel& label, Vector3 eye);
 
   static inline Only<AngleLabels> Instance;

@@ -9,6 +9,7 @@
 #include "app/lab/stations/LabShuffle.h"
 #include "app/network/NetView.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/pointing/GrowsToRead.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/Text.h"
 #include "engine/physics/Collider.h"
@@ -22,8 +23,8 @@ namespace {
 
 constexpr Color Claimed{0.2f, 0.55f, 0.95f}, ForAll{0.25f, 0.7f, 0.45f}, Words{0.12f, 0.36f, 0.72f, 0.9f};
 constexpr float LineWidth = 0.006f, LineHeight = 0.002f, FloorHeight = 0.001f, TitleHeight = 0.003f;  // metres
-constexpr float TitleBefore = 0.06f, LineHeightOfTitle = 0.08f;
-constexpr float Lowest = -0.3f, Highest = 1.2f;  // of what stands on it
+constexpr float TitleSize = 0.6f, TitleBefore = 0.03f, LineHeightOfTitle = 0.08f;  // the first as ElementText counts
+constexpr float Lowest = -0.3f, Highest = 1.2f;                                    // of what stands on it
 
 Quaternion FaceUp() { return Quaternion::Around(Right, 90); }
 
@@ -96,8 +97,9 @@ void LabStation::Build() {
   });
   Node& title = node().AddChild("Title");
   title.SetLocalRotation(FaceUp());
+  title.Add<GrowsToRead>([](GrowsToRead& grows) { grows.letters = TitleSize / 10; });
   title_ = ElementText::Build(title);
-  title_->SetSize(0.6f);
+  title_->SetSize(TitleSize);
   title_->SetColor(Words);
   title_->label->SetTags(false);
   ground_ = node().Add<Collider>();
@@ -123,11 +125,18 @@ void LabStation::Draw() {
   ShowTitle();
 }
 
+// Along the front edge, inside: whoever stands there sees the floor hardly farther than to their own feet. It grows
+// towards the middle.
 void LabStation::ShowTitle() {
+  constexpr float Deepest = 0.4f;  // of the station
   const std::string claim = Claim();
   title_->SetText(claim.empty() ? Title() : Title() + "\n" + claim);
-  const float before = TitleBefore + (claim.empty() ? 0 : LineHeightOfTitle / 2);
-  title_->node().parent()->SetLocalPosition({0, TitleHeight, -Depth() / 2 - before});
+  const float half = LineHeightOfTitle * (claim.empty() ? 0.5f : 1);
+  Node& title = *title_->node().parent();
+  title.SetLocalPosition({0, TitleHeight, -Depth() / 2 + TitleBefore});
+  title_->node().SetLocalPosition(Up * half);
+  const float wide = title_->Size().x / std::max(title_->node().parent()->worldScale().x, 0.01f);
+  title.Get<GrowsToRead>()->most = std::min(Width() / std::max(wide, 0.01f), Deepest * Depth() / (2 * half));
 }
 
 // ---- who stands on it

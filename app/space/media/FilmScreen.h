@@ -6,8 +6,8 @@
 // Shows the film of its node in the space. However the film is shaped, its longer side keeps the same length.
 class FilmScreen final : public Component, public Readable {
  public:
-  static constexpr float Length = 2, Gap = 0.13f;  // metres
-  Ref<Node> below;                                 // stays under its lower edge
+  static constexpr float Length = 2, Gap = 0.066f;  // metres
+  Ref<Node> below;                                  // stays under its lower edge
 
   std::optional<Words> ToRead() const override;  // nothing lies over a film that plays
   void OnCreate() override;

@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/people/players/NameRotationFixer.h"
+#include "app/people/pointing/GrowsToRead.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/FilmScreen.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
@@ -51,6 +52,13 @@ Node& AddButtons(Node& root) {
 
 void MediaTemplates::BuildFilm(Node& root) {
   Node& controls = AddButtons(root);
+  controls.Need<Box>().SetPivot({0.5f, 0.75f});  // the buttons' upper edge: they grow away from the picture
+  controls.Add<GrowsToRead>([](GrowsToRead& grows) {
+    constexpr float Sign = 0.35f;  // of a button: what has to be as high as letters
+    grows.letters = Sign * ButtonSize * Unit;
+    grows.own = Unit;
+    grows.most = 2.2f;
+  });
   Node& screen = root.AddChild("Screen");
   SoundSource& voice = screen.Add<SoundSource>();
   screen.Add<FilmPlayer>([&](FilmPlayer& film) {

@@ -7,9 +7,12 @@
 #include "app/lab/optics/LabOptic.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/optics/OpticModels.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/PutLab.h"
 #include "tests/support/engine/Stage.h"
 
@@ -66,6 +69,25 @@ TEST_F(OpticsTest, AMirrorTurnedRightLightsTheTargetAndCountsOnce) {
   EXPECT_EQ(TargetOf(target).Hits(), 2);
   LabTarget::ResetHits(target);
   EXPECT_EQ(TargetOf(target).Hits(), 0);
+}
+
+TEST_F(OpticsTest, AnglesAreReadFromWhereOneTurnsTheMirror) {
+  Laser();
+  LabObject& mirror = PutLab("mirror", {1, 0, 0}, 0);
+  mirror.Force("angle", 45);
+  mirror.Force("angles", true);
+  Node& eye = stage.Add("Eye");
+  eye.tag = "MainCamera";
+  Camera& camera = eye.Add<Camera>();
+  for (const float away : {0.8f, 2.0f, 3.8f}) {
+    const Vector3 from = Vector3{1, 0, 0} + Vector3{0, 0.5f, -0.85f}.Unit() * away;
+    eye.SetLocalPose(from, Quaternion::Looking(Vector3{1, 0, 0} - from), One);
+    stage.Run(0.3);
+    const Node& words = stage.Find("Angle").Below<Label>()->node();
+    const float letters = words.Get<Label>()->format().size;
+    const Vector3 low = camera.ToScreen(words.position()), high = camera.ToScreen(words.world().Point({0, letters, 0}));
+    EXPECT_GT((high.y - low.y) / Screen::Size().y, 0.9f * 13 / 900) << away;
+  }
 }
 
 // What play turns is a piece of it: the pose of the element is its maker's.
