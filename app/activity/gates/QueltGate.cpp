@@ -11,7 +11,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/panels/CreatorMarkers.h"
-#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -178,8 +177,7 @@ void QueltGate::OnLateFrame() {
   const std::optional<Near> near = editing ? std::nullopt : WhereIAm();
   Follow(near, editing);
   if (!editing) return;
-  const bool named = QueltInspectorTabs::Selected() != &element();  // or its panel says its name
-  (*look_)->Say(CreatorMarkers::Shown() ? (named ? Name() + " · " : "") + StateWords() : "");
+  (*look_)->Say(CreatorMarkers::Shown() ? Name() + " · " + StateWords() : "");
 }
 
 void QueltGate::Follow(const std::optional<Near>& near, bool editing) {

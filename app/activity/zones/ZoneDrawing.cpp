@@ -10,7 +10,6 @@
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/FadesNear.h"
-#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 
@@ -34,7 +33,6 @@ ZoneDrawing::Look ZoneDrawing::Wanted() const {
   look.editing = CreatorMarkers::Shown();
   if (look.editing) {
     look.selected = QueltEditPresenter::IsSelected(zone_.node());
-    look.named = QueltInspectorTabs::Selected() != &zone_.element();  // or its panel says its name
   } else {
     const std::string& shown = zone_.block().shown;
     if (shown == ZoneBlock::Hidden || !ZoneState::IsOn(&zone_)) return look;
@@ -88,7 +86,7 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
     if (Node* filled = drawing_->Child("ZoneVolume")) filled->Add<EditSeeThrough>();
     if (look.selected) DrawEdges(height, line);
   }
-  CreatorMarkers::Name(*drawing_, (look.named ? zone_.Name() + " · " : "") + zone_.SizeWords(),
+  CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(),
                        Up * (height + (look.selected ? OverTop : OverFloor)), 2.2f);
   if (!look.selected) drawing_->Add<FadesNear>().away = [this](Vector3 eye) { return zone_.AwayFrom(eye); };
 }

@@ -18,7 +18,6 @@ class ZoneDrawing final : public Object {
   struct Look {
     bool editing = false, selected = false, standsInIt = false;  // the last: who plays here
     Color colour;
-    bool named = true;
     std::string_view shown;
     bool operator==(const Look&) const = default;
   };

@@ -1,8 +1,10 @@
 #include "app/making/panels/CreatorMarkers.h"
 
-#include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/RoomLabel.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -19,16 +21,6 @@
 namespace Quelt::Creator {
 
 namespace {
-
-// Paper right behind the letters, so that they can be read before all walls. It is painted with them: nothing that
-// measures or finds things in the space meets it.
-constexpr Color Ink{0.02f, 0.13f, 0.16f, 1};
-class PaperGround final : public TextChanger {
-  std::string Change(const std::string& words) override {
-    const std::string beside = "\u2002";  // the letters don't touch its edges
-    return words.empty() ? words : "<mark=#FFFAF0E6>" + beside + UI::QueltChatWords::Plain(words) + beside + "</mark>";
-  }
-};
 
 // Where the chosen thing is on the screen, in pixels: names of others don't lie on it. Those within a large one may.
 struct ChosenThing {
@@ -54,7 +46,8 @@ struct ChosenThing {
 
 // Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
 // or a panel isn't drawn at all, nor one behind a wall or a fence. Where an arrow, a handle or a nearer name would lie
-// on it, it stands above that, or is gone until there is room for it.
+// on it, it stands above that, or is gone until there is room for it. Where many things stand close together, only the
+// nearest ones say their names, and those that somebody has chosen or points at.
 class WholeName final : public Component {
  public:
   void OnLateFrame() override {
@@ -63,9 +56,9 @@ class WholeName final : public Component {
     const Camera* eye = Camera::Main();
     if (!eye) return;
     ElementText& text = *node().Get<ElementText>();
+    if (text.label->text() != words_) FitPlate(*text.label);
     if (Clock::RealTime() >= nextLook_) {
       nextLook_ = Clock::RealTime() + Every;
-      half_ = text.label->Preferred(text.label->box().width()) / 2;
       FindPlace(*eye);
       isSeen_ = std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
                                     [&](float x) { return Sees(*eye, At(x, 0)); });
@@ -81,12 +74,22 @@ class WholeName final : public Component {
     if (area && lift_ != wanted_) area->y += (wanted_ - lift_) * Unit(*eye);
     // Who has made way for another one does so until they are clearly nearer: the two don't change places all the time.
     const bool hasMadeWay = wanted_ > 0 || !hasRoom_;
-    place_.Stand(area.value_or(Rect()), Distance(eye->node().position(), node().position()) + (hasMadeWay ? Sway : 0));
+    const float away = Distance(eye->node().position(), node().position()) + (hasMadeWay ? Sway : 0);
+    place_.Stand(area.value_or(Rect()), isChosen_ ? 0 : away);
   }
+  Ref<Image> plate;
 
  private:
   static constexpr float Still = 0.002f, Sway = 0.4f;  // metres
 
+  void FitPlate(Label& words) {
+    const float letters = words.format().size;
+    words_ = words.text();
+    const Vector2 size =
+        words_.empty() ? Vector2{} : words.Preferred(words.box().width()) + Vector2{letters, 0.2f * letters};
+    plate->box().SetSize(size);
+    half_ = size / 2;
+  }
   Vector3 At(float x, float y) const { return node().world().Point({x * half_.x, y * half_.y, 0}); }
   // Where it is on the screen, in pixels; none if a part of it is behind the camera.
   std::optional<Rect> Area(const Camera& eye) const {
@@ -123,19 +126,37 @@ class WholeName final : public Component {
     std::optional<Rect> name = taken.empty() || unit <= 0 ? std::nullopt : Area(eye);
     wanted_ = 0;
     hasRoom_ = true;
-    if (const ChosenThing& chosen = ChosenThing::Now(eye);
-        chosen.thing && chosen.area.width > 0 && !node().IsBelow(chosen.thing->node())) {
+    const ChosenThing& chosen = ChosenThing::Now(eye);
+    isChosen_ = chosen.thing && node().IsBelow(chosen.thing->node());
+    if (chosen.thing && chosen.area.width > 0 && !isChosen_) {
       const std::optional<Rect> here = Area(eye);
       hasRoom_ = !here || !Overlap(chosen.area, *here);
     }
     if (!name || !hasRoom_) return;
     name->y -= unit * lift_;
+    if (!isChosen_ && IsCrowded(*name, std::span(taken).subspan(handles)) && !IsPointedAt(eye, *name)) {
+      hasRoom_ = false;
+      return;
+    }
     const bool isHeld = Meets(*name, std::span(taken).first(handles));
     const float up = WayUp(*name, taken);
     if (up <= (isHeld ? OverHandles : OverNames) * eye.Area().height)
       wanted_ = up / unit;
     else
       hasRoom_ = !Meets(*name, std::span(taken).subspan(handles));
+  }
+  static bool IsCrowded(const Rect& name, std::span<const Rect> names) {
+    constexpr int Many = 3;
+    constexpr float Near = 4;  // heights of a name
+    const float around = Near * name.height;
+    const Rect area{name.x - around, name.y - around, name.width + 2 * around, name.height + 2 * around};
+    return std::ranges::count_if(names, [&](const Rect& one) { return Overlap(one, area); }) >= Many;
+  }
+  // Or at what it names, which is below it.
+  static bool IsPointedAt(const Camera& eye, const Rect& name) {
+    constexpr float Below = 4;  // of its heights
+    return UI::LettersInRoom::ArePointedAt(
+        eye, {name.x, name.y - Below * name.height, name.width, (1 + Below) * name.height});
   }
   static bool Meets(const Rect& name, std::span<const Rect> taken) {
     return std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(one, name); });
@@ -153,9 +174,10 @@ class WholeName final : public Component {
   }
 
   double nextLook_ = 0;
+  std::string words_;            // for which its plate is made
   Vector2 half_;                 // of its size
   float lift_ = 0, wanted_ = 0;  // metres, but for what the billboard shrinks
-  bool hasRoom_ = true, isSeen_ = true;
+  bool hasRoom_ = true, isSeen_ = true, isChosen_ = false;
   UI::RoomLabel place_{UI::RoomLabel::Rank::Mark};
 };
 
@@ -220,9 +242,15 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   auto& billboard = *name.node().Above<CreatorBillboard>();
   billboard.letters = size / 10;  // metres
   billboard.fullFrom = 3.8f * size;
-  name.SetColor(Ink);
-  name.label->SetTags(true).SetChanger(Make<PaperGround>());
-  name.node().Add<WholeName>();
+  name.node().Add<UI::QueltPaper>();
+  name.SetColor(UI::QueltPaper::At(name.node(), UI::ColorRole::TextPrimary));
+  Image& plate =
+      UI::QueltUIFactory::Panel(name.node(), "Plate", UI::ColorRole::SurfaceRaised, name.label->format().size / 2);
+  plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({});
+  plate.pointerTarget = false;
+  plate.node().Add<EditExcludeFromBounds>();
+  plate.node().SetIndex(0);  // behind the words
+  name.node().Add<WholeName>([&](WholeName& whole) { whole.plate = plate; });
   name.node().Get<Canvas>()->SetOrder(1);  // bars that one sees through lie behind it too
   return name;
 }
