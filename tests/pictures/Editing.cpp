@@ -108,9 +108,9 @@ PICTURE("toolbox") {
   Picture::Edit(mila);
   mila.Run(1);
   const auto at = [](float across, float up) { return Screen::Size() * Vector2{across, up}; };
-  mila.AddThing("Cube", at(0.5f, 0.3f));
-  mila.AddThing("Sphere", at(0.62f, 0.32f));
-  mila.AddThing("Armchair", at(0.42f, 0.34f));
+  mila.AddThing("Cube", at(0.5f, 0.22f));
+  mila.AddThing("Sphere", at(0.43f, 0.45f));
+  mila.AddThing("Armchair", at(0.35f, 0.2f));
   Picture::Shoot("toolbox.png");
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_collider");

@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/characters/studio/CharactersSection.h"
+#include "app/activity/motions/QueltAnimations.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PanelCards.h"
@@ -146,22 +147,13 @@ void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
                     "characters.panel.place.tip");
 }
 
-namespace {
-// Where one looks. Behind furniture nobody would find them: then in front of oneself.
-CreatorEdit::Spot PlaceToStand() {
-  constexpr Vector3 Body{0.6f, 1.7f, 0.6f};
-  constexpr float Ahead = 2.5f;  // metres
-  CreatorEdit::Spot spot = CreatorEdit::NewSpot();
-  if (!RoomyFloor::IsSeen(spot.place, Body)) spot.place = RoomyFloor::Near(CreatorEdit::NewSpot(Ahead, 0).place, Body);
-  return spot;
-}
-}  // namespace
-
 // It looks at whoever has placed it.
 Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character) {
-  const CreatorEdit::Spot spot = PlaceToStand();
+  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
   CharacterPlacement placement;
   placement.libraryId = character.id;
+  // Nothing to sit on is there.
+  if (QueltAnimations::Sits(character.animations.standing)) placement.pose = CharacterDef().animations.standing;
   Ref<RuntimeMadeObject> made =
       co_await QueltRecords::Create(CharacterPlacement::Block, Record::ToTree(placement, Record::Blocks),
                                     character.Name(), spot.place, Quaternion::Around(Up, spot.heading + 180));

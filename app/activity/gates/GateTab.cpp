@@ -16,6 +16,7 @@
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/models/MovingPart.h"
 #include "engine/interface/controls/DropDown.h"
@@ -70,6 +71,24 @@ void NewKey(const Ref<QueltGate>& gate) {
                         }));
 }
 
+GateBlock NewBlock(const char* kind) {
+  GateBlock block;
+  block.kind = kind;
+  if (block.kind == GateBlock::Turnstile) {
+    block.starts = GateBlock::Open;
+    block.SetSize(1, 1);
+  } else if (block.kind == GateBlock::Wall) {
+    block.SetSize(3, 2.5f);
+  }
+  return block;
+}
+
+CreatorEdit::Spot PlaceFor(const char* kind) {
+  constexpr float Deep = 0.3f, Arms = 1;  // metres
+  const GateBlock block = NewBlock(kind);
+  return RoomyFloor::NewSpot({block.Width(), block.Height(), block.kind == GateBlock::Turnstile ? Arms : Deep});
+}
+
 // Doors aren't drawn: an object of the space becomes one.
 void AddGateButtons(Node& card) {
   const auto button = [](Box& row, const std::string& kind, const Action<>& press) {
@@ -90,7 +109,7 @@ void AddGateButtons(Node& card) {
       continue;
     }
     const char* kind = GateBlock::Drawn[i - 1];
-    button(*row, kind, Action<>([kind] { GateTab::Place(kind, CreatorEdit::NewSpot()).Forget(); }));
+    button(*row, kind, Action<>([kind] { GateTab::Place(kind, PlaceFor(kind)).Forget(); }));
   }
 }
 
@@ -109,10 +128,11 @@ void GateTab::Register() {
                               .make = &MakeDoor});
   QueltZonesPanel::MoreRows->Listen(Action<std::vector<CreatorPanel::Entry>&>(&ListGates));
   QueltZonesPanel::MoreButtons->Listen(Action<Node&>(&AddGateButtons));
-  ToolboxTiles::Add(
-      {.id = "barrier", .icon = "block", .key = "gates.kind.barrier", .place = [](CreatorEdit::Spot spot) {
-         return Place(GateBlock::Barrier, spot);
-       }});
+  ToolboxTiles::Add({.id = "barrier",
+                     .icon = "block",
+                     .key = "gates.kind.barrier",
+                     .place = [](CreatorEdit::Spot spot) { return Place(GateBlock::Barrier, spot); },
+                     .where = [] { return PlaceFor(GateBlock::Barrier); }});
 }
 
 bool GateTab::IsDrawn(const RuntimeMadeObject& object) {
@@ -121,18 +141,11 @@ bool GateTab::IsDrawn(const RuntimeMadeObject& object) {
 }
 
 Task<Ref<RuntimeMadeObject>> GateTab::Place(const char* kind, CreatorEdit::Spot spot) {
-  GateBlock block;
-  block.kind = kind;
+  GateBlock block = NewBlock(kind);
   std::vector<QueltGate*> same = QueltGate::Present();
   std::erase_if(same, [&](const QueltGate* one) { return one->block().kind != kind; });
   const std::string key = std::string("gates.defaultName.") + kind;
   block.name = NewName(key, same, &QueltGate::Name);
-  if (block.kind == GateBlock::Turnstile) {
-    block.starts = GateBlock::Open;
-    block.SetSize(1, 1);
-  } else if (block.kind == GateBlock::Wall) {
-    block.SetSize(3, 2.5f);
-  }
   return NewThing::Place<QueltGate>(block, *block.name, spot, {"gates.added", "zones.createFailed"});
 }
 

@@ -11,6 +11,7 @@
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/TranslationHint.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -205,7 +206,7 @@ std::vector<CreatorPanel::Entry> QueltHuntsPanel::Entries() {
 }
 
 Task<> QueltHuntsPanel::AddHunt() {
-  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
   HuntBlock block;
   const int number = NewNumber("items.hunt.defaultName", QueltHunt::Present(), &QueltHunt::Name);
   block.name = QueltLoc::Get("items.hunt.defaultName", {number});

@@ -16,6 +16,7 @@
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/SceneSaver.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -309,14 +310,15 @@ Task<> ReadyScriptsWindow::Make(Slot slot) {
   const Ref<ReadyScriptsWindow> self(this);
   busy_ = true;
   Refresh();
+  constexpr Vector3 Barrier{2, 1.8f, 0.7f};  // metres; nothing else that is made here is wider
   const CreatorEdit::Spot spot = CreatorEdit::NewSpot(5, 0);
   const std::string name = NewName("ready.new." + slot.makes, QueltRecords::All(slot.makes),
                                    [](const RuntimeMadeObject* one) { return ElementName::Of(*one); });
   Json block{{"name", name}};
   if (slot.makes == "gate") block.update({{"kind", "barrier"}, {"starts", "closed"}});
-  const Ref<RuntimeMadeObject> made =
-      co_await QueltRecords::Create(slot.makes, std::move(block), name, CreatorEdit::Free(spot.place, spot.heading),
-                                    Quaternion::Around(Up, spot.heading + 180));
+  const Ref<RuntimeMadeObject> made = co_await QueltRecords::Create(
+      slot.makes, std::move(block), name, RoomyFloor::Near(spot.place, Barrier, nullptr, spot.heading),
+      Quaternion::Around(Up, spot.heading + 180));
   if (made && SceneSaver::Instance) co_await SceneSaver::Instance->SaveLatest();  // which says itself why it fails
   if (!self) co_return;
   busy_ = false;

@@ -14,6 +14,7 @@
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
 #include "engine/interface/controls/TextField.h"
@@ -292,7 +293,7 @@ std::vector<CreatorPanel::Entry> QueltObjectivesPanel::Entries() {
 }
 
 Task<> QueltObjectivesPanel::AddList() {
-  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
   ObjectiveBlock block;
   const int number = NewNumber("objectives.defaultName", QueltObjectives::Present(), &QueltObjectives::Name);
   block.name = QueltLoc::Get("objectives.defaultName", {number});

@@ -8,6 +8,7 @@
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
@@ -22,8 +23,8 @@ void QueltPointsPanel::Build(Node& card) {
   Box& row = CreatorUI::Row(card, "Add", 8, 42);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPoint", ButtonVariant::Primary, "add_location_alt",
-                                       Action<>([] { PlacePoint(CreatorEdit::NewSpot()).Forget(); }),
-                                       ControlSize::Small, "paths.panel.addPoint.tip"));
+                                       Action<>([] { PlacePoint(RoomyFloor::NewSpot()).Forget(); }), ControlSize::Small,
+                                       "paths.panel.addPoint.tip"));
   Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPath", ButtonVariant::Secondary, "route",
                                        {this, [this] { AddPath().Forget(); }}, ControlSize::Small,
                                        "paths.panel.addPath.tip"));

@@ -6,6 +6,7 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/network/UnsavedForm.h"
 #include "base/Text.h"
 #include "content/people/FaceExpression.h"
@@ -234,7 +235,7 @@ Task<bool> NPC_UI_Manager::Save() {
   }
   modal_ = nullptr;  // this object stays until the character stands there; its window goes at once
   OnCloseMenu();
-  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
   const std::string name = data.npc_Name;
   const bool made = bool(co_await NPC_Creator::Place(std::move(data), spot.place, spot.heading + 180));
   if (made)

@@ -3,6 +3,7 @@
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/making/toolbox/RoomyFloor.h"
 
 namespace Quelt::Creator {
 
@@ -16,8 +17,8 @@ int QueltZonesPanel::Count() {
 
 void QueltZonesPanel::Build(Node& card) {
   Factory::FillWidth(CreatorUI::Button(card, "zones.panel.add", ButtonVariant::Primary, "add",
-                                       Action<>([] { PlaceZone(CreatorEdit::NewSpot()).Forget(); }),
-                                       ControlSize::Medium, "zones.panel.add.tip"));
+                                       Action<>([] { PlaceZone(NewPlace()).Forget(); }), ControlSize::Medium,
+                                       "zones.panel.add.tip"));
   (*MoreButtons)(card);
 }
 
@@ -51,6 +52,8 @@ std::vector<CreatorPanel::Entry> QueltZonesPanel::Entries() {
   (*MoreRows)(entries);
   return entries;
 }
+
+CreatorEdit::Spot QueltZonesPanel::NewPlace() { return RoomyFloor::NewArea(ZoneShape().BoxSize()); }
 
 Task<Ref<RuntimeMadeObject>> QueltZonesPanel::PlaceZone(CreatorEdit::Spot spot) {
   ZoneBlock block;

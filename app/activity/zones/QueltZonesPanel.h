@@ -13,6 +13,7 @@ class QueltZonesPanel final : public CreatorPanel {
   static inline PerRun<Event<Node&>> MoreButtons;
 
   static int Count();
+  static CreatorEdit::Spot NewPlace();
   static Task<Ref<RuntimeMadeObject>> PlaceZone(CreatorEdit::Spot spot);
   static std::string Meta(const ZoneBlock& block);
 

@@ -22,8 +22,11 @@ void StartActivityZones(Start& start) {
     ZoneState::Boot();
     GateState::Boot();
     QueltInspectorTabs::Register<ZoneTab>();
-    ToolboxTiles::Add(
-        {.id = "zone", .icon = "select_all", .key = "zones.kind.zone", .place = &QueltZonesPanel::PlaceZone});
+    ToolboxTiles::Add({.id = "zone",
+                       .icon = "select_all",
+                       .key = "zones.kind.zone",
+                       .place = &QueltZonesPanel::PlaceZone,
+                       .where = &QueltZonesPanel::NewPlace});
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("zones.voice", "mic", [] { return QueltZoneHud::Voice(); }); });
   start.AfterFirstScene(&QueltZonePresence::Boot);

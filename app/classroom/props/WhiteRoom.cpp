@@ -50,8 +50,14 @@ void Fill(Node& room) {
 void WhiteRoom::Register() {
   using Quelt::Creator::CreatorEdit;
   ElementTemplates::AddAt(Template, &Fill);
-  ToolboxTiles::Add({.id = "whiteRoom", .icon = "meeting_room", .key = Name, .place = [](CreatorEdit::Spot spot) {
-                       return PrefabPhotonSpawnManager::Place(Template, Quelt::UI::QueltLoc::Get(Name),
-                                                              {spot.place, Quaternion::Around(Up, spot.heading), One});
-                     }});
+  ToolboxTiles::Add({.id = "whiteRoom",
+                     .icon = "meeting_room",
+                     .key = Name,
+                     .place =
+                         [](CreatorEdit::Spot spot) {
+                           return PrefabPhotonSpawnManager::Place(
+                               Template, Quelt::UI::QueltLoc::Get(Name),
+                               {spot.place, Quaternion::Around(Up, spot.heading), One});
+                         },
+                     .where = [] { return CreatorEdit::NewSpot(); }});  // things stand in it
 }

@@ -13,6 +13,7 @@
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Editing;
@@ -39,8 +40,19 @@ void QueltSpawnLanding::TakeAway() {
   element.OnClickDelete();
 }
 
+namespace {
+
+// Large things stand further away, so that one sees all of them.
+Vector3 InFullView(Vector3 place, Vector3 size) {
+  constexpr float Usual = 1, Tall = 2;  // metres
+  const Node* eye = QueltViewer::Eye();
+  const float back = std::max(std::max(size.x, size.z) - Usual, 0.0f) / 2 + std::max(size.y - Tall, 0.0f) * 1.5f;
+  return eye && back > 0 ? CreatorEdit::Floor(place + HeadingOf(place - eye->position()) * back) : place;
+}
+
+}  // namespace
+
 void QueltSpawnLanding::OnFrame() {
-  constexpr float Usual = 1.1f;  // metres
   auto* thing = node().Get<QueltEditTarget>();
   if (!arrived_) {
     arrived_ = EditPose::Of(node());
@@ -62,8 +74,8 @@ void QueltSpawnLanding::OnFrame() {
     const Vector3 size = large.size();
     if (const auto looked = onFloor && nearby ? RoomyFloor::Looked(size, &node()) : std::nullopt)
       onFloor = looked;
-    else if (onFloor && nearby && std::max({size.x, size.y, size.z}) > Usual)
-      onFloor = RoomyFloor::Near(*onFloor, size, &node());
+    else if (onFloor && nearby)
+      onFloor = RoomyFloor::Near(InFullView(*onFloor, size), size, &node());
     const bool madeToHang = RestingPlace::IsMadeToHang(large);
     if (onFloor && !nearby && target == 0 && (madeToHang || RestingPlace::IsMadeToStand(large)))
       StandAsFurniture(pose, large);

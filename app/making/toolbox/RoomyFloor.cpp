@@ -2,11 +2,13 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/making/editing/RestingPlace.h"
-#include "app/making/panels/CreatorEdit.h"
+#include "app/making/editing/marks/EditSeeThrough.h"
+#include "app/people/moving/FreeFloor.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "base/AlongGround.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -34,38 +36,121 @@ bool RoomyFloor::IsSeen(Vector3 place, Vector3 size, const Node* own) {
   return true;
 }
 
-// Whether no element stands in this place. One that contains all of it, as a house, isn't in the way.
-bool RoomyFloor::IsFree(const Bounds& place, const Node* own) {
-  return std::ranges::none_of(*RuntimeMadeObject::All, [&](const RuntimeMadeObject* other) {
-    if (&other->node() == own || other->beingDeleted || other->isSceneEnvironment || !other->node().shown())
-      return false;
-    const auto area = EditBounds::TryMeasureWorld(other->node());
-    return area && area->Meets(place) && !(area->Contains(place.min) && area->Contains(place.max));
+namespace {
+
+// Areas of the floor are no things: others stand in them.
+std::vector<Bounds> Placed(bool areas, const Node* own) {
+  std::vector<Bounds> places;
+  for (const RuntimeMadeObject* other : *RuntimeMadeObject::All) {
+    const Node& thing = other->node();
+    if (&thing == own || other->beingDeleted || other->isSceneEnvironment || !thing.shown()) continue;
+    if ((thing.Below<EditSeeThrough>() != nullptr) != areas) continue;
+    if (const auto place = EditBounds::TryMeasureWorld(thing)) places.push_back(*place);
+  }
+  return places;
+}
+
+std::vector<Bounds> ThingsAndPeople(const Node* own) {
+  constexpr Vector3 Half{RoomyFloor::Person.x / 2, 0, RoomyFloor::Person.z / 2};
+  std::vector<Bounds> taken = Placed(false, own);
+  for (const Ref<PlayerNetworkSetup>& person : *PlayerNetworkSetup::Live) {
+    if (!person) continue;
+    const Vector3 feet = person->node().position();
+    taken.push_back({feet - Half, feet + Half + Up * RoomyFloor::Person.y});
+  }
+  return taken;
+}
+
+// One that contains all of it, as a house, isn't in the way.
+bool IsFreeOf(std::span<const Bounds> taken, const Bounds& place) {
+  return std::ranges::none_of(taken, [&](const Bounds& area) {
+    return area.Meets(place) && !(area.Contains(place.min) && area.Contains(place.max));
   });
 }
 
-// Large things stand further away, so that one sees all of them.
-Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own) {
-  constexpr float Usual = 1, Tall = 2, Apart = 0.5f;  // metres
-  constexpr int Rows = 3;
-  const Node* eye = QueltViewer::Eye();
-  Vector3 away = eye ? start - eye->position() : Vector3{};
-  away.y = 0;
-  if (away.LengthSquared() < 0.01f) return start;
-  away = away.Unit();
-  const Vector3 side = Cross(Up, away), half{size.x / 2, 0, size.z / 2};
-  const float step = std::max({size.x, size.z, Usual}) + Apart,
-              back = (step - Apart - Usual) / 2 + std::max(size.y - Tall, 0.0f) * 1.5f;
-  for (int row = 0; row < Rows; ++row) {
-    for (const float aside : {0, -1, 1, -2, 2}) {
-      const Vector3 moved = away * (back + static_cast<float>(row) * step) + side * (aside * step);
-      const Vector3 place = moved == Vector3{} ? start : CreatorEdit::Floor(start + moved);
-      // A little above the floor, which may be a thing as well.
-      const Bounds filled{place - half + Up * 0.05f, place + half + Up * std::max(size.y, 0.1f)};
-      if (IsFree(filled, own) && IsSeen(place, size, own)) return place;
+// Whether a wall, or a piece of furniture that belongs to the building, reaches into a box that stands there.
+bool MeetsWalls(Vector3 place, Vector3 size, float heading, const Node* own) {
+  constexpr float OverFloor = 0.12f;  // metres: over carpets and sills
+  const float high = std::max(size.y - OverFloor, 0.1f);
+  std::array<Collider*, 64> touched;
+  const size_t count = Physics::TouchBox(place + Up * (OverFloor + high / 2), {size.x, high, size.z},
+                                         Quaternion::Around(Up, heading), touched, {.triggers = Physics::Filter::Pass});
+  return std::ranges::any_of(std::span(touched).first(count), [&](const Collider* one) {
+    const auto* element = one->node().Above<RuntimeMadeObject>();
+    return (!element || element->isSceneEnvironment) && !(own && one->node().IsBelow(*own)) &&
+           !one->node().Above<PlayerNetworkSetup>() && !one->node().Get<UnseenWall>();
+  });
+}
+
+// The nearest place on the same floor that fits: to both sides first, then before and behind the start.
+template <class F>
+std::optional<Vector3> Nearest(Vector3 start, Vector3 away, F fits) {
+  constexpr float Step = 0.5f, Farthest = 6, OneFloor = 0.5f;  // metres
+  constexpr int Ways = 16;
+  const Vector3 side = Cross(Up, away);
+  for (float far = 0; far <= Farthest; far += Step) {
+    for (int i = 0; i < (far > 0 ? Ways : 1); ++i) {
+      const float turned = 360.0f / Ways * static_cast<float>((i + 2) / 4) * (i / 2 % 2 ? -1.0f : 1.0f);
+      const Vector3 way = Quaternion::Around(Up, turned) * side * (i % 2 ? -1.0f : 1.0f);
+      const Vector3 place = far > 0 ? CreatorEdit::Floor(start + way * far) : start;
+      if (std::abs(place.y - start.y) < OneFloor && fits(place)) return place;
     }
   }
-  return start;
+  return {};
+}
+
+// How a box of this size fills a place, seen from there.
+Bounds Filled(Vector3 size, float heading) {
+  constexpr float OverFloor = 0.05f;  // metres: it may be a thing as well
+  const Vector3 half{size.x / 2, 0, size.z / 2};
+  const Bounds box{Up * OverFloor - half, half + Up * std::max(size.y, 2 * OverFloor)};
+  return box.Transformed(Matrix4::Pose({}, Quaternion::Around(Up, heading), One));
+}
+
+Bounds Moved(const Bounds& box, Vector3 by) { return {box.min + by, box.max + by}; }
+
+}  // namespace
+
+bool RoomyFloor::IsFree(const Bounds& place, const Node* own) { return IsFreeOf(ThingsAndPeople(own), place); }
+
+Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float heading) {
+  constexpr float Around = 0.5f, Apart = 0.1f;  // metres: of who looks, and of other things
+  const Node* eye = QueltViewer::Eye();
+  const Vector3 way = eye ? AlongGround(start - eye->position()) : Vector3{};
+  if (way.LengthSquared() < 0.01f) return start;
+  const float nearest = Around + std::max(size.x, size.z) / 2;
+  const std::vector<Bounds> taken = ThingsAndPeople(own);
+  const Bounds filled = Filled(size + Vector3{2 * Apart, 0, 2 * Apart}, heading);
+  const auto isFree = [&](Vector3 place) {
+    return FlatDistance(eye->position(), place) > nearest && IsFreeOf(taken, Moved(filled, place)) &&
+           !MeetsWalls(place, size, heading, own);
+  };
+  const auto seen =
+      Nearest(start, way.Unit(), [&](Vector3 place) { return isFree(place) && IsSeen(place, size, own); });
+  if (seen) return *seen;
+  return Nearest(start, way.Unit(),
+                 [&](Vector3 place) { return isFree(place) && FreeFloor::OpenBetween(start, place); })
+      .value_or(start);
+}
+
+CreatorEdit::Spot RoomyFloor::NewSpot(Vector3 size) {
+  CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  spot.place = Near(spot.place, size, nullptr, spot.heading);
+  return spot;
+}
+
+CreatorEdit::Spot RoomyFloor::NewArea(Vector3 size) {
+  constexpr Vector3 Middle{1, 0.1f, 1};  // metres: of which one sees at least so much
+  CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const std::vector<Bounds> areas = Placed(true, nullptr);
+  const Bounds filled = Filled(size, spot.heading);
+  const auto fits = [&](Vector3 place) {
+    const auto meets = [&](const Bounds& area) { return area.Meets(Moved(filled, place)); };
+    return std::ranges::none_of(areas, meets) && IsSeen(place, Middle);
+  };
+  const Vector3 away = Quaternion::Around(Up, spot.heading) * Forward;
+  spot.place = Nearest(spot.place, away, fits).value_or(spot.place);
+  return spot;
 }
 
 namespace {

@@ -1,17 +1,19 @@
 #pragma once
-#include <optional>
+#include "app/making/panels/CreatorEdit.h"
 
-#include "base/Math.h"
-
-class Node;
-
-// Finds the place for a new thing: on the floor or a table, where it fits and can be seen.
+// Finds the place for a new thing: on the floor or a table, where it fits and can be seen. Sizes are in metres, as the
+// thing stands there.
 struct RoomyFloor {
-  // On what one looks at. None where that is far away, or full.
+  static constexpr Vector3 Person{0.7f, 1.8f, 0.7f};
+  // For what a button makes: where one looks, or two metres ahead, or the nearest free floor to that.
+  static Quelt::Creator::CreatorEdit::Spot NewSpot(Vector3 size = Person);
+  // The same for an area of the floor: things may stand in it, but no other area.
+  static Quelt::Creator::CreatorEdit::Spot NewArea(Vector3 size);
+  // On the surface at which one looks. None where that is far away, or full.
   static std::optional<Vector3> Looked(Vector3 size, const Node* own = nullptr);
   // At the start or near it. What the thing meets of itself doesn't count.
-  static Vector3 Near(Vector3 start, Vector3 size, const Node* own = nullptr);  // metres
-  static bool IsFree(const Bounds& place, const Node* own);                     // nothing else stands there
+  static Vector3 Near(Vector3 start, Vector3 size, const Node* own = nullptr, float heading = 0);
+  static bool IsFree(const Bounds& place, const Node* own);  // nobody and nothing else that was placed is there
   // From side to side under no panel, and behind no wall and no other thing.
   static bool IsSeen(Vector3 place, Vector3 size, const Node* own = nullptr);
 };

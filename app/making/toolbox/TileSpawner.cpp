@@ -187,8 +187,9 @@ std::shared_ptr<IQueltRecord> TileSpawner::NewRecord(const ToolBoxBTN& tile, con
 // ---- placing it
 
 namespace {
-CreatorEdit::Spot SpotOf(const SpawnSpot& spot) {
-  if (!spot.pose) return spot.onFloor ? CreatorEdit::Spot{*spot.onFloor} : CreatorEdit::NewSpot();
+CreatorEdit::Spot SpotOf(const SpawnSpot& spot, const ToolboxTiles::Tile& tile) {
+  if (!spot.pose && spot.onFloor) return {*spot.onFloor};
+  if (!spot.pose) return tile.where ? tile.where() : RoomyFloor::NewSpot();
   return {spot.onFloor.value_or(spot.pose->Position), spot.pose->Rotation.ToEuler().y};
 }
 
@@ -211,10 +212,10 @@ CreatorEdit::Spot OnTheGround(CreatorEdit::Spot spot) {
 Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, SpawnSpot spot, std::string properties) {
   if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile)) {
     constexpr float Small = 0.2f;  // metres
-    CreatorEdit::Spot there = SpotOf(spot);
+    CreatorEdit::Spot there = SpotOf(spot, *own);
     if (!spot.pose && own->standsOnTables) there.place = RoomyFloor::Looked(One * Small).value_or(there.place);
     if (spot.pose && !own->standsOnTables) there = OnTheGround(there);
-    const bool hangs = own->hangs;
+    const bool hangs = own->hangs, isSure = spot.pose || spot.onFloor || own->where;
     const Ref<RuntimeMadeObject> made = co_await own->place(there);
     if (made && hangs) {
       auto& lands = made->node().Add<QueltSpawnLanding>();
@@ -222,6 +223,8 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
       lands.outwards = spot.outwards;
       lands.hangs = true;
       if (spot.pose) lands.towards = spot.onFloor;
+    } else if (made && !isSure && made->mytype != "mytext") {
+      QueltSpawnLanding::WhereOneLooks(made->node(), there.place);
     }
     co_return made;
   }

@@ -15,10 +15,11 @@ class ToolboxTiles {
   struct Tile {
     std::string id, icon, key;
     std::function<Task<Ref<RuntimeMadeObject>>(Quelt::Creator::CreatorEdit::Spot)> place;  // none: it couldn't
-    bool standsOnTables = false;  // else its place is on the floor
-    bool isOnlyFound = false;     // by who types its name: there are many like it
-    bool hangs = false;           // at a wall, if one looks at one
-    std::string title = {};       // where it has no key: that of something people have made
+    bool standsOnTables = false;                             // else its place is on the floor
+    bool isOnlyFound = false;                                // by who types its name: there are many like it
+    bool hangs = false;                                      // at a wall, if one looks at one
+    std::string title = {};                                  // where it has no key: that of something people have made
+    Quelt::Creator::CreatorEdit::Spot (*where)() = nullptr;  // at a click; none: where there is room for it
   };
   static void Add(Tile tile);  // one with the same id takes the place of the first
   // These take the place of all whose ids begin so.

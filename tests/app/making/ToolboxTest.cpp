@@ -20,6 +20,7 @@
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/TileSpawner.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/making/toolbox/ToolsGenerator.h"
 #include "app/making/topview/QueltTopView.h"
 #include "app/network/BundleSpawner.h"
@@ -73,6 +74,12 @@ struct ToolboxTest : ElementsTest {
   }
   RuntimeMadeObject* Place(const ToolBoxBTN& tile) {
     Task<Ref<RuntimeMadeObject>> made = TileSpawner::Place(tile);
+    EXPECT_TRUE(Until([&] { return made.Done(); }));
+    return made.Result().Get();
+  }
+  // Where nothing else is.
+  RuntimeMadeObject* PlaceAt(const char* tile, Vector3 floor) {
+    Task<Ref<RuntimeMadeObject>> made = TileSpawner::SpawnGameObject(Tile(tile), {.onFloor = floor, .size = 1});
     EXPECT_TRUE(Until([&] { return made.Done(); }));
     return made.Result().Get();
   }
@@ -369,7 +376,7 @@ TEST_F(ToolboxTest, TheViewTurnsToAThingThatItsOwnPanelWouldHide) {
 
 TEST_F(ToolboxTest, ThePanelOfWhatOneDragsOpensOnceItIsLetGo) {
   Open();
-  RuntimeMadeObject* cube = Place(Tile("Cube"));
+  RuntimeMadeObject* cube = PlaceAt("Cube", {0, 0, 4});
   ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
   stage.Run(2);
   EditSession& session = QueltEditPresenter::Ensure().Session();
@@ -431,7 +438,7 @@ TEST_F(ToolboxTest, NewThingsStayOnThisSideOfAWall) {
 TEST_F(ToolboxTest, BesideATakenPlaceNewThingsStayOnThisSideOfAWall) {
   using Quelt::Creator::CreatorEdit;
   Open();
-  const RuntimeMadeObject* cube = Place(Tile("Cube"));
+  const RuntimeMadeObject* cube = PlaceAt("Cube", {0, 0, 6});
   ASSERT_TRUE(cube);
   const Vector3 taken = CreatorEdit::Floor(cube->node().position());
   EXPECT_GT(CreatorEdit::Free(taken, 0).x, taken.x + 1);
@@ -685,6 +692,51 @@ TEST(ToolboxOfTheStudio, HasOneTileForEachFile) {
   std::set<std::pair<int, std::string>> files;
   for (const ToolBoxBTN& tile : ToolsGenerator::Instance->ObjectsInSpawnlist) {
     if (!tile.link.empty()) EXPECT_TRUE(files.emplace(tile.objtype, tile.link).second) << tile.name;
+  }
+}
+
+// By the buttons of two panels, around the tables, chairs and armchairs that stand there.
+TEST(ToolboxOfTheStudio, TenNewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  mila.PressPencil();
+  for (const char* button : {"ToolRail/Creator_tools", "Tool_zones"}) {
+    mila.stage.Click(button);
+    mila.Run(0.5);
+  }
+  const auto& tiles = ToolsGenerator::Instance->ObjectsInSpawnlist;
+  const auto chair = std::ranges::find_if(tiles, [](const ToolBoxBTN& tile) {
+    const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
+    return own && own->id == "chair";
+  });
+  ASSERT_NE(chair, tiles.end());
+  std::vector<const RuntimeMadeObject*> made;
+  const auto add = [&](const std::function<void()>& place) {
+    const std::vector<RuntimeMadeObject*> before = *RuntimeMadeObject::All;
+    place();
+    const auto isNew = [&](const RuntimeMadeObject* one) {
+      return std::ranges::find(before, one) == before.end() && EditBounds::TryMeasureWorld(one->node()) &&
+             !one->node().Get<QueltSpawnLanding>();
+    };
+    ASSERT_TRUE(mila.Until([&] { return std::ranges::any_of(*RuntimeMadeObject::All, isNew); }, 10)) << made.size();
+    made.push_back(*std::ranges::find_if(*RuntimeMadeObject::All, isNew));
+    mila.Run(1);
+  };
+  for (int i = 0; i < 10; ++i) add([&] { TileSpawner::Place(*chair).Forget(); });
+  for (int i = 0; i < 3; ++i) add([&] { mila.stage.Click("gates.add.barrier"); });
+  ASSERT_EQ(made.size(), 13u);
+  const float floor = Quelt::Creator::CreatorEdit::Here().place.y;
+  for (size_t i = 0; i < made.size(); ++i) {
+    const Node& thing = made[i]->node();
+    const Bounds box = *EditBounds::TryMeasureWorld(thing);
+    EXPECT_NEAR(box.min.y, floor, 0.05f) << i;
+    for (size_t j = 0; j < i; ++j) EXPECT_FALSE(box.Meets(*EditBounds::TryMeasureWorld(made[j]->node()))) << i << j;
+    const float wide = i < 10 ? 0.46f : 2;
+    for (const float side : {-0.5f, 0.5f}) {
+      const auto own = [&](const Node& part) { return part.IsBelow(thing); };
+      const Ray along{thing.position() + Up * 0.6f, thing.rotation() * Right * (2 * side)};
+      EXPECT_FALSE(Quelt::Creator::CreatorEdit::See(along, wide / 2, own)) << i << " stands in something";
+    }
   }
 }
 

@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -190,7 +191,7 @@ void PresentPanel::RemoveTrack(const std::string& track) {
 
 // It begins with what the creator sees, between two fades.
 Task<> PresentPanel::AddCutscene() {
-  const CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
   CutsceneBlock film;
   film.name = NewName("present.cutscene.defaultName", QueltCutscene::Present(), &QueltCutscene::Name);
   film.length = NewFilm;
