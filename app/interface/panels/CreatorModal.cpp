@@ -10,6 +10,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
+#include "app/interface/panels/FootInHead.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
@@ -124,7 +125,8 @@ class ScrollsWhenHigh final : public Component {
     const float room = screen.node().Get<Box>()->height() - 2 * FromEdges;
     if (!view_) {
       if (node().Get<RoomBeside>()) return;  // a quiz sees to its height itself
-      if (room / std::max(card.height(), 1.0f) >= Smallest(screen)) return;
+      const auto fits = [&] { return room / std::max(card.height(), 1.0f) >= Smallest(screen); };
+      if (fits() || Spread(fits)) return;
       Wrap();
     }
     const float around = card.height() - view_->node().Get<Box>()->height();
@@ -144,6 +146,18 @@ class ScrollsWhenHigh final : public Component {
     // On phones, no further than its letters can be read: so much larger than elsewhere are they there.
     const float readable = isPhone ? 1 / UI::QueltPhoneSize::Of(screen) : Pressed;
     return body->node().Below<TextField>() ? std::max(Form, readable) : readable;
+  }
+  // Phones have more room beside a window than below it.
+  template <class Fits>
+  bool Spread(const Fits& fits) const {
+    const auto now = [&](auto* part) {
+      if (!part || part->enabled()) return false;
+      part->SetEnabled(true);
+      part->OnLateFrame();
+      Layout::Rebuild(node());
+      return fits();
+    };
+    return now(node().Get<WholeWidth>()) || now(node().Get<FootInHead>());
   }
   void Wrap() {
     const int place = body->node().index();
@@ -179,11 +193,17 @@ class ScrollsWhenHigh final : public Component {
   float given_ = 0;
 };
 
-// On phones and tablets, a row for buttons that holds none takes no room from the rest.
+// On phones and tablets, a row for buttons that holds none takes no room from the rest. On phones, a button that only
+// closes the window is none: there is the cross.
 class EmptyFoot final : public Component {
  public:
+  Ref<Node> cross;
   void OnLateFrame() override {
-    const bool empty = std::ranges::none_of(node().children(), [](const Node* child) { return child->active(); });
+    if (UI::QueltPhoneSize::IsPhone() && cross && cross->shown()) {
+      if (Node* close = node().Child("common.close")) close->SetActive(false);
+    }
+    const bool empty = std::ranges::none_of(
+        node().children(), [](const Node* child) { return child->active() && child->name != "Spring"; });
     if (std::exchange(empty_, empty) != empty) node().Get<LayoutSize>()->SetIgnored(empty);
   }
 
@@ -307,7 +327,8 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   if (height > 0) card.node().Add<AsLargeAsTheScreen>();
   auto* high = height <= 0 && DeviceManager::IsMobile() ? &card.node().Add<ScrollsWhenHigh>() : nullptr;
   UI::QueltFitOnScreen::On(&card, FromEdges);
-  if (UI::QueltPhoneSize::IsPhone()) card.node().Add<WholeWidth>();
+  const bool isPhone = UI::QueltPhoneSize::IsPhone(), isHigh = height > 0;
+  if (isPhone) card.node().Add<WholeWidth>().SetEnabled(isHigh);
   modal->card = card;
 
   Box& head = Row(card, "Head", 12);
@@ -333,7 +354,8 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
     if (high) high->body = body;
   }
   modal->footer = Row(card, "Footer", 12, -1, Align::MiddleRight);
-  if (DeviceManager::IsMobile()) modal->footer->node().Add<EmptyFoot>();
+  if (DeviceManager::IsMobile()) modal->footer->node().Add<EmptyFoot>().cross = modal->close->node();
+  if (isPhone) FootInHead::On(*modal, isHigh);
   Finish(*modal);
   return modal;
 }

@@ -17,6 +17,7 @@ void WholeWidth::OnLateFrame() {
 Halves Halves::In(Node& parent) {
   auto* card = parent.Above<WholeWidth>();
   if (!card) return {parent, parent};
+  card->SetEnabled(true);
   card->OnLateFrame();
   constexpr float Between = 28, Least = 1150;  // the largest letters need the whole width
   if (card->node().Get<Box>()->width() < Least) return {parent, parent};

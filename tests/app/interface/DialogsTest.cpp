@@ -175,6 +175,29 @@ TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthAndItsPartsStandBesideEachO
   }
 }
 
+// What they hold has the height to itself, and a keyboard hides no button.
+TEST_F(DialogsTest, OnPhonesWindowsWithoutRoomHaveTheirButtonsInTheHead) {
+  using Quelt::Creator::CreatorUI;
+  AsPhone(stage);
+  Screen::Set({1600, 720});
+  struct Case {
+    float rows, height, note;
+    bool wide, inHead;
+  };
+  for (const Case& one : {Case{60, 0, 10, false, false}, Case{900, 0, 10, true, true}, Case{900, 700, 10, true, true},
+                          Case{900, 700, 1000, true, false}}) {  // the title stays whole
+    const auto modal = CreatorUI::MakeModal("Window", "common.confirm", 600, one.height);
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Rows"), -1, one.rows);
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->footer, "Note"), one.note);
+    const Node& done = CreatorUI::Button(*modal->footer, "common.done", ButtonVariant::Primary, "", {}).node();
+    modal->Show(true);
+    stage.Run(0.5);
+    const auto middle = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()).center().y; };
+    EXPECT_EQ(std::abs(middle(done) - middle(modal->close->node())) < 10, one.inHead) << one.rows << " " << one.note;
+    EXPECT_EQ(modal->card->width() > 0.9f * modal->canvas->node().Get<Box>()->width(), one.wide) << one.rows;
+  }
+}
+
 TEST_F(DialogsTest, AllInAWindowEndsAtOneEdge) {
   using Quelt::Creator::CreatorUI;
   const auto fill = [](Node& list) -> Node& {
