@@ -101,6 +101,15 @@ Node& EntryFrame::List(Node& column) {
   return content;
 }
 
+void EntryFrame::SetWidth(const Node& page, float width) {
+  const Node* column = &page;
+  while (column && column->name != "Column") column = column->parent();
+  if (!column) return;
+  column->Get<Box>()->SetOffsetMin({-(width + ColumnMargin), 0});
+  if (const Node* picture = column->parent()->Child("Picture"))
+    picture->Get<Box>()->SetOffsetMax({-(width + ColumnMargin * 2), -Margin});
+}
+
 QueltButton& EntryFrame::Foot(Node& page, std::string_view textKey, std::string_view linkKey) {
   Box& foot = Factory::Rect(page, "Foot");
   Factory::Size(foot.node()).SetIgnored(true);

@@ -19,6 +19,8 @@ class EntryFrame {
   // A page of the column, hidden at first: a title, a line under it, and what the caller adds.
   static Node& Page(Node& column, std::string name, std::string_view titleKey, std::string_view bodyKey,
                     TextRole title = TextRole::Display);
+  // Of the column in which this page lies. The picture has the rest.
+  static void SetWidth(const Node& page, float width);
   // "New here? Create an account", at the foot of a page.
   static QueltButton& Foot(Node& page, std::string_view textKey, std::string_view linkKey);
 };

@@ -41,6 +41,16 @@ class SteadyTop final : public Component {
   float room_ = 0;
 };
 
+// Phones are low: while this page is open, its fields have room for two beside each other, and the picture gives way.
+class WideForm final : public Component {
+ public:
+  void OnEnable() override { EntryFrame::SetWidth(node(), Wide); }
+  void OnDisable() override { EntryFrame::SetWidth(node(), EntryFrame::ColumnWidth); }
+
+ private:
+  static constexpr float Wide = 760;
+};
+
 constexpr char32_t PersonGlyph = 0xE7FD, LockGlyph = 0xE897, MailGlyph = 0xE0BE;
 
 struct Pages {
@@ -54,7 +64,6 @@ struct Pages {
     return made.field;
   }
   Node& Row(Node& page) {
-    if (QueltPhoneSize::IsPhone()) return page;  // half a line would be too short for a name
     Node& row = Factory::Rect(page, "Row");
     Factory::Row(row, 16, {}, Align::UpperLeft).SetExpand(true, false);
     Factory::FillWidth(row);
@@ -100,12 +109,15 @@ struct Pages {
     login.loginUi = page;
   }
   void AddSignUp() {
+    const bool isPhone = QueltPhoneSize::IsPhone();
     Node& page = EntryFrame::Page(list, "Register", "register.title", "register.body");
+    if (isPhone) page.Add<WideForm>();
     Node& names = Row(page);
     login.firstName = Field(names, "FirstName", "register.firstName", "");
     login.lastName = Field(names, "LastName", "register.lastName", "");
-    login.newUsername = Field(page, "Username", "login.username", "");
-    login.email = Field(page, "Email", "register.email", "");
+    Node& account = isPhone ? Row(page) : page;
+    login.newUsername = Field(account, "Username", "login.username", "");
+    login.email = Field(account, "Email", "register.email", "");
     Node& secrets = Row(page);
     login.newPassword = Field(secrets, "Password", "login.password", "register.passwordHint", true);
     login.confirmPassword =
