@@ -134,6 +134,7 @@ void QueltModelPreview::Open(const QueltPreviewRequest& request) {
   const QueltPreviewRequest item = request;  // closing the other one may end whoever asked
   Close();
   Node& canvas = MakeOverlay("QueltModelPreview", Order).node();
+  QueltPhoneSize::On(*canvas.Get<Canvas>());
   canvas.Add<QueltHoldsFocus>([](QueltHoldsFocus& focus) { focus.escape = Action<>(&QueltModelPreview::Close); });
   live = canvas.Add<QueltModelPreview>([&](QueltModelPreview& made) { made.item_ = item; });
   live->Build();
@@ -261,7 +262,7 @@ void QueltModelPreview::BuildTransport(Node& card) {
   Label& clock = Factory::Text(bar, "Clock", TextRole::Caption, "", "0:00 / 0:00", Align::MiddleRight);
   Tone(clock, ColorRole::TextSecondary);
   clock.SetWrap(false).SetEvenDigits(true);
-  Factory::Size(clock, 86, 20);
+  Factory::Size(clock).SetMinWidth(86);
   clock_ = clock;
 }
 
