@@ -8,6 +8,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -74,7 +75,7 @@ void ReadyScriptsWindow::Build() {
                           typed_ = typed;
                           Sift();
                         }},
-                       300);
+                       UI::QueltPhoneSize::IsPhone() ? 220 : 300);
   const std::vector<const Script*> offered = Ready::Offered();
   const auto chip = [&](std::string id) {
     QueltButton& button = CreatorUI::Button(filters, "ready.group." + id, ButtonVariant::Secondary, {},

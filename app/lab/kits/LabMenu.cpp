@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/lab/core/LabKinds.h"
 #include "app/lab/kits/LabKits.h"
 #include "app/lab/kits/LabPictures.h"
@@ -33,6 +34,7 @@ namespace {
 constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
 constexpr float SecondLine = 18;                 // units: what a thing does takes two lines
+constexpr float WiderOnPhones = 1.45f;           // letters are larger there
 
 // Things that labs need and that the rest of the system has already.
 struct General {
@@ -125,12 +127,10 @@ void LabMenu::Build(Node& page) {
   CreatorUI::Spring(head);
   menu.search_ =
       Ref<UI::QueltCatalogueSearch>(UI::QueltCatalogueSearch::Box(head, 1, "list.search", {&menu, &LabMenu::Find}));
+  const float width = QueltCardFactory::CellWidth * (UI::QueltPhoneSize::IsPhone() ? WiderOnPhones : 1);
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
-      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight + SecondLine},
-       .columns = 0,
-       .between = 16,
-       .margin = 18},
+      {.size = {width, QueltCardFactory::CellHeight + SecondLine}, .columns = 0, .between = 16, .margin = 18},
       [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);

@@ -216,7 +216,7 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   picture.pointerTarget = false;
   Factory::Size(picture, 44, 34, 0, 0);
   Label& name = CreatorUI::Words(line, "", TextRole::BodySmall);
-  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  name.SetWrap(true).SetMaxLines(3).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, 0, -1, 1);
   QueltButton& erase =
       CreatorUI::IconButton(line, "Delete", "delete", "common.delete", {}, ControlSize::Small, ButtonVariant::Ghost);
