@@ -35,7 +35,8 @@ void QueltCharactersPanel::Build(Node& card) {
                                           }},
                                          ControlSize::Small, key + ".tip"));
   };
-  button("characters.panel.new", ButtonVariant::Primary, "person_add", Action<>(&CharactersSection::StartNew));
+  button("characters.panel.new", ButtonVariant::Primary, "person_add",
+         Action<>([] { CharactersSection::StartNew().Forget(); }));
   button("characters.panel.library", ButtonVariant::Secondary, "edit",
          Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }));
 }

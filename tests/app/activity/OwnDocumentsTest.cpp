@@ -12,6 +12,8 @@
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
+#include "app/activity/present/QueltCutscene.h"
+#include "app/activity/present/studio/CutsceneEditor.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
@@ -40,6 +42,11 @@ struct OwnDocumentsTest : testing::Test {
     auto made = QueltCreatorApi::Post("Library/create/" + kind, {{"content", content}});
     EXPECT_TRUE(space.Until([&] { return made.Done(); }) && made.Result().ok) << kind;
     return TextOf(made.Result().data, "id");
+  }
+  void Press(const char* button) {
+    EXPECT_TRUE(space.Until([&] { return space.stage.Has(button); }, 10)) << button;
+    space.stage.Run(0.5);
+    space.stage.Click(button);
   }
   void Show(const char* tab) {
     QueltInspectorTabs::chosen = [] { return RuntimeMadeObject::WithId("13"); };
@@ -189,18 +196,32 @@ TEST_F(OwnDocumentsTest, ACharacterGetsANewDialogueWhereItStands) {
 
 TEST_F(OwnDocumentsTest, ANewCharacterStandsInTheSpaceOnceItsWindowIsClosed) {
   ASSERT_TRUE(space.Enter());
-  const auto press = [&](const char* button) {
-    EXPECT_TRUE(space.Until([&] { return space.stage.Has(button); }, 10)) << button;
-    space.stage.Run(0.5);
-    space.stage.Click(button);
-  };
   QueltEditRail::OpenTool("characters");
-  press("characters.panel.new");
-  press("characters.new.create");
+  Press("characters.panel.new");
+  Press("characters.new.create");
   ASSERT_TRUE(space.Until([] { return CharactersSection::Current().studio(); }, 10));
   EXPECT_TRUE(QueltCharacter::Present().empty());
   CharactersSection::Current().studio()->Close();
   EXPECT_TRUE(space.Until([] { return QueltCharacter::Present().size() == 1 && !QueltLibrary::IsOpen(); }, 10));
+}
+
+TEST_F(OwnDocumentsTest, AFilmWaitsUntilItsNewCharacterIsMade) {
+  ASSERT_TRUE(space.Enter());
+  Give(QueltCutscene::Kind, Json::object());
+  CutsceneEditor::Open(*SpaceVisit::Element("13").node().Get<QueltCutscene>());
+  const auto cast = [] { return CutsceneEditor::IsOpen() ? std::ssize(CutsceneEditor::Current()->film().cast) : -1; };
+  for (const bool isMade : {false, true}) {
+    Press("AddCharacter");
+    Press("QueltCastPicker/Card/Body/characters.new");
+    EXPECT_EQ(cast(), -1);
+    Press(isMade ? "characters.new.create" : "QueltNewCharacter/Card/Footer/common.cancel");
+    if (isMade) {
+      ASSERT_TRUE(space.Until([] { return CharactersSection::Current().studio(); }, 10));
+      CharactersSection::Current().studio()->Close();
+    }
+    EXPECT_TRUE(space.Until([&] { return cast() == isMade && !QueltLibrary::IsOpen(); }, 10)) << cast();
+  }
+  EXPECT_EQ(CutsceneEditor::Current()->film().cast[0], QueltCharacter::Present()[0]->Id());
 }
 
 TEST_F(OwnDocumentsTest, APanelSaysThatThereAreNoneOnceItIsKnown) {

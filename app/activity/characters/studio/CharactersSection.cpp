@@ -4,6 +4,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Waits.h"
@@ -24,9 +25,15 @@ std::string Meta(const CharacterDef& character) {
 
 }  // namespace
 
-void CharactersSection::StartNew() {
+Task<Ref<RuntimeMadeObject>> CharactersSection::StartNew() {
   QueltLibrary::Open(CharacterDef::Kind);
-  Current().Ask(true);
+  const Own<CharactersSection> section(&Current());
+  section->making_ = {};
+  section->Ask(true);
+  const Ref<CreatorModal> dialog = section->dialog_;
+  while (dialog && section->dialog_ == dialog) co_await NextFrame();
+  if (!section->making_) co_return nullptr;
+  co_return co_await section->making_;
 }
 
 void CharactersSection::Complete(LibraryBrowser::Setup& setup) {
@@ -76,18 +83,18 @@ void CharactersSection::Ask(bool here) {
                      CharacterDef character;
                      character.name.Set(Text::Cut(named, CharacterStudio::LongestName));
                      character.body.source = source_;
-                     Make(std::move(character), here).Forget();
+                     making_ = Make(std::move(character), here);
                    }});
 }
 
-Task<> CharactersSection::Make(CharacterDef character, bool here) {
+Task<Ref<RuntimeMadeObject>> CharactersSection::Make(CharacterDef character, bool here) {
   const auto made = co_await Create(std::move(character));
-  if (!made || !here) co_return;
+  if (!made || !here) co_return nullptr;
   while (studio()) co_await NextFrame();
   const auto now = store().FindMine(made->id);
-  if (!now || !EditMode::IsOn()) co_return;  // it was deleted, or its maker has left the space
+  if (!now || !EditMode::IsOn()) co_return nullptr;  // it was deleted, or its maker has left the space
   QueltLibrary::Close();
-  co_await QueltCharactersPanel::Place(*now);
+  co_return co_await QueltCharactersPanel::Place(*now);
 }
 
 }  // namespace Quelt::Creator

@@ -319,18 +319,23 @@ void PhrasesPage::BuildFields(Node& page, const CharacterPhrase& phrase) {
                             if (!motion.empty()) studio_->stage().Play(motion);
                           }});
   const std::string words = studio_->character().Name() + " · " + phrase.id;
-  QueltButton& clue =
-      ClueEditor::Button(Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
-                         {.now = phrase.clue,
-                          .save = {this,
-                                   [this, id = phrase.id](const std::optional<ClueDef>& clue) {
-                                     if (!Now() || Now()->id != id) return;  // another device took it away
-                                     studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
-                                   }},
-                          .redraw = {this, &PhrasesPage::BuildPhrase},
-                          .words = words,
-                          .hasPicture = true,
-                          .hintKey = "kit.clue.adds.phrase.hint"});
+  QueltButton& clue = ClueEditor::Button(
+      Labelled(row, "characters.phrases.clue", "kit.clue.adds.phrase.hint"),
+      {.now = phrase.clue,
+       .save = {this,
+                [this, id = phrase.id](const std::optional<ClueDef>& clue) {
+                  if (!Now() || Now()->id != id) return;  // another device took it away
+                  studio_->document().Do([&](CharacterDef& open) { In(open).clue = clue; });
+                }},
+       .redraw = {this, &PhrasesPage::BuildPhrase},
+       .words = words,
+       .hasPicture = true,
+       .hintKey = "kit.clue.adds.phrase.hint",
+       .part = {*studio_,
+                [studio = studio_, id = phrase.id] {
+                  return std::ranges::count(studio->character().phrases, id, &CharacterPhrase::id) > 0;
+                },
+                words}});
   clue.SetVariant(ButtonVariant::Secondary);  // like the lists beside it, and in line with them
   Factory::FillWidth(clue);
   Factory::Size(clue, -1, 38);

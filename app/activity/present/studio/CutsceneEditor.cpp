@@ -1,6 +1,7 @@
 #include "app/activity/present/studio/CutsceneEditor.h"
 
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/QueltPresent.h"
@@ -17,9 +18,9 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/together/DeletionWatch.h"
-#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -275,13 +276,11 @@ void CutsceneEditor::PickCharacter() {
     if (!character->Id().empty() && !std::ranges::count(cast, character->Id()))
       free.emplace_back(character->Name(), character->Id());
   }
-  if (free.empty() && !present.empty()) return QueltToasts::ShowKey("present.cutscene.allCast");
   std::ranges::stable_sort(free, [](const auto& a, const auto& b) { return Text::Order(a.first, b.first) < 0; });
   picker_ = CreatorUI::MakeModal("QueltCastPicker", "present.cutscene.addCharacter", 420, 0, true, PickerOrder);
   picker_->Closing.Listen(Action<>(this, [this] { picker_ = nullptr; }));
   if (free.empty())
-    CreatorLinks::Row(*picker_->body, "present.cutscene.noCharacters", "characters.panel.title",
-                      {this, [] { LeaveFor("characters"); }});
+    CreatorUI::Hint(*picker_->body, present.empty() ? "present.cutscene.noCharacters" : "present.cutscene.allCast");
   for (const auto& [name, id] : free) {
     QueltButton& button = CreatorUI::Button(*picker_->body, "", ButtonVariant::Secondary, "person",
                                             {this, [this, id] {
@@ -292,7 +291,22 @@ void CutsceneEditor::PickCharacter() {
     button.label->SetTags(false).SetText(name);
     Factory::FillWidth(button);
   }
+  const ButtonVariant variant = free.empty() ? ButtonVariant::Primary : ButtonVariant::Ghost;
+  Factory::FillWidth(CreatorUI::Button(*picker_->body, "characters.new", variant, "person_add",
+                                       {this, [this] { MakeCharacter().Forget(); }}));
   picker_->Show(true);
+}
+
+Task<> CutsceneEditor::MakeCharacter() {
+  picker_ = nullptr;
+  StepAside();
+  const Ref<QueltCutscene> opened = cutscene_;
+  const Ref<RuntimeMadeObject> made = co_await CharactersSection::StartNew();
+  if (Ended() || !aside_ || cutscene_ != opened) co_return;
+  QueltLibrary::Close();
+  ComeBack();
+  const auto* character = made ? made->node().Get<QueltCharacter>() : nullptr;
+  if (character && draft_) draft_->Do([&](CutsceneBlock& film) { film.cast.push_back(character->Id()); });
 }
 
 // ---- the film as a whole

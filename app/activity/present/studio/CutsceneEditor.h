@@ -41,7 +41,8 @@ class CutsceneEditor final : public Component {
 
   void ScrubTo(float seconds);
   void PickCharacter();
-  void PlayHere();  // for the creator alone, in the room; then it comes back
+  Task<> MakeCharacter();  // a new one for the scene, and for the film to which one comes back
+  void PlayHere();         // for the creator alone, in the room; then it comes back
   // The window gives way while the creator looks for a place to film from. Each view has a button that takes it.
   struct View {
     std::string_view key;
