@@ -196,6 +196,7 @@ void FillWindow(const std::shared_ptr<ClueEditor::Edit>& held) {
   inside.redraw = {&window, [&window, held] { window.Refill(Action<>([held] { FillWindow(held); })); }};
   ClueEditor::Build(*window.body, inside);
   SavedLine::Add(*window.footer, {});
+  PartWatch::On(*window.footer, held->part);
   CreatorUI::Button(*window.footer, "common.done", ButtonVariant::Primary, "check",
                     {&window, &CreatorModal::RaiseClosing});
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/clues/ClueDef.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/editing/together/PartWatch.h"
 
 namespace Quelt::Creator {
 
@@ -20,6 +21,7 @@ class ClueEditor {
     std::string words;
     bool hasPicture = false;  // the thing has one that the clue can show
     std::string hintKey = "kit.clue.adds.hint";
+    PartWatch::Part part = {};  // what gives it, for those that open in a window
   };
   static void Build(Node& page, const Edit& edit);             // a switch, and below it the clue
   static QueltButton& Button(Node& parent, const Edit& edit);  // small; it opens the clue in a window

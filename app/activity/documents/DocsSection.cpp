@@ -13,6 +13,7 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
+#include "app/making/documents/OpenDocument.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/making/panels/LanguageRow.h"
@@ -370,6 +371,12 @@ void DocsSection::Open(const DocDef& document) {
 // Another device has changed what is open here. While nothing is written here, it is shown at once.
 void DocsSection::Follow() {
   if (!editing_ || dirty_ || Library().SavingOf(editing_->id) != QueltDocs::Store::State::Done) return;
+  if (Library().IsGone(editing_->id)) {
+    OpenDocument<DocDef>::SayDeleted(Library(), *std::exchange(editing_, std::nullopt));
+    dialog_ = nullptr;
+    if (QueltLibrary::IsOpenOn(Id())) QueltLibrary::Refresh();
+    return;
+  }
   const auto latest = Library().FindMine(editing_->id);
   if (!latest || latest->version <= editing_->version) return;
   const Node* selected = EventSystem::Selected();

@@ -125,6 +125,14 @@ class OpenDocument final : public Object {
     ShowSaved();
     co_return saved.document != nullptr;
   }
+  // Who has deleted a document that is open here, with a way to have it back as a new one.
+  static void SayDeleted(Ref<Store> store, T gone) {
+    const std::string who = store->WhoTold(std::exchange(gone.id, "")), name = gone.Name();
+    gone.version = 0;
+    DeletionWatch::Say(who, name, Action<>([store, gone = std::move(gone)] {
+                         if (store) store->Create(gone).Forget();
+                       }));
+  }
   void Drop() {  // it was deleted
     dirty_ = false;
     gone_ = true;
@@ -274,13 +282,8 @@ class OpenDocument final : public Object {
     if (id == now_->id) Follow();
   }
   void CloseDeleted() {
-    T copy = *now_;
-    copy.id.clear();
-    copy.version = 0;
     Drop();
-    DeletionWatch::Say(store_->WhoTold(now_->id), now_->Name(), Action<>([store = store_, copy] {
-                         if (store) store->Create(copy).Forget();
-                       }));
+    SayDeleted(store_, *now_);
     if (window_) window_->Closing();
   }
   void ShowSaved() {

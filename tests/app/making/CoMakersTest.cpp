@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
@@ -559,6 +560,25 @@ TEST_F(CoMakers, NoWindowShowsWhatTheOtherHasDeleted) {
   }
 }
 
+TEST_F(CoMakers, NeedNotSayWhenOneCanReadWhatTheOtherHasTakenAway) {
+  const std::string base = Write("documents", {{"kind", DocDef::Knowledge}, {"title", {{"en", "House rules"}}}});
+  ASSERT_TRUE(lena.Enter());
+  OtherDevice hers(service.address(), lena.scene, "ada");
+  ASSERT_EQ(hers.Ask("enter", lena), "there");
+  Give("13", SceneDocsBlock::Block, {{"kbs", {base}}});
+  ASSERT_TRUE(lena.Until([&] { return bool(QueltDocs::Library().FindHere(base)); }, 20));
+  QueltDocsPanel::OpenReveal(base);
+  ASSERT_TRUE(lena.Until([] { return IsSavedIn(); }, 10));
+  Json props = *ReadJson(SpaceVisit::Element("13").CurrentProps());
+  props[SceneDocsBlock::Block]["kbs"] = Json::array();
+  hers.Ask("blocks 13 " + WriteJson(props), lena);
+  const Offer offer{"ada has deleted “House rules”."};
+  ASSERT_TRUE(lena.Until([&] { return offer.Stands(); }, 20));
+  EXPECT_FALSE(IsSavedIn());
+  offer.Take();
+  EXPECT_TRUE(lena.Until([&] { return std::ranges::count(QueltDocs::SceneKnowledge(), base) == 1; }, 5));
+}
+
 TEST_F(OfEachKind, CloseWhenTheyWereDeletedElsewhere) {
   ASSERT_TRUE(lena.Enter());
   OtherDevice hers(service.address(), lena.scene, "ada");
@@ -566,7 +586,7 @@ TEST_F(OfEachKind, CloseWhenTheyWereDeletedElsewhere) {
   std::string studios;
   for (const Written& one : all) {
     SCOPED_TRACE(one.what);
-    if (!QueltLibrary::Find(one.kind) || one.what == "knowledge") continue;  // that one has no studio
+    if (!QueltLibrary::Find(one.kind)) continue;
     QueltLibrary::Open(one.kind);
     const auto card = [&]() -> Node* {
       for (const Canvas* canvas : Canvas::Sorted()) {
@@ -582,12 +602,13 @@ TEST_F(OfEachKind, CloseWhenTheyWereDeletedElsewhere) {
     lena.stage.Click(*card());
     if (!lena.Until([&] { return IsSavedIn(one.Mine()); }, 5)) continue;
     studios += one.kind + " ";
+    if (one.kind == "dialogues") lena.stage.Click("Clue");  // its window lies over the studio, and says "Saved" as well
     me.Post("/Library/delete/" + one.kind + "/" + one.mine, Json::object());
     const bool isOlder = one.kind == "characters" || one.kind == "items";  // these are announced as one
     hers.Ask("tell " + one.kind.substr(0, one.kind.size() - isOlder) + ".changed " + one.mine, lena);
     const Offer offer{"ada has deleted “" + one.Mine() + "”."};
     ASSERT_TRUE(lena.Until([&] { return offer.Stands(); }, 20));
-    EXPECT_FALSE(IsSavedIn(one.Mine()));
+    EXPECT_TRUE(lena.Until([] { return !IsSavedIn(); }, 5));
     offer.Take();
     QueltLibrary::Open(one.kind);
     EXPECT_TRUE(lena.Until(card, 10)) << "it is back";

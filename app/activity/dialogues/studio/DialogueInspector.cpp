@@ -257,7 +257,8 @@ void DialogueInspector::Line(Node& page, const DialogueNode& node) {
                                      }},
                             .redraw = {this, &DialogueInspector::Build},
                             .words = node.text.Get(),
-                            .hintKey = "kit.clue.adds.line.hint"});
+                            .hintKey = "kit.clue.adds.line.hint",
+                            .part = studio_->Watched({node.id})});
   Box& more = CreatorUI::Row(page, "More", 10, 40);
   CreatorUI::Button(more, "dialogues.line.edit", ButtonVariant::Secondary, "tune",
                     {this, [this, step = node.id] { studio_->OpenLine(step); }}, ControlSize::Small,
@@ -357,7 +358,8 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
                                      }},
                             .redraw = {this, &DialogueInspector::Build},
                             .words = reply.text.Get(),
-                            .hintKey = "kit.clue.adds.reply.hint"});
+                            .hintKey = "kit.clue.adds.reply.hint",
+                            .part = studio_->Watched(place)});
   if (openReply_.empty()) openReply_ = reply.id;
   more.node().SetActive(openReply_ == reply.id);
   words.selected.Listen(Action<const std::string&>(this, [this, id = reply.id, &page](const std::string&) {

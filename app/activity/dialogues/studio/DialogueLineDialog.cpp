@@ -49,6 +49,7 @@ void DialogueLineDialog::Fill() {
   const DialogueLine* line = modal_ && studio_ ? place_.Line(studio_->dialogue()) : nullptr;
   if (!line) return;
   speaker_ = line->speaker;
+  PartWatch::On(*modal_->body, studio_->Watched(place_));
   Box& page = *modal_->body;
 
   Box& top = CreatorUI::Row(page, "Top", 20, -1, Align::UpperLeft);

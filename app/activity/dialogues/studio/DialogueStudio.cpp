@@ -162,6 +162,11 @@ void DialogueStudio::OpenLine(const std::string& step, int variant) {
   dialog_ = Make<DialogueLineDialog>(*this, step, variant);
 }
 
+PartWatch::Part DialogueStudio::Watched(const DialoguePlace& place) {
+  const LocText* words = place.Text(dialogue());
+  return {*this, [this, place] { return place.Text(dialogue()) != nullptr; }, words ? words->Get() : ""};
+}
+
 // ---- what is still to do
 
 Task<> DialogueStudio::CheckSoon() {

@@ -1,6 +1,8 @@
 #pragma once
+#include "app/activity/dialogues/studio/DialoguePlace.h"
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/making/documents/OpenDocument.h"
+#include "app/making/editing/together/PartWatch.h"
 
 namespace Quelt::Creator {
 
@@ -50,6 +52,7 @@ class DialogueStudio final : public Object {
   void OpenSettings();
   void OpenLine(const std::string& step, int variant = -1);
   void Preview();
+  PartWatch::Part Watched(const DialoguePlace& place);  // for windows that show what stands there
 
   // Done once what was written is kept, or can't be. False: it isn't.
   Task<bool> Save() { return document_->Save(); }

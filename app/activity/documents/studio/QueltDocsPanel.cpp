@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "app/making/documents/OpenDocument.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/space/elements/SceneRecord.h"
@@ -35,8 +36,13 @@ void Write(F change) {
 
 PerRun<Own<CreatorModal>> reveal;
 
-void FillReveal(Node& page, const std::string& id) {
-  const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(id);
+void FillReveal(Node& page, const DocDef& opened) {
+  const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(opened.id);
+  if (!base && QueltDocs::Library().IsGone(opened.id)) {
+    OpenDocument<DocDef>::SayDeleted(QueltDocs::Library(), opened);
+    reveal = nullptr;
+    return;
+  }
   if (!base) return;
   CreatorUI::Hint(page, "docs.reveal.hint");
   CreatorPick::Options options;
@@ -142,7 +148,14 @@ void QueltDocsPanel::OpenReveal(const std::string& id) {
   const Action<> close([] { reveal = nullptr; });
   modal.Closing.Listen(close);
   modal.Kicker(base->Name());
-  const Action<> fill(&modal, [&modal, id] { FillReveal(*modal.body, id); });
+  const Action<> fill(&modal, [&modal, base] { FillReveal(*modal.body, *base); });
+  // A colleague may also take it out of the scene.
+  QueltRecords::Changed->Listen(
+      Action<std::string_view, RuntimeMadeObject&>(&modal, [base](std::string_view kind, RuntimeMadeObject& record) {
+        if (kind != SceneDocsBlock::Block || std::ranges::count(QueltDocs::SceneKnowledge(), base->id)) return;
+        DeletionWatch::Say(record, base->Name(), Action<>([id = base->id] { QueltDocsPanel::Choose(id, true); }));
+        reveal = nullptr;
+      }));
   FollowsDocuments::On(*modal.body, {&modal, [&modal, fill] { CreatorUI::Refill(*modal.body, fill); }});
   CreatorUI::Refill(*modal.body, fill);
   ReadClues(Ref(modal), fill).Forget();

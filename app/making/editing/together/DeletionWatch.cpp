@@ -64,13 +64,17 @@ void DeletionWatch::Say(const std::string& who, const std::string& what, Action<
   UI::QueltToasts::ShowAction(words, "warning", QueltLoc::Get("edit.deleted.back"), std::move(bringBack), Seconds);
 }
 
+void DeletionWatch::Say(const RuntimeMadeObject& changed, const std::string& what, Action<> bringBack) {
+  Say(WhoTold(changed), what, std::move(bringBack));
+}
+
 void DeletionWatch::SayGoing(const RuntimeMadeObject& thing) {
   std::vector<QueltKeptObject> kept;
   for (const RuntimeMadeObject* one : thing.node().AllBelow<RuntimeMadeObject>()) {
     if (std::optional<QueltKeptObject> record = QueltKeptObject::Of(*one)) kept.push_back(*std::move(record));
   }
   const auto deletion = Make<QueltExistenceCommand>(QueltExistenceCommand::Did::Deleted, std::move(kept));
-  Say(WhoTold(thing), NameOf(thing), Action<>([deletion] { deletion->Undo(); }));
+  Say(thing, NameOf(thing), Action<>([deletion] { deletion->Undo(); }));
 }
 
 void DeletionWatch::On(const Node& window, Part shown, Action<> close) {
@@ -108,8 +112,7 @@ void DeletionWatch::Hear(std::string_view kind, RuntimeMadeObject& element) {
     const Json* entry = EntryIn(block_, shown_.entry);
     const std::string name = entry ? NameIn(*entry) : "";
     const Json now = QueltRecords::Read(element, kind).value_or(Json());
-    Say(WhoTold(element), name.empty() ? NameOf(element) : name,
-        PutsBack(element, shown_.kind, block_, now, shown_.entry));
+    Say(element, name.empty() ? NameOf(element) : name, PutsBack(element, shown_.kind, block_, now, shown_.entry));
   }
   Close();
 }

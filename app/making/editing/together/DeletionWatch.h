@@ -21,6 +21,8 @@ class DeletionWatch final : public Component {
 
   // The same words for what has no part in the scene. `who`: their name; empty: nobody knows.
   static void Say(const std::string& who, const std::string& what, Action<> bringBack);
+  // `changed`: from which it was deleted. It knows who did that.
+  static void Say(const RuntimeMadeObject& changed, const std::string& what, Action<> bringBack);
   static void SayGoing(const RuntimeMadeObject& thing);  // that somebody has selected here
 
   void OnCreate() override;
