@@ -70,11 +70,12 @@ class QuizMapGround final : public Component, public ClickHandler {
   }
 };
 
-// On the board.
+// On the board, with its ports.
 Rect AreaOf(const Box& card) {
+  constexpr float Port = 10;
   const Vector2 at = card.anchoredPosition();
   const float up = card.pivot().y < 1 ? card.height() / 2 : 0;
-  return {at.x, at.y + up - card.height(), card.width(), card.height()};
+  return {at.x - Port, at.y + up - card.height(), card.width() + 2 * Port, card.height()};
 }
 
 Image& Port(Box& card, const char* name, ColorRole tone, float side, float size) {
