@@ -55,7 +55,8 @@ struct Portal {
         {{"Id", "1"}, {"titre", french ? "chaise" : "chair"}, {"type", "3D"}, {"fichier", "/chair.glb"}},
         {{"Id", "2"},
          {"titre", french ? "Le jardin le soir, après la pluie" : "The garden in the evening, after the rain"},
-         {"type", "IMG"}},
+         {"type", "IMG"},
+         {"fichier", "/covers/garden.png"}},
         {{"Id", "3"}, {"titre", french ? "oiseaux" : "birds"}, {"type", "AUDIO"}}};
     web.Open(stage);
     stage.Run(0.3);

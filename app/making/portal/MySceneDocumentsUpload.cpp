@@ -2,10 +2,12 @@
 
 #include <filesystem>
 
+#include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/ApiRequest.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/files/downloads/Link.h"
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/files/pictures/QueltLocalImage.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -13,26 +15,70 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltLayoutFits.h"
+#include "app/making/library/preview/QueltThumbnails.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "app/network/UnsavedForm.h"
 #include "base/Log.h"
 #include "base/data/Files.h"
+#include "engine/device/Texture.h"
+#include "engine/files/Photo.h"
+#include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
 
 const std::vector<MySceneDocumentsUpload::Kind>& MySceneDocumentsUpload::Kinds() {
+  using Shows = QueltObjectKinds::Kind;
   static const std::vector<Kind> kinds{
-      {"3D", "view_in_ar", "files.models", "docs.addModel", {".glb"}, "model/gltf-binary"},
-      {"IMG", "image", "files.images", "docs.addImage", {".jpg", ".jpeg", ".png"}, "image/"},
-      {"AUDIO", "music_note", "files.audio", "docs.addAudio", {".mp3"}, "audio/"},
-      {"VID", "movie", "files.videos", "docs.addVideo", {".mp4"}, "video/"}};
+      {"3D", "view_in_ar", "files.models", "docs.addModel", {".glb"}, "model/gltf-binary", Shows::Model},
+      {"IMG", "image", "files.images", "docs.addImage", {".jpg", ".jpeg", ".png"}, "image/", Shows::Image},
+      {"AUDIO", "music_note", "files.audio", "docs.addAudio", {".mp3"}, "audio/", Shows::Audio},
+      {"VID", "movie", "files.videos", "docs.addVideo", {".mp4"}, "video/", Shows::Video}};
   return kinds;
 }
 
 namespace {
 
 std::string Stem(const std::string& path) { return std::filesystem::path(path).stem().string(); }
+
+// Of a file that was just chosen. Sounds and films show their kind until they were sent.
+Task<> ShowChosen(Ref<DocumentElement> row, Ref<Image> picture, QueltObjectKinds::Kind kind) {
+  std::string file;
+  if (kind == QueltObjectKinds::Kind::Model) file = co_await QueltThumbnails::Photograph(row->path);
+  if (kind == QueltObjectKinds::Kind::Image) file = Files::Read(row->path).value_or("");
+  Pixels pixels;
+  if (!row || !picture || !Photo::Decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, pixels).empty())
+    co_return;
+  while (std::max(pixels.width, pixels.height) > QueltThumbnails::Size * 2) pixels = pixels.Halved();
+  picture->SetSprite(Make<Sprite>(Make<Texture>(pixels)));
+  if (kind == QueltObjectKinds::Kind::Model) row->photograph = std::move(file);
+}
+
+// What is in the file. Until that is known, its kind stands there.
+void ShowFile(DocumentElement& row, const MySceneDocumentsUpload::Kind& kind) {
+  Node& frame = *row.node().Find("Thumb");
+  Image& icon = Quelt::Creator::CreatorUI::Icon(frame, kind.icon, 20);
+  icon.pointerTarget = false;
+  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  const bool isChosen = QueltLocalImage::IsLocal(row.path);
+  if (kind.shows == QueltObjectKinds::Kind::Image && !isChosen)
+    return (void)Quelt::Creator::CreatorPicture::Show(frame, row.path, {.longest = 128, .covers = true});
+  Image& picture = QueltUIFactory::Rect(frame, "Picture").node().Add<Image>([](Image& made) {
+    made.pointerTarget = false;
+    made.SetEnabled(false);
+  });
+  QueltUIFactory::Stretch(picture.box());
+  frame.Need<ShapeMask>();
+  frame.Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
+    keeper.cover = picture;
+    keeper.mark = icon.node();
+  });
+  if (isChosen)
+    ShowChosen(row, picture, kind.shows).Forget();
+  else
+    QueltThumbnails::Show(ApiConnection::Instance->Link(row.path), picture, kind.shows);
+}
 
 }  // namespace
 
@@ -88,22 +134,17 @@ void MySceneDocumentsUpload::ShowFiles(const std::vector<TPDocumentsGetResult>& 
     const auto place = static_cast<size_t>(kind - Kinds().begin());
     const auto rows = contents[place]->AllBelow<DocumentElement>();
     if (std::ranges::any_of(rows, [&](const auto* row) { return row->Id == file.Id; })) continue;  // sent meanwhile
-    DocumentElement& row = AddRow(place, file.titre);
-    row.Id = file.Id;
-    row.path = file.fichier;
-    if (kind->type == "IMG")
-      Quelt::Creator::CreatorPicture::Show(*row.node().Find("Thumb"), file.fichier, {.longest = 128, .covers = true});
+    AddRow(place, file.titre, file.fichier).Id = file.Id;
   }
 }
 
-DocumentElement& MySceneDocumentsUpload::AddRow(size_t kind, const std::string& name) {
+DocumentElement& MySceneDocumentsUpload::AddRow(size_t kind, const std::string& name, const std::string& path) {
   auto& row = *rowPattern->node().Copy(contents[kind].Get()).Get<DocumentElement>();
   row.node().name = name;
   row.kind = kind;
+  row.path = path;
   QueltChatWords::Typed(row.fileName.Get(), name);
-  Image& icon = Quelt::Creator::CreatorUI::Icon(*row.node().Find("Thumb"), Kinds()[kind].icon, 20);
-  icon.pointerTarget = false;
-  icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  ShowFile(row, Kinds()[kind]);
   row.deleteBtn->clicked.Listen({this, [this, file = Ref<DocumentElement>(row)] { Delete(file).Forget(); }});
   return row;
 }
@@ -124,9 +165,7 @@ void MySceneDocumentsUpload::ChooseFile(size_t kind) {
 
 void MySceneDocumentsUpload::Chosen(size_t kind, const std::string& path) {
   EnableCanvas(true);
-  DocumentElement& row = AddRow(kind, Stem(path));
-  row.path = path;
-  filesToUpload_.emplace_back(row);
+  filesToUpload_.emplace_back(AddRow(kind, Stem(path), path));
   ShowWaiting();
 }
 
@@ -183,7 +222,10 @@ Task<bool> MySceneDocumentsUpload::Send(Ref<DocumentElement> row, size_t place, 
          .progress = progress}));
     if (Ended() || turn != turn_) co_return false;
     if (reply && reply->success) {
-      if (row) row->Id = reply->id;
+      if (row) {
+        row->Id = reply->id;
+        QueltThumbnails::Store(ApiConnection::Instance->Link(reply->fichier), row->photograph);
+      }
       co_return true;
     }
     why = reply ? "refused" : reply.why;

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "app/backend/records/Spaces.h"
+#include "app/files/downloads/QueltObjectKinds.h"
 #include "app/making/portal/PortalStatus.h"
 #include "base/Task.h"
 #include "engine/interface/canvas/Group.h"
@@ -15,8 +16,9 @@ class DocumentElement final : public Component {
  public:
   Ref<Label> fileName;
   Ref<Button> deleteBtn;
-  std::string Id;    // empty until the backend has it
-  std::string path;  // on this device, or where the backend keeps it
+  std::string Id;          // empty until the backend has it
+  std::string path;        // on this device, or where the backend keeps it
+  std::string photograph;  // a PNG of a model that was just chosen
   size_t kind = 0;
 };
 
@@ -27,6 +29,7 @@ class MySceneDocumentsUpload final : public Component {
     std::string_view type, icon, titleKey, addKey;
     std::vector<std::string> extensions;
     std::string_view mime;  // the file's extension follows where this ends in "/"
+    Quelt::UI::QueltObjectKinds::Kind shows;
   };
   static const std::vector<Kind>& Kinds();
 
@@ -50,7 +53,7 @@ class MySceneDocumentsUpload final : public Component {
   void EnableCanvas(bool usable) { uiGroup->SetInteractable(usable); }
   Task<> List(int turn);  // asks until it knows
   void ShowFiles(const std::vector<TPDocumentsGetResult>& files);
-  DocumentElement& AddRow(size_t kind, const std::string& name);
+  DocumentElement& AddRow(size_t kind, const std::string& name, const std::string& path);
   void Chosen(size_t kind, const std::string& path);
   void ShowWaiting();
   Task<bool> Send(int turn);
