@@ -8,7 +8,7 @@
 // What the panels of the home screen are made of. They share their measures, so that nothing jumps between them.
 namespace HomeParts {
 
-constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 88;
+constexpr float Margin = 32, Gap = 24, HeadTop = 110, HeadHeight = 56, ListTop = 190, Fade = 24;
 constexpr float CardInset = 10;  // of a card's picture and its words
 constexpr float SheetWidth = 528, SheetInset = 24, SheetTop = 104, CoverShare = 0.5625f;
 

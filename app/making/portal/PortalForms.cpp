@@ -133,9 +133,8 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
   ScrollView& list = Factory::ScrollView(page.body, "Fields");
   Factory::Size(list, 0, -1, 1, 1);
   fields = &list.content()->node();
-  constexpr float Fade = 48;
-  Factory::Column(*fields, 18, {4, 16, 4, Fade});
-  HomeParts::FadeOut(list, Fade);
+  Factory::Column(*fields, 18, {4, 16, 4, HomeParts::Fade});
+  HomeParts::FadeOut(list, HomeParts::Fade);
   form.title = AddField(*fields, thing + "Name", "form.title", titleHint, PortalForm::TitleLimit);
   form.title->changed.Listen(&form, &PortalForm::HearTitle);
   TextField& about =

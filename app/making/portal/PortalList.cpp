@@ -31,7 +31,7 @@ void PortalList::ScrollTo(Vector2 place) {
 
 void PortalList::ShowEmpty(bool nothing) {
   if (empty) empty->SetActive(nothing);
-  if (createSceneBTN) createSceneBTN->node().SetActive(!nothing);
+  if (createSceneBTN && !(empty && createSceneBTN->node().IsBelow(*empty))) createSceneBTN->node().SetActive(!nothing);
 }
 
 void PortalList::ShowIfEmpty() { ShowEmpty(!ListMessage::HasCards(spawnContent.Get())); }

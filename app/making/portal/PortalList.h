@@ -15,7 +15,7 @@ class PortalList : public Component {
   Ref<Node> empty;         // shown in their place while there are none
   Ref<PortalStatus> errorTxt;
   Ref<Group> uiGroup;
-  Ref<Button> createSceneBTN;  // while there are none, another one stands in their place
+  Ref<Button> createSceneBTN;  // beside the heading, or in `empty`
   Ref<TPAllInterfacesManager> windowsManager;
   ListMessage::State problem = ListMessage::Silent;  // why there is no list: said in its place, with a way to try again
   virtual void TryAgain() = 0;

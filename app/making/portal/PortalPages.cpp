@@ -87,15 +87,18 @@ Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_
   return {grid, HomeParts::Head(grid), cards, empty, words};
 }
 
-// Beside the heading, or below the words that say that there is nothing yet.
-void AddCreate(PortalList& list, const Grid& grid, std::string_view key) {
+// Below the words that say that there is nothing yet. Beside the heading as well, unless the bar above offers the same.
+void AddCreate(PortalList& list, const Grid& grid, std::string_view key, bool inBar) {
   const auto button = [key](Node& parent) -> QueltButton& {
     return CreatorUI::Button(parent, key, ButtonVariant::Primary, "add", {}, ControlSize::Large);
   };
+  Factory::Size(Factory::Rect(grid.words, "Gap"), -1, 4);
+  Button& first = button(grid.words);
+  list.createSceneBTN = first;
+  if (inBar) return;
   Button& create = button(grid.head);
   list.createSceneBTN = create;
-  Factory::Size(Factory::Rect(grid.words, "Gap"), -1, 4);
-  button(grid.words).clicked.Listen(Action<>(&create, [&create] { create.clicked(); }));
+  first.clicked.Listen(Action<>(&create, [&create] { create.clicked(); }));
 }
 
 void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
@@ -118,24 +121,24 @@ void BuildLists(Node& panel, Node& patterns, TPAllInterfacesManager& windows) {
     made.levels = levels.node;
     made.heading = opened;
   });
-  auto fill = [&](PortalList& list, Grid& grid, std::string_view createKey) {
+  auto fill = [&](PortalList& list, Grid& grid, std::string_view createKey, bool inBar) {
     list.spawnContent = grid.cards;
     list.empty = grid.empty;
     list.errorTxt = status;
     list.uiGroup = group;
-    AddCreate(list, grid, createKey);
+    AddCreate(list, grid, createKey, inBar);
     list.windowsManager = windows;
     HomeParts::BuildMessage(grid.node, [&list] { return list.problem; }, {&list, &PortalList::TryAgain});
   };
   TPElement& spaceCard = BuildElement<TPElement>(patterns, "Space", "mine.space.edit.tip", "mine.space.delete.tip");
   spaceCard.node().Add<QueltOpenInAllSpaces>();
   windows.tpLister = page.Add<MyTpLister>([&](MyTpLister& list) {
-    fill(list, spaces, "spaces.create");
+    fill(list, spaces, "spaces.create", true);
     list.tpPrefab = spaceCard;
     list.view = view;
   });
   windows.SceneLister = page.Add<MySceneLister>([&](MySceneLister& list) {
-    fill(list, levels, "levels.create");
+    fill(list, levels, "levels.create", false);
     list.scenePrefab = BuildElement<SceneElement>(patterns, "Scene", "mine.scene.edit.tip", "mine.scene.delete.tip");
     list.view = view;
     list.returnBtn = back;

@@ -1,6 +1,7 @@
 #include "app/making/portal/QueltFormVisibility.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Approval {
 
@@ -32,12 +33,21 @@ void QueltFormVisibility::Draw() {
   CreatorUI::Clear(node());
   CreatorUI::Label(node(), choice_->forSpace ? "visibility.who.space" : "visibility.who.scene",
                    Creator::TextRole::Label, Creator::ColorRole::TextSecondary);
-  choice_->Draw(node(), true, {this, &QueltFormVisibility::Draw}, {this, &QueltFormVisibility::Refresh});
+  choice_->Draw(node(), true, {this, &QueltFormVisibility::OnChosen}, {this, &QueltFormVisibility::Refresh});
   Label& warning = CreatorUI::Label(node(), Creator::QueltLoc::PluralKey("portal.inside", inside_),
                                     Creator::TextRole::BodySmall, Creator::ColorRole::Warning, {inside_});
   warning.SetWrap(true);
   warning_ = warning;
   Refresh();
+}
+
+// What a choice asks for stands below it, perhaps beyond the edge of the form.
+void QueltFormVisibility::OnChosen() {
+  Draw();
+  auto* form = node().Above<ScrollView>();
+  if (!form) return;
+  Layout::Update();
+  form->Show(*node().Get<Box>());
 }
 
 void QueltFormVisibility::Refresh() {

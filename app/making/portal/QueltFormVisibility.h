@@ -23,6 +23,7 @@ class QueltFormVisibility final : public Component {
 
  private:
   void Draw();
+  void OnChosen();
   void Refresh();
   Own<VisibilityChoice> choice_;
   int inside_ = 0;

@@ -172,7 +172,7 @@ void QueltShareSheet::Show(const ShareTarget& target, const ShareLink& link) {
   Image& frame = Factory::Panel(first, "Picture", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, PictureHeight, 1);
   frame.node().SetActive(!picture.empty());
-  if (!picture.empty()) CreatorPicture::Show(frame, picture, {.covers = true});
+  if (!picture.empty()) CreatorPicture::Show(frame, picture, {.icon = 40, .covers = true});
   if (target.title != opened_.title) CreatorUI::Words(body, target.title, TextRole::BodyStrong).SetWrap(true);
   if (!link.code.empty()) CopyRow(body, "share.code", link.code, "share.copyCode", true);
   CopyRow(body, "share.link", link.url, "share.copyLink", false);
@@ -192,7 +192,7 @@ Task<> QueltShareSheet::AddDetails(int scene, Ref<Node> frame) {
   const std::optional<TPMinified> details = co_await QueltSceneDetails::Get(scene);
   if (!self || asked != ask_ || !details) co_return;
   if (const std::string picture = details->Image.value_or(""); frame && !frame->active() && !picture.empty()) {
-    CreatorPicture::Show(*frame, picture, {.covers = true});
+    CreatorPicture::Show(*frame, picture, {.icon = 40, .covers = true});
     frame->SetActive(true);
   }
   if (details->ApprovalStatus && *details->ApprovalStatus != Approval::QueltSceneApproval::Approved) SayNotListed();
