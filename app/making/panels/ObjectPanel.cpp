@@ -83,8 +83,9 @@ void ObjectPanel::Build() {
     Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
     tabs_ = SideScroll::Build(tabs, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   } else {
-    tabs.node().Add<WrapLayout>(
-        [](WrapLayout& lines) { lines.SetSpacing({TabGap, TabGap}).SetPadding({Inset, Inset, Inset, Inset}); });
+    tabs.node().Add<WrapLayout>([](WrapLayout& lines) {
+      lines.SetSpacing({TabGap, TabGap}).SetFills(true).SetPadding({Inset, Inset, Inset, Inset});
+    });
   }
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -392,8 +393,7 @@ void ObjectPanel::SortTabs() {
   auto at = static_cast<int>(tabs_->node().children().size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (auto* lines = tabs_->node().Get<WrapLayout>()) {
-    lines->SetLastAtEnd(offers);
+  if (tabs_->node().Get<WrapLayout>()) {
     if (offers) more->button->node().SetIndex(--at);
   } else if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;

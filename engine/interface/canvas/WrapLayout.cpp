@@ -1,21 +1,30 @@
 #include "engine/interface/canvas/WrapLayout.h"
 
+// Of all ways to break them into the fewest lines, the one that leaves the least squares of free room.
 template <class F>
 void WrapLayout::EachLine(F tell) {
   constexpr float Rounding = 0.01f;
+  struct Rest {  // from this item to the last
+    int lines = 0;
+    float free = 0, used = 0;  // used: by the first line
+    size_t next = 0;           // begins the second one
+  };
   const auto items = Items();
-  const float room = Inner(0) + Rounding;
-  for (size_t from = 0; from < items.size();) {
-    float used = Layout::Preferred(*items[from], 0);
-    size_t to = from + 1;
-    for (; to < items.size(); ++to) {
-      const float more = used + spacing_.x + Layout::Preferred(*items[to], 0);
-      if (more > room) break;
-      used = more;
+  const float room = Inner(0);
+  std::vector<Rest> rest(items.size() + 1);
+  for (size_t from = items.size(); from-- > 0;) {
+    float used = -spacing_.x;
+    for (size_t to = from; to < items.size(); ++to) {
+      used += spacing_.x + Layout::Preferred(*items[to], 0);
+      if (to > from && used > room + Rounding) break;
+      const Rest& after = rest[to + 1];
+      const Rest now{after.lines + 1, after.free + (room - used) * (room - used), used, to + 1};
+      Rest& best = rest[from];
+      if (to == from || now.lines < best.lines || (now.lines == best.lines && now.free <= best.free)) best = now;
     }
-    tell(items.subspan(from, to - from), std::max(room - Rounding - used, 0.0f));
-    from = to;
   }
+  for (size_t from = 0; from < items.size(); from = rest[from].next)
+    tell(items.subspan(from, rest[from].next - from), rest[from].used);
 }
 
 Sizes WrapLayout::Wants(int axis) {
@@ -39,14 +48,15 @@ Sizes WrapLayout::Wants(int axis) {
 
 void WrapLayout::Arrange(int axis) {
   float down = padding().top;
-  const Box* last = Items().empty() ? nullptr : Items().back();
-  EachLine([&](std::span<Box* const> line, float left) {
+  EachLine([&](std::span<Box* const> line, float used) {
+    const float more = fills_ ? std::max(Inner(0) - used, 0.0f) / static_cast<float>(line.size()) : 0;
     float at = padding().left, high = 0;
     for (Box* item : line) {
       const float size = Layout::Preferred(*item, axis);
       if (axis == 0) {
-        item->Place(0, at + (lastAtEnd_ && item == last ? left : 0), std::min(size, Inner(0)));
-        at += size + spacing_.x;
+        const float wide = std::min(size + more, Inner(0));
+        item->Place(0, at, wide);
+        at += wide + spacing_.x;
       } else {
         item->Place(1, down, size);
         high = std::max(high, size);

@@ -1,15 +1,15 @@
 #pragma once
 #include "engine/interface/canvas/LayoutGroup.h"
 
-// Children in lines, as words in a text: a line takes as many as fit.
+// Children in lines, as words in a text: in as few lines as they need, and these about equally long.
 class WrapLayout final : public LayoutGroup {
  public:
   WrapLayout& SetSpacing(Vector2 spacing) {
     Set(spacing_, spacing);
     return *this;
   }
-  WrapLayout& SetLastAtEnd(bool on) {  // the last child stands at the right end of its line
-    Set(lastAtEnd_, on);
+  WrapLayout& SetFills(bool on) {  // the children of a line share what it has left over
+    Set(fills_, on);
     return *this;
   }
 
@@ -20,5 +20,5 @@ class WrapLayout final : public LayoutGroup {
   template <class F>
   void EachLine(F tell);
   Vector2 spacing_;
-  bool lastAtEnd_ = false;
+  bool fills_ = false;
 };

@@ -235,25 +235,41 @@ TEST_F(LayoutTest, GridsWrap) {
   EXPECT_EQ(Area(*grid.children()[2]), (Rect{0, 27, 30, 20})) << "there are two lines as before, but it changes over";
 }
 
-TEST_F(LayoutTest, LinesTakeAsManyAsFit) {
-  Node& lines = canvas.AddChild("Lines");
-  lines.Add<Box>().SetSize({110, 10});
-  auto& wrap = lines.Add<WrapLayout>();
-  wrap.SetSpacing({10, 5}).SetLastAtEnd(true).SetPadding({5, 5, 2, 2});
-  lines.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  for (const float width : {40, 50, 30, 20})
-    lines.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(width).SetPreferredHeight(20);
-  const auto at = [&](size_t part) { return Area(*lines.children()[part]); };
-  stage.Frame();
-  EXPECT_EQ(at(1), (Rect{55, 2, 50, 20})) << "it just fits";
-  EXPECT_EQ(at(2), (Rect{5, 27, 30, 20}));
-  EXPECT_EQ(at(3), (Rect{85, 27, 20, 20}));
-  EXPECT_EQ(lines.Get<Box>()->height(), 49);
-  lines.Get<Box>()->SetSize(0, 60);
-  wrap.SetLastAtEnd(false);
-  stage.Frame();
-  EXPECT_EQ(at(3), (Rect{5, 77, 20, 20}));
-  EXPECT_EQ(lines.Get<Box>()->height(), 99);
+TEST_F(LayoutTest, LinesAreFewAndEven) {
+  struct Case {
+    float width;
+    std::vector<float> parts;
+    std::vector<size_t> begin;  // the first part of each line
+  };
+  const Case cases[] = {{110, {40, 50}, {0}},  // they just fit
+                        {110, {40, 50, 30, 20}, {0, 2}},
+                        {170, {40, 50, 40, 20}, {0, 2}},  // the last one isn't alone
+                        {130, {30, 30, 30, 30, 30, 30, 30}, {0, 3, 5}},
+                        {50, {20, 90, 20}, {0, 1, 2}}};  // one is wider than the line
+  for (const Case& given : cases) {
+    Node& lines = canvas.AddChild("Lines");
+    lines.Add<Box>().SetSize({given.width, 10});
+    auto& wrap = lines.Add<WrapLayout>();
+    wrap.SetSpacing({10, 5}).SetPadding({5, 5, 2, 2});
+    lines.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+    for (const float width : given.parts)
+      lines.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(width).SetPreferredHeight(20);
+    stage.Frame();
+    std::vector<size_t> begin;
+    for (size_t i = 0; i < given.parts.size(); ++i) {
+      if (Area(*lines.children()[i]).x == 5) begin.push_back(i);
+    }
+    EXPECT_EQ(begin, given.begin) << given.parts.size() << " in " << given.width;
+    EXPECT_EQ(lines.Get<Box>()->height(), 25 * static_cast<float>(begin.size()) - 1);
+
+    wrap.SetFills(true);
+    stage.Frame();
+    for (size_t i = 1; i <= given.parts.size(); ++i) {
+      const bool last = i == given.parts.size() || std::ranges::find(begin, i) != begin.end();
+      const Rect area = Area(*lines.children()[i - 1]);
+      if (last) EXPECT_NEAR(area.right(), given.width - 5, 0.01f) << i;
+    }
+  }
 }
 
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
