@@ -26,10 +26,10 @@ namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
-// Tablets have words below the icons of the rail.
+// Except on phones, words stand below the icons of the rail.
 float WidthOf(QueltSharedHud::Bar bar) {
   constexpr float ForWords = 8;
-  return QueltSharedHud::Height + (bar == QueltSharedHud::Bar::Rail && QueltPhoneSize::IsTablet() ? ForWords : 0);
+  return QueltSharedHud::Height + (bar == QueltSharedHud::Bar::Rail && !QueltPhoneSize::IsPhone() ? ForWords : 0);
 }
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {

@@ -3,8 +3,7 @@
 
 namespace Quelt::UI {
 
-// A word below the icon of a button in a room's rail, where there is room for it: on a tablet, no pointer rests there
-// to learn what it does.
+// A word below the icon of a button in a room's rail. Phones aren't high enough for it.
 class RailWord {
  public:
   static void Add(QueltButton& button, std::string_view key);
