@@ -28,7 +28,7 @@ float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition(
 // Where a list goes on, what it holds fades at its edge. Elsewhere the soft edge lies outside; what is around cuts off
 // what would reach out there.
 void FadeWhereItGoesOn(const ScrollView& list, float above, float below) {
-  static constexpr float Soft = 24;
+  static constexpr float Soft = 8;  // less than half a line: what one reads there stays clear
   auto* clip = list.viewport()->node().Get<ClipBox>();
   if (!clip || !clip->node().parent()->Get<ClipBox>() || clip->node().Get<ScrollView>()) return;
   const auto outside = [](float hidden) { return std::clamp(hidden, 0.0f, Soft) - Soft; };
