@@ -9,6 +9,7 @@ namespace Quelt::UI {
 // tools ends beside it.
 class RightPanels {
  public:
+  static constexpr float Width = 380;  // of each: one takes another's place
   static inline PerRun<AnyOf<>> Open;
   static bool HaveAllHeight() { return QueltPhoneSize::IsPhone() && (*Open)(); }
   static float Top() { return QueltPhoneSize::IsPhone() ? 8 : 100; }  // how far from above they begin

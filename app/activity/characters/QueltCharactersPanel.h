@@ -19,7 +19,6 @@ class QueltCharactersPanel final : public CreatorPanel {
   void Build(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override;
-  float Width() const override { return 380; }
   void AddRow(Node& list, const Entry& entry) override;
 };
 

@@ -18,7 +18,6 @@ class QueltSceneLookPanel : public CreatorPanel {
   void Build(Node& card) final;
   virtual void BuildPage(Node& page) = 0;
   virtual bool IsGround() const = 0;
-  float Width() const final { return 380; }
 
   using Say = CreatorUI::Say;
   Slider& Bar(Node& page, std::string_view key, float from, float to, Say say, std::function<float()> read,

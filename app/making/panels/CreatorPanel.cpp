@@ -47,7 +47,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   canvas.SetEnabled(false);
   canvas_ = canvas;
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 14, 10);
-  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({WidthHere(), 100});
+  card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({UI::RightPanels::Width, 100});
   card_ = card;
   card.node().Add<UI::QueltCalmPanel>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
@@ -93,11 +93,6 @@ void CreatorPanel::OnFrame() {
   if (Clock::RealTime() >= nextLook_) Fill();
 }
 
-// All are as wide as one another on phones: with more units, letters would be smaller.
-float CreatorPanel::WidthHere() const {
-  return UI::QueltPhoneSize::IsPhone() ? std::min(Width(), ObjectPanel::Width) : Width();
-}
-
 // On phones, the bar of tools ends beside panels.
 float CreatorPanel::Below() {
   constexpr float Air = 12, Foot = 14;
@@ -107,7 +102,7 @@ float CreatorPanel::Below() {
 void CreatorPanel::Place() {
   constexpr float Gap = 12;
   const float over = *taken ? (*taken)() : 0;
-  card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(WidthHere()));
+  card_->node().SetLocalScale(One * UI::QueltSharedHud::PanelGrowth(UI::RightPanels::Width));
   card_->SetAnchoredPosition({over > 0 ? -over - Gap : -UI::QueltSharedHud::Corner(0).x, -UI::RightPanels::Top()});
   // A phone has room for one panel: that of the thing that is selected.
   const bool room = !DeviceManager::IsMobile() || !QueltInspectorTabs::Selected();

@@ -44,7 +44,6 @@ class CreatorPanel : public Component {
   virtual std::vector<Entry> Entries() { return {}; }         // in any order: they are shown by name
   virtual std::string_view EmptyKey() const { return {}; }    // says that there are none
   virtual std::string_view NoGroupKey() const { return {}; }  // heads those without a group
-  virtual float Width() const { return 360; }
   // One that is pressed as a whole. A panel may fill its rows in another way.
   virtual void AddRow(Node& list, const Entry& entry);
   void FitList(Node& list, Box& content) const;
@@ -52,7 +51,6 @@ class CreatorPanel : public Component {
  private:
   void Fill();
   void Place();
-  float WidthHere() const;
   static inline PerRun<Ref<CreatorPanel>> newest_;  // they open one at a time
   Ref<Canvas> canvas_;
   Ref<Box> card_, list_;

@@ -19,7 +19,6 @@
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/WorkCanvas.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/room/RightPanels.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/nodes/ElementText.h"

@@ -3,6 +3,7 @@
 #include "app/interface/panels/SideScroll.h"
 #include "app/making/panels/InspectorTab.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"
 
@@ -13,7 +14,7 @@ struct ObjectRole;
 // Shows the chosen thing: its name, which can be changed there, its tabs, the chips of its roles, and the open page.
 class ObjectPanel final : public Component {
  public:
-  static constexpr float Width = 380, HeadHeight = 58;
+  static constexpr float Width = UI::RightPanels::Width, HeadHeight = 58;
   static constexpr double Every = 0.25;  // seconds
   static float Growth() { return UI::QueltSharedHud::PanelGrowth(Width); }
   static float TakenOnPhones() { return Width * Growth() + UI::QueltSharedHud::Corner(0).x; }  // of the right

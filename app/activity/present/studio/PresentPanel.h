@@ -18,7 +18,6 @@ class PresentPanel final : public CreatorPanel {
 
  protected:
   void Build(Node& card) override;
-  float Width() const override { return 400; }
 
  private:
   static inline Only<PresentPanel> instance_;
