@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Rects.h"
@@ -104,6 +105,7 @@ class Finder {
       if (!child->active() || child->Get<Scrollbar>() || child->name == "Caret") continue;
       if (auto part = Look(*child, ground, panel)) parts.emplace_back(child, *part);
     }
+    CompareHeights(node);
     if (ground) {
       Compare(node, parts, panel);
       CompareRows(node, parts);
@@ -160,6 +162,30 @@ class Finder {
     Rect area;
     const Node* node;
   };
+
+  // What one sees of a button or a field in a row: the plate of it.
+  static const Node* PlateOf(const Node& part) {
+    if (!part.active() || Ignored(part)) return nullptr;
+    if (const auto* button = part.Get<Quelt::UI::QueltButton>())
+      return button->background && button->background->color().a > 0.1f ? &part : nullptr;
+    const auto* field = part.Get<Quelt::UI::QueltField>();
+    return field && field->input ? &field->input->node() : part.Get<DropDown>() ? &part : nullptr;
+  }
+
+  void CompareHeights(const Node& row) {
+    constexpr float Same = 1, TwoKinds = 9;  // dots
+    if (!row.Get<RowLayout>() || row.Get<Button>()) return;
+    const Node* before = nullptr;
+    for (const Node* part : row.children()) {
+      const Node* plate = PlateOf(*part);
+      if (!plate) continue;
+      const auto high = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()).height; };
+      const float more = before ? std::abs(high(*plate) - high(*before)) : 0;
+      if (more > Same && more < TwoKinds)
+        Say("of heights", {high(*before), true, before}, {high(*plate), true, plate}, row);
+      before = plate;
+    }
+  }
 
   static bool IsField(const Node& node) {
     if (!node.Get<Box>() || !node.shown() || !(node.Get<TextField>() || node.Get<DropDown>())) return false;

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -272,6 +273,7 @@ DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choi
   if (changed) dropdown.changed.Listen(changed);
   Factory::Size(dropdown, -1, 38);
   FixedOrWide(dropdown, width);
+  FitRow(parent);
   return dropdown;
 }
 
@@ -292,6 +294,7 @@ TextField& CreatorUI::Field(Node& parent, std::string_view placeholderKey, std::
         }));
   }
   FixedOrWide(built.root, width);
+  FitRow(parent);
   return built.input;
 }
 
@@ -317,6 +320,7 @@ TextField& CreatorUI::SearchBox(Node& parent, const Action<const std::string&>& 
   TextField& field = Field(row, "list.search", "", {}, width);
   ShowItSearches(field);
   if (changed) field.changed.Listen(changed);
+  FitRow(parent);
   return field;
 }
 

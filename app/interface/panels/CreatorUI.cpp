@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -253,29 +254,38 @@ Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRol
 namespace {
 constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
 
-// A button with a plate is as high as the field or the list before it in its row.
-void FitRow(QueltButton& button) {
-  constexpr float Line = 50;  // higher fields have several lines
-  const bool bare = button.variant != ButtonVariant::Primary && button.variant != ButtonVariant::Secondary;
-  const Node& row = *button.node().parent();
-  if (bare || !row.Get<RowLayout>()) return;
-  for (const Node* before : row.children()) {
-    const auto* field = before->Get<UI::QueltField>();
-    const Node* written = field && field->input ? &field->input->node() : before->Get<DropDown>() ? before : nullptr;
-    const auto* size = written ? written->Get<LayoutSize>() : nullptr;
-    const float height = size ? size->height().preferred : 0;
-    if (height > 0 && height < Line) Factory::Size(button, button.label ? -1 : height, height);
-  }
+// How high the field or the list is that this part of a row holds; 0 for others, and for fields of several lines.
+float WrittenHeight(const Node& part) {
+  constexpr float Line = 50;
+  const auto* field = part.Get<UI::QueltField>();
+  if (!field && part.name == "Search") field = part.Below<UI::QueltField>();
+  const Node* written = field && field->input ? &field->input->node() : part.Get<DropDown>() ? &part : nullptr;
+  const auto* size = written ? written->Get<LayoutSize>() : nullptr;
+  const float height = size ? size->height().preferred : 0;
+  return height < Line ? std::max(height, 0.0f) : 0;
 }
 
 }  // namespace
+
+void FitRow(Node& row) {
+  float height = 0;
+  if (row.Get<RowLayout>()) {
+    for (const Node* part : row.children()) height = std::max(height, WrittenHeight(*part));
+  }
+  if (height <= 0) return;
+  for (Node* part : row.children()) {
+    const auto* button = part->Get<QueltButton>();
+    if (button && (button->variant == ButtonVariant::Primary || button->variant == ButtonVariant::Secondary))
+      Factory::Size(*part, button->label ? -1 : height, height);
+  }
+}
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
-  FitRow(button);
+  FitRow(parent);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
@@ -287,7 +297,7 @@ QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_v
                                    const Action<>& onClick, ControlSize size, ButtonVariant variant) {
   QueltButton& button = Factory::IconButton(parent, std::move(name), Placeholder, tipKey, size, variant);
   button.ShowPicture(icon);
-  FitRow(button);
+  FitRow(parent);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Icon) button.node().Add<UI::SignInLine>();
   if (onClick) button.clicked.Listen(onClick);
   return button;
