@@ -192,7 +192,7 @@ void CharacterTab::AddPlace(Node& page) {
   Factory::Size(*facing_, -1, 22, 1);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "characters.tab.turn.tip",
                         {&element, [&element] { PointTab::Turn(element, 45); }}, ControlSize::Small);
-  Factory::FillWidth(CreatorUI::Button(page, "characters.tab.moveHere", ButtonVariant::Secondary, "my_location",
+  Factory::FillWidth(CreatorUI::Button(page, "characters.tab.moveHere", ButtonVariant::Secondary, "pin_drop",
                                        {&element, [&element] { MoveHere(element).Forget(); }}, ControlSize::Small,
                                        "characters.tab.moveHere.tip"));
 }

@@ -37,7 +37,7 @@ void QueltCharactersPanel::Build(Node& card) {
   };
   button("characters.panel.new", ButtonVariant::Primary, "person_add",
          Action<>([] { CharactersSection::StartNew().Forget(); }));
-  button("characters.panel.library", ButtonVariant::Secondary, "edit",
+  button("characters.panel.library", ButtonVariant::Secondary, "open_in_new",
          Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }));
 }
 

@@ -429,7 +429,7 @@ void DocsSection::StudioHead(Node& page) {
   ShowStatus();
   using Entry = QueltContextMenu::Item;
   CreatorUI::MoreMenu(head, [this]() -> std::vector<Entry> {
-    return {Entry::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate(*editing_).Forget(); }}),
+    return {Entry::Keyed("list.duplicate", "library_add", {this, [this] { Duplicate(*editing_).Forget(); }}),
             Entry::Line(), Entry::Keyed("common.delete", "delete", {this, [this] { DeleteOpen().Forget(); }}, true)};
   });
   QueltLibrary::CloseGap(head);

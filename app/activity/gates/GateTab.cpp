@@ -118,7 +118,7 @@ void AddGateButtons(Node& card) {
 void GateTab::Register() {
   QueltInspectorTabs::Register<GateTab>();
   QueltObjectRoles::Register({.id = QueltGate::Kind,
-                              .icon = "sync_alt",
+                              .icon = "door_front",
                               .titleKey = "roles.gate",
                               .lineKey = "roles.gate.line",
                               .tabId = QueltGate::Kind,
@@ -358,8 +358,8 @@ void GateTab::AddTry(Node& page) {
                       {feature(), [gate = feature(), open] { gate->Preview(open); }}, ControlSize::Small,
                       "gates.try.tip");
   };
-  add("gates.try.open", "open_in_full", true);
-  add("gates.try.close", "close", false);
+  add("gates.try.open", "door_open", true);
+  add("gates.try.close", "door_front", false);
 }
 
 }  // namespace Quelt::Creator

@@ -113,7 +113,7 @@ void ItemBagHud::Redraw() {
                     .key = i < 10 ? std::to_string((i + 1) % 10) : ""})
         .pressed = Action<>([i] { ItemSlot::TakeOut(i); });
   }
-  CreatorUI::IconButton(row, "Open", "open_in_full", "items.bag.open.tip", Action<>(&OpenSheet), ControlSize::Medium,
+  CreatorUI::IconButton(row, "Open", "fullscreen", "items.bag.open.tip", Action<>(&OpenSheet), ControlSize::Medium,
                         ButtonVariant::Secondary);
 }
 

@@ -54,7 +54,7 @@ void HuntCard::Redraw() {
 void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   const int found = hunt.FoundCount(), total = hunt.Total();
   const std::string figure = std::to_string(found) + " / " + std::to_string(total);
-  const char* icon = found < total ? "search" : "check_circle";
+  const char* icon = found < total ? "explore" : "check_circle";
   card.SetShort(icon, figure, hunt.Title());
 
   Box& head = CreatorUI::Row(card.body(), "Head", 8, 26);

@@ -36,10 +36,10 @@ void StartActivityHunts(Start& start) {
     QueltEditRail::Add<QueltHuntsPanel>({.id = "hunts",
                                          .group = RoomTool::Group::Activities,
                                          .order = 3,
-                                         .icon = "search",
+                                         .icon = "explore",
                                          .label = "items.hunt.panel.title"});
-    QueltSceneCheck::Add({"search", "check.hunt.single", &ThingsForOneAlone});
-    QueltSceneCheck::Add({"search", "check.hunt.empty", &HuntsForNothing});
+    QueltSceneCheck::Add({"explore", "check.hunt.single", &ThingsForOneAlone});
+    QueltSceneCheck::Add({"explore", "check.hunt.empty", &HuntsForNothing});
   });
   start.AfterFirstScene(&QueltHunt::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltHuntCard").Add<HuntCard>(); });

@@ -29,7 +29,7 @@ void GatherWords(const Json& plan, ExampleWords::Sentences& words) {
 void AddActivityIdeas() {
   const char *quiz = "quiz_start", *task = "trigger_task_done", *gate = "zones_open_gate", *talk = "dialogues_start",
              *film = "present_cutscene";
-  QueltRecipes::Add({"quizZone", "school", false, {quiz}, &ActivityPlan::Make});
+  QueltRecipes::Add({"quizZone", "quiz", false, {quiz}, &ActivityPlan::Make});
   QueltRecipes::Add({"visit", "flag", false, {task}, &ActivityPlan::Make});
   QueltRecipes::Add({"story", "movie", false, {film}, &ActivityPlan::Make});
   QueltRecipes::Add({"classroom", "groups", true, {quiz}, &ActivityPlan::Make});

@@ -237,7 +237,7 @@ const std::vector<QueltReadyScripts::Script>& QueltReadyScripts::All() {
        {zone, {.key = "sound", .list = "scene_objects.audio", .goes = "catalogue"}},
        &AreaSound},
       {"areaTeleport",
-       "my_location",
+       "near_me",
        "areas",
        {zone, {.key = "point", .list = "creator.points", .makes = "point"}},
        &AreaTeleport},

@@ -56,7 +56,7 @@ void ItemStudio::BuildWindow() {
   look_ = list.content;
   studio_->SetMore([]() -> std::vector<Item> {
     return {
-        Item::Keyed("list.duplicate", "content_copy",
+        Item::Keyed("list.duplicate", "library_add",
                     Action<>([] { ItemsSection::Current().DuplicateOpen().Forget(); })),
         Item::Line(),
         Item::Keyed("common.delete", "delete", Action<>([] { ItemsSection::Current().DeleteOpen().Forget(); }), true)};

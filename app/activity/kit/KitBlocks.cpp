@@ -234,7 +234,7 @@ class PhotoCondition final : public SubjectCondition {
 class ScanCondition final : public SubjectCondition {
   const char* Tool() const override { return KitSettings::Scanner; }
   std::string_view Id() const override { return "scan"; }
-  std::string_view Icon() const override { return "center_focus_strong"; }
+  std::string_view Icon() const override { return "scan"; }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     return QueltKit::HasScanned(condition.target.value_or(""));
   }

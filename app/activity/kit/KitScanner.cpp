@@ -124,13 +124,12 @@ void KitScanner::Build() {
                               .spots = {{.corner = {0.5f, 0}, .inwards = {0, 128}, .aside = 300, .up = 400}},
                               .covers = true});
   Factory::Row(bar, 14, {18, 12, 10, 10});
-  CreatorUI::Icon(bar, "center_focus_strong", 24, ColorRole::Accent);
+  CreatorUI::Icon(bar, "scan", 24, ColorRole::Accent);
   Label& hint = CreatorUI::Words(bar, "", TextRole::BodySmall, ColorRole::TextSecondary);
   Factory::Size(hint.SetWrap(true).SetAlign(AlignX::Left, AlignY::Middle), 10, 40, 1);
   SayKeys(hint, "kit.scanner.keys");
-  CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "center_focus_strong", {this, &KitScanner::Scan})
-      .node()
-      .name = "Scan";
+  CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "scan", {this, &KitScanner::Scan}).node().name =
+      "Scan";
   CreatorUI::IconButton(bar, "Close", "close", "kit.scanner.close.tip", {this, [this] { Close(); }},
                         ControlSize::Medium, ButtonVariant::Secondary);
 }

@@ -115,7 +115,7 @@ void KitWindow::BuildTabs(Node& body) {
   const bool notebook = QueltKit::HasTool(KitSettings::Notebook);
   const Tab all[] = {{NotebookTab, "kit.tab.notebook", "description", notebook},
                      {Documents, "kit.tab.documents", "folder_open", documents_},
-                     {Notes, "kit.tab.notes", "edit", notebook}};
+                     {Notes, "kit.tab.notes", "sticky_note_2", notebook}};
   std::vector<Tab> tabs;
   std::ranges::copy_if(all, std::back_inserter(tabs), &Tab::offered);
   if (!tabs.empty() && !std::ranges::count(tabs, *tabNow, &Tab::id)) *tabNow = tabs.front().id;
@@ -210,7 +210,7 @@ void KitWindow::BuildNotes(Node& page) {
     return note.clue.empty() && (!note.text.empty() || note.id == newNote_);
   });
   std::ranges::stable_sort(notes, std::greater(), &NoteText::at);
-  if (notes.empty()) CreatorUI::EmptyState(*notes_, "edit", "kit.notes.empty", "kit.notes.empty.line", 320);
+  if (notes.empty()) CreatorUI::EmptyState(*notes_, "sticky_note_2", "kit.notes.empty", "kit.notes.empty.line", 320);
   for (const NoteText& note : notes) BuildNote(*notes_, note);
 }
 

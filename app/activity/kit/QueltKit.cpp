@@ -370,7 +370,7 @@ std::string QueltKit::Owner(const RoomPlayer* player) {
 
 std::string QueltKit::IconOf(std::string_view tool) {
   if (tool == KitSettings::Camera) return "photo_camera_lg";
-  if (tool == KitSettings::Scanner) return "center_focus_strong";
+  if (tool == KitSettings::Scanner) return "scan";
   return tool == KitSettings::Calculator ? "calculate" : "description";
 }
 

@@ -50,7 +50,7 @@ void MotionStudio::BuildWindow() {
   window_ = Studio::Make("QueltMotionStudio", {.backKey = "motions.library.title", .list = false, .detailsWidth = 440});
   window_->Closing.Listen(this, &MotionStudio::Close);
   window_->SetMore([]() -> std::vector<Item> {
-    return {Item::Keyed("list.duplicate", "content_copy",
+    return {Item::Keyed("list.duplicate", "library_add",
                         Action<>([] { MotionsSection::Current().DuplicateOpen().Forget(); })),
             Item::Line(),
             Item::Keyed("common.delete", "delete", Action<>([] { MotionsSection::Current().DeleteOpen().Forget(); }),

@@ -110,7 +110,7 @@ void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
-  QueltSceneCheck::Add({"school", "check.quiz.unused", &QuizzesThatNothingStarts, false});
+  QueltSceneCheck::Add({"quiz", "check.quiz.unused", &QuizzesThatNothingStarts, false});
   QueltSceneCheck::Add({"language", "check.languages", &MissingLanguages, false});
 }
 

@@ -65,8 +65,8 @@ void PointTab::AddPlace(Node& page) {
   RuntimeMadeObject& element = feature()->element();
   const Action<> here(&element, [&element] { MoveHere(element).Forget(); });
   if (DeviceManager::IsMobile()) {
-    Factory::FillWidth(CreatorUI::Button(page, "paths.point.placeHere", ButtonVariant::Primary, "my_location", here,
-                                         ControlSize::Large));
+    Factory::FillWidth(
+        CreatorUI::Button(page, "paths.point.placeHere", ButtonVariant::Primary, "pin_drop", here, ControlSize::Large));
     CreatorUI::Hint(page, "paths.point.placeHere.hint");
   }
   Box& facing = CreatorUI::LabelledRow(page, "paths.facing", InspectorTab::LabelWidth);
@@ -79,7 +79,7 @@ void PointTab::AddPlace(Node& page) {
   const auto add = [&](const char* key, const char* icon, const char* tip, const Action<>& press) {
     Factory::FillWidth(CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip));
   };
-  if (!DeviceManager::IsMobile()) add("paths.point.moveHere", "my_location", "paths.point.moveHere.tip", here);
+  if (!DeviceManager::IsMobile()) add("paths.point.moveHere", "pin_drop", "paths.point.moveHere.tip", here);
   add("paths.point.snap", "vertical_align_bottom", "paths.point.snap.tip", {&element, [&element] { Snap(element); }});
 }
 

@@ -232,8 +232,8 @@ Task<> QuizQuestionView::BringPicture(std::string link, Ref<Image> art, Ref<Node
     made.tinted = made.forKeys = false;
     made.clicked.Listen(Action<>(enlarge));
   });
-  QueltButton& button = CreatorUI::IconButton(*card, "Enlarge", "open_in_full", "picture.viewer.open",
-                                              Action<>(enlarge), ControlSize::Small, ButtonVariant::Secondary);
+  QueltButton& button = CreatorUI::IconButton(*card, "Enlarge", "fullscreen", "picture.viewer.open", Action<>(enlarge),
+                                              ControlSize::Small, ButtonVariant::Secondary);
   CreatorUI::Loose(button);
   button.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -10});
 }
@@ -396,7 +396,7 @@ void QuizQuestionView::AddButtons(Node& frame) {
   QuizAttempt& attempt = *attempt_;
   if (attempt.Live()) QuizBoard::RunnerControls(frame, attempt);
   if (Marking()) {
-    CreatorUI::Button(frame, "quiz.play.redoWrong", ButtonVariant::Primary, "restart_alt",
+    CreatorUI::Button(frame, "quiz.play.redoWrong", ButtonVariant::Primary, "replay",
                       {this, &QuizQuestionView::RedoWrong}, ControlSize::Large)
         .node()
         .name = "RedoWrong";

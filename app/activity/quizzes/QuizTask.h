@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 class QuizTask final : public ITaskCondition {
  public:
   std::string_view Id() const override { return "quiz"; }
-  std::string_view Icon() const override { return "school"; }
+  std::string_view Icon() const override { return "quiz"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override;
   bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override;
   bool Lost(const TaskCondition& condition, const RoomPlayer* player) const override;

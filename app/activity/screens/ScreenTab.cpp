@@ -383,8 +383,8 @@ void ScreenTab::AddPlace(Node& page) {
       CreatorUI::SayValue(*bar);
     }
   };
-  Factory::FillWidth(CreatorUI::Button(page, "screens.pic.reset", ButtonVariant::Ghost, "center_focus_strong",
-                                       {this, reset}, ControlSize::Small, "screens.pic.reset.tip"));
+  Factory::FillWidth(CreatorUI::Button(page, "screens.pic.reset", ButtonVariant::Ghost, "restart_alt", {this, reset},
+                                       ControlSize::Small, "screens.pic.reset.tip"));
 }
 
 }  // namespace Quelt::Creator

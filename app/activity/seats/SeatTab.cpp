@@ -175,7 +175,7 @@ void SeatTab::AddPlaceCard(Node& page, int place) {
                        QueltSitting::SitDown(*feature(), place);
                      }},
                     ControlSize::Small, "seats.try.tip");
-  CreatorUI::IconButton(head, "Here", "my_location", "seats.here.tip",
+  CreatorUI::IconButton(head, "Here", "pin_drop", "seats.here.tip",
                         {this,
                          [this, place] {
                            if (!feature()) return;

@@ -37,7 +37,7 @@ void StartActivityZones(Start& start) {
     QueltEditRail::Add<QueltZonesPanel>({.id = "zones",
                                          .group = RoomTool::Group::Places,
                                          .order = 2,
-                                         .icon = "grid_view",
+                                         .icon = "select_all",
                                          .label = "zones.panel.title"});
   });
 }

@@ -492,7 +492,7 @@ void CommandsManager::AddToMenu(BlockView* block, BlockMenu::Items& items) {
   if (block) {
     items.insert(items.begin(),
                  Item::Keyed("flow.menu.copy", "content_copy", {manager, &CommandsManager::Copy}).WithHint("Ctrl+C"));
-    items.insert(items.begin() + 1, Item::Keyed("flow.menu.duplicate", "control_point_duplicate",
+    items.insert(items.begin() + 1, Item::Keyed("flow.menu.duplicate", "library_add",
                                                 {manager, [manager] {
                                                    const BlockView* chosen = manager->workspace_->selected();
                                                    if (!chosen) return;

@@ -32,7 +32,7 @@ ScenePane& ScenePane::Build(Node& editor) {
   enter.clicked.Listen({&manager, &CommandsManager::Close});
   QueltTooltipTarget::Explain(&enter, "flow.scene.tip");
   QueltButton& button =
-      CreatorUI::IconButton(node, "Go", "open_in_full", "flow.scene.tip", {&manager, &CommandsManager::Close},
+      CreatorUI::IconButton(node, "Go", "fullscreen", "flow.scene.tip", {&manager, &CommandsManager::Close},
                             ControlSize::Medium, ButtonVariant::Secondary);
   button.node().Need<Box>().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-8, 8}).SetSize({44, 44});
   ScenePane& pane = node.Add<ScenePane>();

@@ -74,7 +74,7 @@ void WhiteboardDesk::OnCreate() {
   before_ = node().Add<BeforeBoard>();
   prompt_ = node().Add<QueltInteractable>([this](QueltInteractable& prompt) {
     prompt.promptKey = "whiteboard.prompt.draw";
-    prompt.icon = "edit";
+    prompt.icon = "draw";
     prompt.distance = 1000;  // whether it is near enough is decided here
     prompt.anchor = spot_;
     prompt.height = 0;

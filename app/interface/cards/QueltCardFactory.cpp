@@ -128,7 +128,7 @@ QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, fl
   Label& status = Line(line, "Status", TextRole::Caption, 12.5f, scale, colors.textSecondary);
   Factory::Size(status, -1, -1, 1);
   view.status = status;
-  view.more = IconButton(line, "More", "more_vert", MoreSide, moreTip, scale);
+  view.more = IconButton(line, "More", "more_horiz", MoreSide, moreTip, scale);
   if (DeviceManager::IsMobile()) ReachAround(*view.more, scale);
 
   Image& flag = Fill(body, "Chosen", colors.accent, 2, scale);

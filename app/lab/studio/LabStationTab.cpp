@@ -44,7 +44,7 @@ void LabStationTab::AddCopies(Node& page, LabStation& station) {
   count("lab.station.copies", &StationCopies::count, 40);
   count("lab.station.columns", &StationCopies::columns, 20);
   rows.Number("lab.station.gap", copies_.gap, 0, 5, {this, [this](float gap) { copies_.gap = gap; }});
-  CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "content_copy",
+  CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "library_add",
                     {&station, [this, &station] { copies_.Make(station); }});
 }
 

@@ -405,7 +405,7 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
   }
   menu.push_back(Entry::Sub("list.move", "drive_file_move", MoveRows({id})));
   if (setup_.duplicate && item.canDuplicate)
-    menu.push_back(Entry::Keyed("list.duplicate", "content_copy", {this, [this, id] { setup_.duplicate(id); }}));
+    menu.push_back(Entry::Keyed("list.duplicate", "library_add", {this, [this, id] { setup_.duplicate(id); }}));
   if (setup_.erase && item.canDelete) {
     menu.push_back(Entry::Line());
     menu.push_back(Entry::Keyed("common.delete", "delete", {this, [this, id] { DeleteOne(id).Forget(); }}, true));

@@ -165,7 +165,7 @@ void ObjectsEditor::AddChips() {
                   .lit = &EditSurfaceSnap::Enabled});
   RoomTools::Add({.id = "Clone",
                   .group = Things,
-                  .icon = "content_copy",
+                  .icon = "library_add",
                   .label = "edit.clone",
                   .press = [] { Edit().Actions().Duplicate(); },
                   .shown = &EditBar::ForThings,

@@ -129,7 +129,7 @@ void HullTab::AddRows() {
     return made;
   };
   Only(button("object.hullTurn", "rotate_right", &HullTab::Turn), [this] { return Is("ramp"); });
-  Only(button("object.hullFit", "center_focus_strong", &HullTab::Fit), [this] { return Is(Sized); });
+  Only(button("object.hullFit", "fit_screen", &HullTab::Fit), [this] { return Is(Sized); });
   button("object.hullReset", "restart_alt", &HullTab::Reset);
   Only(actions, [this] { return !props().hull.empty(); });
 

@@ -120,7 +120,7 @@ void ReplaceTab::Build(Node& page, RuntimeMadeObject& object) {
   file.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(file, -1, -1, 1).SetMinWidth(0);
   QueltButton& choose = CreatorUI::Button(
-      page, "replace.choose." + word, ButtonVariant::Primary, "sync_alt", Action<>(&object, [&object, sort] {
+      page, "replace.choose." + word, ButtonVariant::Primary, "swap_horiz", Action<>(&object, [&object, sort] {
         CreatorMediaPicker::Pick(sort->type, {&object, [&object](const std::string& link, const std::string&) {
                                                 Choose(Ref<RuntimeMadeObject>(object), link).Forget();
                                               }});

@@ -12,7 +12,7 @@ class CreatorLauncher;
 // The tools with which an activity is made, `RoomTool::Group::Activities` to `Content`. While a space is edited, the
 // rail at its left has a button that lists them. One that opens a panel of its own:
 //
-//   QueltEditRail::Add<ZonesPanel>({.id = "zones", .group = Places, .icon = "grid_view", .label =
+//   QueltEditRail::Add<ZonesPanel>({.id = "zones", .group = Places, .icon = "select_all", .label =
 //   "zones.panel.title"});
 //
 // A sentence about the tool stands under "creator.tools.<id>.line". A panel with a static `int Count()` has that shown

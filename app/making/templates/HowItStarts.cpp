@@ -37,7 +37,7 @@ void HowItStarts::Build() {
   Node& body = modal_->body->node();
   Add(body, "start.host", "groups", &HowItStarts::ByHost);
   if (EditMode::IsOn()) {
-    Add(body, "start.area", "grid_view", &HowItStarts::InArea);
+    Add(body, "start.area", "select_all", &HowItStarts::InArea);
     Add(body, "start.scene", "play_circle", &HowItStarts::WithScene);
   }
   Add(body, "start.flow", "bolt", &HowItStarts::ByScript);

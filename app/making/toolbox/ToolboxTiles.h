@@ -7,7 +7,7 @@
 
 // Tiles of the toolbox that features add, each with the action that places the thing:
 //
-//   ToolboxTiles::Add({.id = "zone", .icon = "grid_view", .key = "zones.one", .place = &ZonesPanel::PlaceZone});
+//   ToolboxTiles::Add({.id = "zone", .icon = "select_all", .key = "zones.one", .place = &ZonesPanel::PlaceZone});
 //
 // where `static Task<Ref<RuntimeMadeObject>> PlaceZone(CreatorEdit::Spot spot)` makes it there, and says so.
 class ToolboxTiles {

@@ -86,7 +86,7 @@ void TasksListElement::UpdatePlayStopButton(bool started) {
 std::vector<Item> TasksListElement::Menu() {
   const std::shared_ptr<const QueltEventTrigger> event = Events::Find(eventId);
   if (!event) return {};
-  return {Item::Keyed("events.older.clone", "content_copy", Action<>([id = eventId] {
+  return {Item::Keyed("events.older.clone", "library_add", Action<>([id = eventId] {
                         if (auto now = Events::Find(id)) QueltTriggerEventsUiManager::Ensure().CloneParams(*now);
                       })),
           Item::Keyed("common.delete", "delete", Action<>([id = eventId] { AskToDelete(id).Forget(); }), true)

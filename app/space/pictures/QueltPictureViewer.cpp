@@ -57,7 +57,7 @@ void Build() {
           [](QueltPictureViewer& on) { on.ZoomAt(1 / QueltPictureViewer::Step); });
   AddZoom(footer, "ZoomIn", "add", "picture.viewer.zoomIn",
           [](QueltPictureViewer& on) { on.ZoomAt(QueltPictureViewer::Step); });
-  AddZoom(footer, "Fit", "restart_alt", "picture.viewer.fit", [](QueltPictureViewer& on) { on.Fit(); });
+  AddZoom(footer, "Fit", "fit_screen", "picture.viewer.fit", [](QueltPictureViewer& on) { on.Fit(); });
 }
 
 }  // namespace

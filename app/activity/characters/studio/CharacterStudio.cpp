@@ -232,7 +232,7 @@ void CharacterStudio::KeepPicture() {
 
 std::vector<QueltContextMenu::Item> CharacterStudio::More() {
   using Item = QueltContextMenu::Item;
-  return {Item::Keyed("list.duplicate", "content_copy",
+  return {Item::Keyed("list.duplicate", "library_add",
                       Action<>([] { CharactersSection::Current().DuplicateOpen().Forget(); })),
           Item::Line(),
           Item::Keyed("common.delete", "delete", Action<>([] { CharactersSection::Current().DeleteOpen().Forget(); }),

@@ -16,7 +16,7 @@ const std::array<DialogueKinds::Kind, 7> DialogueKinds::Palette{{{DialogueNode::
                                                                  {DialogueNode::Choice, "conversion_path", Violet},
                                                                  {DialogueNode::Condition, "route", Yellow},
                                                                  {DialogueNode::Action, "bolt", Green},
-                                                                 {DialogueNode::Question, "school", Blue, false},
+                                                                 {DialogueNode::Question, "quiz", Blue, false},
                                                                  {DialogueNode::Random, "shuffle", Cyan},
                                                                  {DialogueNode::End, "flag", Red}}};
 

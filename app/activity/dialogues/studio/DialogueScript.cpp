@@ -443,7 +443,7 @@ void DialogueScript::OpenMenu(const ScriptRow& row, Box& at) {
     items = {Item::Keyed("dialogues.script.more.edit", "tune",
                          {this, [this, place] { studio_->OpenLine(place.step, place.variant); }}),
              Item::Keyed("dialogues.script.more.insert", "add", insert),
-             Item::Keyed("dialogues.script.more.graph", "timeline", graph), Item::Line()};
+             Item::Keyed("dialogues.script.more.graph", "account_tree", graph), Item::Line()};
     if (place.variant < 0) {
       items.push_back(Item::Keyed("dialogues.script.more.delete", "delete", remove, true));
     } else {
@@ -464,7 +464,7 @@ void DialogueScript::OpenMenu(const ScriptRow& row, Box& at) {
     items = {Item::Keyed("dialogues.reply.add", "add", {this, [this, place] { AddReply(place.step); }})
                  .Off(node->replies.size() >= DialogueSteps::Most),
              Item::Keyed("dialogues.script.more.insertReply", "add", insert),
-             Item::Keyed("dialogues.script.more.graph", "timeline", graph), Item::Line(),
+             Item::Keyed("dialogues.script.more.graph", "account_tree", graph), Item::Line(),
              Item::Keyed("dialogues.script.more.deleteReply", "delete", drop, true)
                  .Off(node->replies.size() <= DialogueSteps::Fewest)};
   } else {

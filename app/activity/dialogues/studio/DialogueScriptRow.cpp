@@ -315,7 +315,7 @@ void DialogueScriptRow::ShowTools() {
       mic.forKeys = false;
     }
   }
-  QueltButton& more = CreatorUI::IconButton(*tools_, "More", "more_vert", "dialogues.script.more.tip",
+  QueltButton& more = CreatorUI::IconButton(*tools_, "More", "more_horiz", "dialogues.script.more.tip",
                                             {this, [this] { script_->OpenMenu(*row_, *more_); }}, ControlSize::Small,
                                             ButtonVariant::Ghost);
   more.forKeys = row_->kind == ScriptRow::Step || row_->kind == ScriptRow::End;  // in the others, keys do the same

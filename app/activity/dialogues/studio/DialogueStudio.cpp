@@ -229,7 +229,7 @@ std::vector<QueltContextMenu::Item> DialogueStudio::More() {
   using Item = QueltContextMenu::Item;
   return {Item::Keyed("dialogues.settings.title", "tune", {this, &DialogueStudio::OpenSettings}),
           Item::Keyed("start.menu", "bolt", {this, &DialogueStudio::ChooseStart}),
-          Item::Keyed("list.duplicate", "content_copy",
+          Item::Keyed("list.duplicate", "library_add",
                       Action<>([] { DialoguesSection::Current().DuplicateOpen().Forget(); })),
           Item::Line(),
           Item::Keyed("common.delete", "delete", Action<>([] { DialoguesSection::Current().DeleteOpen().Forget(); }),

@@ -60,7 +60,7 @@ void SheetStudio::BuildWindow(const DocDef& sheet) {
   window_->Let(Studio::Remove, {this, &SheetStudio::DeleteBlock}, chosen);
   using Item = QueltContextMenu::Item;
   window_->SetMore([this]() -> std::vector<Item> {
-    return {Item::Keyed("list.duplicate", "content_copy", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
+    return {Item::Keyed("list.duplicate", "library_add", {this, [this] { Duplicate().Forget(); }}), Item::Line(),
             Item::Keyed("common.delete", "delete", {this, [this] { Delete().Forget(); }}, true)};
   });
   BuildList();

@@ -310,7 +310,7 @@ std::vector<QueltContextMenu::Item> QuizOutline::Menu(const std::string& id) {
   std::vector<Item> items{Item::Keyed("quiz.item.up", "arrow_upward", {this, [this] { Move(-1); }}),
                           Item::Keyed("quiz.item.down", "arrow_downward", {this, [this] { Move(1); }})};
   if (!item->IsPool()) {
-    items.push_back(Item::Keyed("quiz.item.duplicate", "copy_all", {this, &QuizOutline::Duplicate}));
+    items.push_back(Item::Keyed("quiz.item.duplicate", "library_add", {this, &QuizOutline::Duplicate}));
     items.push_back(Item::Keyed("quiz.item.copy", "content_copy", {this, [this, id] {
                                                                      if (const QuizItem* open =
                                                                              studio_->quiz().Item(id))

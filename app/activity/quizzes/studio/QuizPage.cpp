@@ -69,7 +69,7 @@ void QuizPage::Fill() {
   else if (item)
     BuildQuestion(*item);
   else
-    CreatorUI::EmptyState(*page_, "school", "quiz.edit.nothing", "quiz.edit.nothing.hint");
+    CreatorUI::EmptyState(*page_, "quiz", "quiz.edit.nothing", "quiz.edit.nothing.hint");
 }
 
 // ---- a section

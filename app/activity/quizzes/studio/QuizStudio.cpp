@@ -237,7 +237,7 @@ std::vector<QueltContextMenu::Item> QuizStudio::More() {
       Item::Keyed("quiz.settings.title", "tune", {this, [this] { dialog_ = Make<QuizSettingsWindow>(*this); }}),
       Item::Keyed("quiz.results.title", "timeline", {this, [this] { QuizResults::Open(quiz().id); }}),
       Item::Keyed("start.menu", "bolt", {this, &QuizStudio::ChooseStart}),
-      Item::Keyed("list.duplicate", "content_copy",
+      Item::Keyed("list.duplicate", "library_add",
                   Action<>([] { QuizzesSection::Current().DuplicateOpen().Forget(); })),
       Item::Line(),
       Item::Keyed("common.delete", "delete", Action<>([] { QuizzesSection::Current().DeleteOpen().Forget(); }), true)};

@@ -24,7 +24,7 @@ KindLook LookOf(std::string_view kind) {
   if (kind == QuizDef::Practice) return {"edit_note", CreatorUI::C(ColorRole::Success)};
   if (kind == QuizDef::Poll) return {"bar_chart", {0.98f, 0.75f, 0.14f, 1}};
   if (kind == QuizDef::Survey) return {"assignment", {0.65f, 0.55f, 0.98f, 1}};
-  return {"school", CreatorUI::C(ColorRole::Accent)};
+  return {"quiz", CreatorUI::C(ColorRole::Accent)};
 }
 
 std::string KindKey(std::string_view kind) { return "quiz.kind." + std::string(kind); }

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 class QuizzesSection final : public StudioSection<QuizzesSection, QuizDef, QuizStudio> {
  public:
   QuizzesSection() : StudioSection("quiz") {}
-  std::string_view Icon() const override { return "school"; }
+  std::string_view Icon() const override { return "quiz"; }
   static void Boot();
 
  private:

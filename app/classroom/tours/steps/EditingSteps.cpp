@@ -111,7 +111,7 @@ void AddTools(const SharedBuilding& built, std::vector<TourStep>& steps) {
   });
   move.beacon = "Square";
   steps.push_back(std::move(move));
-  steps.push_back(ToolStep(built, "tut_pc_23_rotate", "refresh", EditTool::Rotate, "RotateTool", "3",
+  steps.push_back(ToolStep(built, "tut_pc_23_rotate", "rotate_right", EditTool::Rotate, "RotateTool", "3",
                            [built] { return Degrees(built->turned, built->cube->node().rotation()) > 28; }));
   steps.push_back(ToolStep(built, "tut_pc_24_scale", "open_in_full", EditTool::Scale, "ScaleTool", "4", [built] {
     built->hasResized = std::abs(built->Grown()) > 0.22f;
