@@ -5,6 +5,7 @@
 #include "app/activity/roles/QueltHostView.h"
 #include "app/activity/roles/QueltOutfit.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/players/QueltAvatarPortrait.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/animation/Animator.h"
 #include "tests/bench/Bench.h"
@@ -96,6 +97,15 @@ MEASURE("players.dress", "ms") {
   auto worn = Make<WornOutfit>();
   const RoleDef role = QueltPlayers::Setup().roles[0];
   return 2000 * Quickest(20, [&] { worn->Wear(role, nullptr, *me->model(), me->node().Below<Animator>()); });
+}
+
+// Somebody's face is first seen on the map, in a furnished room whose mirrors have looked at nothing yet.
+MEASURE("players.face", "ms") {
+  Visitor mila;
+  if (!mila.EnterStudio() || !mila.Appear()) return 1e9;
+  mila.Run(5);
+  return 1000 *
+         Quickest(1, [] { QueltAvatarPortrait::Take(PlayerNetworkSetup::Instance.Get(), Color{0, 0, 0, 1}, 96); });
 }
 
 // One of 20 people on the board has a new task.

@@ -30,6 +30,8 @@ class OnOwnLayer {
   std::vector<std::pair<Ref<Node>, decltype(Node::layer)>> moved_;
 };
 
+bool IsSeen(const Renderer* one) { return one->ActiveAndEnabled() && !one->hiddenByOthers(); }
+
 struct ForNow {
   explicit ForNow(const char* name) : node(Scenes::Active().Add(name)) {}
   ~ForNow() { DestroyNow(node); }
@@ -46,7 +48,7 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   const Node* head = QueltHumanoid::Head(animator);
   if (!model || !head) return nullptr;
   const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
-  if (std::ranges::none_of(renderers, [](const Renderer* one) { return one->ActiveAndEnabled(); })) return nullptr;
+  if (std::ranges::none_of(renderers, &IsSeen)) return nullptr;
 
   const Vector3 facing = HeadingOf(player->node().forward());
   const float above = Distance(QueltHumanoid::HeadTop(animator)->position(), head->position());
@@ -69,7 +71,8 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
     made.fieldOfView = 26;
     made.near = 0.05f;
     made.far = 4;
-    made.drawsShadows = made.drawsFog = false;
+    // What stands around may not have been mirrored yet, and nobody waits for that before the wall of a portrait.
+    made.drawsShadows = made.drawsFog = made.drawsReflections = false;
     made.SetTarget(picture);
     made.SetEnabled(false);
   });

@@ -46,6 +46,10 @@ TEST_F(FindingPeopleTest, APortraitShowsTheFaceAndLeavesEverythingWhereItWas) {
   const auto isBlue = [&](int x, int y) { return seen.At(x, y)[2] > 200 && seen.At(x, y)[0] < 40; };
   EXPECT_TRUE(isBlue(2, 2) || isBlue(2, 61)) << "beside the head";
   EXPECT_FALSE(isBlue(32, 32)) << "the face";
+
+  std::vector<Renderer::Hide> unseen;  // who still chooses a role
+  for (Renderer* one : me.model()->AllBelow<Renderer>()) unseen.emplace_back(*one);
+  EXPECT_FALSE(QueltAvatarPortrait::Take(&me, Blue, 64)) << "an empty picture would stay on the map";
 }
 
 TEST(GrabPolicyTest, SaysWhyAThingStaysWhereItIs) {
