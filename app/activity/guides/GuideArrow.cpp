@@ -86,6 +86,11 @@ bool LiesOnAnother(const Rect& area, const Node& arrow, Vector2 screen) {
   return false;
 }
 
+Vector2 Turned(Vector2 way, float degrees) {
+  const float sine = std::sin(degrees / ToDegrees), cosine = std::cos(degrees / ToDegrees);
+  return {way.x * cosine - way.y * sine, way.x * sine + way.y * cosine};
+}
+
 bool IsFocused(const Node* shape) {
   const QueltInteractable* focused = QueltInteractable::Focused();
   return shape && focused && (focused->node().IsBelow(*shape) || shape->IsBelow(focused->node()));
@@ -177,7 +182,8 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   PointFromEdge(aim, length < 0.01f ? Vector2{0, -1} : towards / length, screen, fade);
 }
 
-// As far out as it touches no card and no bar.
+// As far out as it touches no card and no bar. Where all is taken on its way, it stands beside that, and still points
+// there.
 void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade) {
   constexpr float BesideEdge = 37, Above = 80, Step = 24, Least = 120;
   if (const int metres = Numbers::RoundToInt(aim.away); std::exchange(shown_, metres) != metres) {
@@ -188,16 +194,23 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
     PlateBelow(arrow_->node()).SetSize({width, std::max(words.y, Lowest)});
   }
   const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
-  float out = std::min((screen.x / 2 - side) / std::max(std::abs(towards.x), 0.0001f),
-                       (screen.y / 2 - Above) / std::max(std::abs(towards.y), 0.0001f));
-  const auto touches = [&] {
-    const Rect plate = AreaAt(towards * out, arrow_->node(), screen),
+  const auto touches = [&](Vector2 spot) {
+    const Rect plate = AreaAt(spot, arrow_->node(), screen),
                area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
     return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || HidesOneself(plate) ||
            LiesOnAnother(plate, arrow_->node(), screen);
   };
-  while (out > Least && touches()) out -= Step;
-  arrow_->SetAnchoredPosition(towards * out);
+  Vector2 spot = towards * Least;  // where there is no room at all
+  for (const float turn : {0, 20, -20, 40, -40, 60, -60, 80, -80}) {
+    const Vector2 way = Turned(towards, turn);
+    float out = std::min((screen.x / 2 - side) / std::max(std::abs(way.x), 0.0001f),
+                         (screen.y / 2 - Above) / std::max(std::abs(way.y), 0.0001f));
+    while (out > Least && touches(way * out)) out -= Step;
+    if (out <= Least && touches(way * out)) continue;
+    spot = way * out;
+    break;
+  }
+  arrow_->SetAnchoredPosition(spot);
   icon_->SetLocalRotation(Quaternion::Around(Forward, std::atan2(towards.y, towards.x) * 180 / Pi - 90));
   arrow_->node().Get<Group>()->SetAlpha(fade);
 }

@@ -1,4 +1,6 @@
 // Guides: what they point at, and the way there.
+#include <deque>
+
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltItem.h"
@@ -95,17 +97,23 @@ TEST_F(GuidesTest, APlaceIsMarkedUntilOneIsThere) {
   EXPECT_FALSE(stage.Find("GuideChevron").shown()) << "it stands before one's eyes";
 }
 
-TEST_F(GuidesTest, TwoArrowsToTheSameSideCanBothBeRead) {
+// Below, there is no room for all of them on the way from the middle to the edge.
+TEST_F(GuidesTest, ArrowsToTheSameSideCanAllBeRead) {
   Open();
   stage.Find("Eye").SetLocalPose({0, 1.6f, -1.2f}, {}, One);
-  GuideArrow first({0, 1, 0, 1}), second({0, 1, 0, 1});
-  for (GuideArrow* arrow : {&first, &second}) arrow->Point({{30, 1, 0}, nullptr, 9}, 1);
-  std::vector<Vector2> places;
-  for (const Node* one : stage.Find("QueltGuideUI").children()) {
-    if (one->name == "GuideArrow" && one->active()) places.push_back(one->Get<Box>()->anchoredPosition());
+  for (const Vector3 target : {Vector3{30, 1, 0}, Vector3{0, -30, 0}}) {
+    std::deque<GuideArrow> arrows;
+    for (int i = 0; i < 6; ++i) arrows.emplace_back(Color{0, 1, 0, 1}).Point({target, nullptr, 9}, 1);
+    std::vector<Vector2> places;
+    for (const Node* one : stage.Find("QueltGuideUI").children()) {
+      if (one->name == "GuideArrow" && one->active()) places.push_back(one->Get<Box>()->anchoredPosition());
+    }
+    ASSERT_EQ(places.size(), arrows.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+      for (size_t j = 0; j < i; ++j)
+        EXPECT_GT((places[i] - places[j]).Length(), 60) << target.y << ": " << j << ", " << i;
+    }
   }
-  ASSERT_EQ(places.size(), 2u);
-  EXPECT_GT((places[0] - places[1]).Length(), 80);
 }
 
 TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {
