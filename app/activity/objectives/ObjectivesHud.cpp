@@ -92,10 +92,14 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
   return all;
 }
 
-// Of long words: whole sentences where they are short enough, about two lines.
+// Of long words: whole sentences where they are short enough, about two lines. Where a line announces others, as "Only
+// your card says:" does, these are what one comes back to.
 std::string AtAGlance(const std::string& words) {
-  constexpr int Letters = 54;
-  std::string first = DialoguePages::Split(words, Letters).front();
+  constexpr int Letters = 54, Announced = 110;
+  const size_t colon = words.rfind(":\n");
+  const std::string told = colon == words.npos ? "" : Text::Trim(words.substr(colon + 1));
+  std::string first =
+      (told.empty() ? DialoguePages::Split(words, Letters) : DialoguePages::Split(told, Announced)).front();
   std::ranges::replace(first, '\n', ' ');
   const auto last = static_cast<unsigned char>(first.back());
   if (std::isalnum(last) || last == ',') first += "…";
@@ -368,7 +372,7 @@ void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task)
   Factory::FillWidth(column);
   for (const std::string& one : folded ? std::vector{AtAGlance(words)} : ParagraphsOf(words)) {
     Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
-    label.SetMaxLines(folded ? 3 : 9).SetOverflow(Overflow::Ellipsis);
+    label.SetMaxLines(folded ? 4 : 9).SetOverflow(Overflow::Ellipsis);
   }
   if (!folds) return;
   const auto turn = [this] {

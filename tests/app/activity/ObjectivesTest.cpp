@@ -458,6 +458,14 @@ TEST_F(ObjectivesTest, OfLongWordsOfATaskWholeSentencesAreLeftOnceTheyAreReadAnd
   EXPECT_EQ(height(), whole) << "now it stays";
 }
 
+TEST_F(ObjectivesTest, OfLongWordsThatAnnounceOthersTheseAreLeft) {
+  Open(
+      R"({"tasks":[{"id":"a","detail":{"en":"Its stand wobbles.\nOnly your card says:\nIt is made of gas. The other balls have seeds.\nIt is 778 million km away."}}]})");
+  After(40);
+  EXPECT_EQ(stage.Find("Task/Detail").Below<Label>()->text(),
+            "It is made of gas. The other balls have seeds. It is 778 million km away.");
+}
+
 // It has no room for the whole card.
 TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) {
   AsPhone(stage);
