@@ -46,20 +46,20 @@ float HeightOf(const Node& shape) {
 }
 
 // What one can use now says so itself, and shall be read.
-bool HidesPrompt(const Rect& area) {
+std::optional<Rect> AreaOfPrompt() {
   const QueltInteractable* focused = QueltInteractable::Focused();
   const Node* plate = focused ? focused->PromptTransform() : nullptr;
   const Box* box = plate ? plate->Get<Box>() : nullptr;
   const Camera* eye = QueltViewer::Camera();
   const std::optional<Rect> seen = box && eye ? UI::ClearOfCards::AreaOf(*box, *eye) : std::nullopt;
-  return seen && Overlap(area, ScreenPlaces::AreaOfShare(*seen));
+  return seen ? std::optional(ScreenPlaces::AreaOfShare(*seen)) : std::nullopt;
 }
 
-// It would seem to be a hat.
-bool HidesOneself(const Rect& area) {
+// Over one's own head, an arrow would seem to be a hat.
+std::optional<Rect> AreaOfOneself() {
   const Camera* eye = QueltViewer::Camera();
   const std::optional<Rect> back = eye ? HeadsInView::OwnBack(*eye) : std::nullopt;
-  return back && Overlap(area, ScreenPlaces::AreaOfShare(*back));
+  return back ? std::optional(ScreenPlaces::AreaOfShare(*back)) : std::nullopt;
 }
 
 // The chevron stands on this place of the screen, counted from its lower left corner.
@@ -194,10 +194,11 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
     PlateBelow(arrow_->node()).SetSize({width, std::max(words.y, Lowest)});
   }
   const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
+  const std::optional<Rect> prompt = AreaOfPrompt(), own = AreaOfOneself();
   const auto touches = [&](Vector2 spot) {
     const Rect plate = AreaAt(spot, arrow_->node(), screen),
                area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
-    return !ScreenPlaces::IsFree(area) || HidesPrompt(area) || HidesOneself(plate) ||
+    return !ScreenPlaces::IsFree(area) || (prompt && Overlap(area, *prompt)) || (own && Overlap(plate, *own)) ||
            LiesOnAnother(plate, arrow_->node(), screen);
   };
   Vector2 spot = towards * Least;  // where there is no room at all
