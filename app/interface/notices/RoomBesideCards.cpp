@@ -18,7 +18,7 @@ namespace {
 
 // Shares of half the screen's width, by which the room stands further right.
 struct BesideCards {
-  float panels = 0, signs = 0, wantedForSigns = 0;
+  float panels = 0, signs = 0, wantedForPanels = 0, wantedForSigns = 0;
   double nextLook = 0;
   float turned = 0;  // degrees
 };
@@ -86,25 +86,27 @@ float Degrees(const Camera& view, float share) {
 // Whoever looks around isn't disturbed, and who points with the middle of the picture goes on pointing at the same
 // thing.
 float RoomBesideCards::Turn(const Camera& view, bool isTurned) {
-  constexpr float Calm = 5, Least = 0.002f;    // a second; of half the width
-  constexpr double Every = 0.3, Stands = 0.5;  // seconds
-  const bool isFree = !Cursor::Locked() && !EditMode::IsOn(), isReduced = QueltMotion::Reduced();
-  const auto glide = [&](float& share, float wanted) {
-    share += (wanted - share) * (isReduced ? 1 : Clamp01(Clock::Delta() * Calm));
-    if (std::abs(wanted - share) < Least) share = wanted;
-  };
+  constexpr float Calm = 5, Least = 0.002f;     // a second; of half the width
+  constexpr double Every = 0.15, Stands = 0.5;  // seconds
   BesideCards& it = *besideCards;
-  if (!isTurned) {
-    const double time = Clock::RealTime();
-    if (!isFree || isReduced) {
+  if (isTurned) return it.turned;
+  const bool isReduced = QueltMotion::Reduced();
+  if (const double time = Clock::RealTime(); time >= it.nextLook) {
+    it.nextLook = time + Every;
+    const bool isFree = !Cursor::Locked() && !EditMode::IsOn();
+    it.wantedForPanels = isFree ? FreeMiddle() : 0;
+    if (!isFree || isReduced)
       it.wantedForSigns = 0;
-    } else if (time >= it.nextLook && it.signs == it.wantedForSigns && WordsInRoom::StandsFor() > Stands) {
-      it.nextLook = time + Every;
+    else if (it.signs == it.wantedForSigns && WordsInRoom::StandsFor() > Stands)
       it.wantedForSigns = StepForSigns();
-    }
-    glide(it.panels, isFree ? FreeMiddle() : 0);
-    glide(it.signs, it.wantedForSigns);
   }
+  const float share = isReduced ? 1 : Clamp01(Clock::Delta() * Calm);
+  const auto glide = [share](float& now, float wanted) {
+    now += (wanted - now) * share;
+    if (std::abs(wanted - now) < Least) now = wanted;
+  };
+  glide(it.panels, it.wantedForPanels);
+  glide(it.signs, it.wantedForSigns);
   return it.turned = Degrees(view, it.panels + it.signs);
 }
 
