@@ -1,8 +1,10 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/ThingNames.h"
 #include "tests/support/app/Visitor.h"
 
 // What isn't saved yet, in the studio and in the list: in a large window, a small one and on a phone.
@@ -23,11 +25,14 @@ PICTURE("saving") {
     if (!mila.EnterStudio()) return;
     Picture::Edit(mila);
     const auto all = std::vector<RuntimeMadeObject*>(*RuntimeMadeObject::All);
+    const auto globe =
+        std::ranges::find_if(all, [](const RuntimeMadeObject* one) { return IsCalled(one->myName, "Globe"); });
+    if (globe == all.end()) return;
     int changed = 0;
     for (RuntimeMadeObject* element : all) {
       if (!QueltSceneChanges::BelongsToScene(*element) || element->features.size()) continue;
       ++changed;
-      if (changed == 1) element->CloneObjectAt(element->node().position() + Right).Forget();
+      if (changed == 1) (*globe)->CloneObjectAt(RoomyFloor::NewSpot().place).Forget();
       if (changed == 2) element->OnClickDelete();
       if (changed == 3) element->SetPhotonName("Something else");
       if (changed == 4) element->Tell("RPC_Set_Object_Mass", 7.0f);

@@ -7,6 +7,7 @@
 #include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/motions/CharacterMotion.h"
+#include "app/activity/motions/QueltAnimations.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/results/NewSession.h"
@@ -23,6 +24,7 @@
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -42,6 +44,7 @@
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
 
@@ -583,6 +586,22 @@ TEST(Speech, LastsAsLongAsItsVoiceOrItsWords) {
   EXPECT_EQ(QueltSpeech::LanguageFor(french, silent), "fr");
   voiced.sound["de"] = "https://example.org/hallo.wav";
   EXPECT_EQ(QueltSpeech::LanguageFor(french, voiced), "de") << "a voice counts more than words";
+}
+
+// Rosa usually sits. On a free floor she would sit on air.
+TEST(NewCharacters, StandWhereNobodyCanSit) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  mila.PressPencil();
+  QueltEditRail::OpenTool("characters");
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("characters.panel.place"); }, 10));
+  mila.Run(1);
+  mila.stage.Click("characters.panel.place");
+  const auto isThere = [] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); };
+  ASSERT_TRUE(mila.Until(isThere, 20));
+  const QueltCharacter& rosa = *QueltCharacter::Present()[0];
+  EXPECT_TRUE(QueltAnimations::Sits(rosa.Def()->animations.standing));
+  EXPECT_FALSE(rosa.Sits());
 }
 
 }  // namespace
