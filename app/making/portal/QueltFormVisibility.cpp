@@ -1,5 +1,6 @@
 #include "app/making/portal/QueltFormVisibility.h"
 
+#include "app/home/lists/HomeParts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/controls/ScrollView.h"
 
@@ -47,7 +48,7 @@ void QueltFormVisibility::OnChosen() {
   auto* form = node().Above<ScrollView>();
   if (!form) return;
   Layout::Update();
-  form->Show(*node().Get<Box>());
+  form->Show(*node().Get<Box>(), HomeParts::Fade);
 }
 
 void QueltFormVisibility::Refresh() {
