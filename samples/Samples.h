@@ -8,9 +8,9 @@
 // The content of a first run, made from numbers alone.
 namespace Samples {
 
-inline constexpr const char* Covers[] = {"above",   "arrival", "board",   "escape",  "film",    "garden", "laboratory",
-                                         "library", "museum",  "nook",    "parasol", "planets", "pond",   "practical",
-                                         "reading", "table",   "terrace", "thumb",   "welcome"};
+inline constexpr const char* Covers[] = {"above",   "arrival",   "board", "escape",  "film",    "garden", "laboratory",
+                                         "library", "museum",    "nook",  "parasol", "planets", "pond",   "practical",
+                                         "reading", "reception", "table", "terrace", "thumb",   "welcome"};
 
 Pixels Sunrise(int width, int height, float time);  // hills in the morning; time goes from 0 to 1
 bool SaveFilm(const std::string& path);             // the same, as the sun comes up, with the melody
