@@ -109,12 +109,15 @@ void AngleLabels::OnLateFrame() {
 // Before whatever stands there: a little closer to who looks, and as large as they read it. A thin line leads from each
 // to its point.
 void AngleLabels::Arrange(const Camera& camera) {
-  constexpr float Closer = 0.12f;               // metres
-  constexpr float High = 0.034f, Wide = 0.13f;  // of a label, with some room
+  constexpr float Closer = 0.12f, Farthest = 5;  // metres: from farther away, they would be a heap of figures
+  constexpr float High = 0.034f, Wide = 0.13f;   // of a label, with some room
   const Node& eye = camera.node();
   const Vector3 right = eye.rotation() * Right, up = eye.rotation() * Up;
   std::vector<Rect> taken;
   for (AngleLabel& label : std::span(labels_).first(count_)) {
+    const bool isNear = Distance(eye.position(), label.at) < Farthest;
+    label.text->node().parent()->SetActive(isNear);
+    if (!isNear) continue;
     const float growth = UI::LettersInRoom::GrowthAt(camera, label.beside, up, LetterHeight);
     const Vector3 beside = label.at + (label.beside - label.at) * std::lerp(1.0f, growth, 0.5f),
                   towards = eye.position() - beside;

@@ -88,6 +88,9 @@ TEST_F(OpticsTest, AnglesAreReadFromWhereOneTurnsTheMirror) {
     const Vector3 low = camera.ToScreen(words.position()), high = camera.ToScreen(words.world().Point({0, letters, 0}));
     EXPECT_GT((high.y - low.y) / Screen::Size().y, 0.9f * 13 / 900) << away;
   }
+  eye.SetPosition({1, 1, -8});
+  stage.Run(0.3);
+  EXPECT_FALSE(stage.Find("Angle").shown()) << "nobody reads them from there";
 }
 
 // What play turns is a piece of it: the pose of the element is its maker's.
