@@ -287,7 +287,7 @@ std::vector<QueltContextMenu::Item> PagesBar::Menu(const std::string& id) {
                             : Item::Keyed("flow.page.run", "play_arrow", {&pages, [page] { PutBack::Run(*page); }}),
           Item::Keyed(page->AutoStart ? "flow.page.waits" : "flow.page.starts", page->AutoStart ? "pause" : "flag",
                       {&pages, [&pages, page] { pages.SetAutoStart(*page, !page->AutoStart); }}),
-          Item::Keyed("flow.rename", "border_color", {&pages, [page] { Rename(*page); }}), Item::Line(),
+          Item::Keyed("flow.rename", "edit", {&pages, [page] { Rename(*page); }}), Item::Line(),
           Item::Keyed("flow.page.delete", "delete", {this, [this, page] { Delete(page).Forget(); }}, true)
               .Off(pages.Pages().size() < 2)};
 }

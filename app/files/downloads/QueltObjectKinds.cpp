@@ -31,12 +31,12 @@ constexpr std::array<Look, 18> Looks{{
     {"objects.type.character", ColorRole::None, {0.98f, 0.49f, 0.62f}, 0xF0D3, "person_lg"},
     {"objects.type.effect", ColorRole::None, {0.55f, 0.92f, 0.98f}, 0xE65F, "auto_awesome_lg"},
     {"objects.type.document", ColorRole::None, {0.95f, 0.80f, 0.45f}, 0xE873, "description_lg"},
-    {"objects.type.image360", ColorRole::None, {0.36f, 0.78f, 0.92f}, 0xE9C9, "panorama_photosphere_lg"},
-    {"objects.type.video360", ColorRole::None, {0.58f, 0.44f, 0.94f}, 0xE9C9, "panorama_photosphere_lg"},
-    {"objects.type.skybox", ColorRole::None, {0.45f, 0.70f, 0.98f}, 0xE3F7, "landscape_lg"},
-    {"objects.type.spawnpoint", ColorRole::Success, {}, 0xE56A, "person_pin_circle_lg"},
-    {"objects.type.point", ColorRole::TextSecondary, {}, 0xE55F, "location_on_lg"},
-    {"objects.type.path", ColorRole::Warning, {}, 0xEACD, "route_lg"},
+    {"objects.type.image360", ColorRole::None, {0.36f, 0.78f, 0.92f}, 0xE5D0, "panorama_photosphere_lg"},
+    {"objects.type.video360", ColorRole::None, {0.58f, 0.44f, 0.94f}, 0xE5D0, "panorama_photosphere_lg"},
+    {"objects.type.skybox", ColorRole::None, {0.45f, 0.70f, 0.98f}, 0xE51C, "landscape_lg"},
+    {"objects.type.spawnpoint", ColorRole::Success, {}, 0xE55C, "person_pin_circle_lg"},
+    {"objects.type.point", ColorRole::TextSecondary, {}, 0xE55C, "location_on_lg"},
+    {"objects.type.path", ColorRole::Warning, {}, 0xE55C, "route_lg"},
 }};
 
 const Look& LookOf(Kind kind) {

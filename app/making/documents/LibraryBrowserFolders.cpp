@@ -110,7 +110,7 @@ LibraryBrowser::Menu LibraryBrowser::FolderMenu(const std::string& name) {
                      }},
                     {}, true);
   };
-  return {Entry::Keyed("list.folder.rename", "border_color", {this, [this, name] { AskFolder(name); }}),
+  return {Entry::Keyed("list.folder.rename", "edit", {this, [this, name] { AskFolder(name); }}),
           Entry::Keyed("list.folder.delete", "delete", {this, remove}, true)};
 }
 

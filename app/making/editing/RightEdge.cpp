@@ -21,9 +21,7 @@ float RightEdge::Taken() {
   return card->width() * card->node().localScale().x - card->anchoredPosition().x;
 }
 
-void RightEdge::Place(Box& card) {
-  constexpr float ForFingers = 304;  // as wide as the others there, but larger
-  const float width = DeviceManager::IsMobile() ? ForFingers : Quelt::UI::RightPanels::Width;
+void RightEdge::Place(Box& card, float width) {
   if (placed->Get() != &card) Quelt::UI::ScreenPieces::Add(card);
   *placed = card;
   const float growth = Quelt::UI::QueltSharedHud::PanelGrowth(width), top = Quelt::UI::RightPanels::Top(),

@@ -7,7 +7,7 @@ class Box;
 class RightEdge {
  public:
   static constexpr float Side = 22, Top = 100, AboveTools = 12;
-  static void Place(Box& card);
+  static void Place(Box& card, float width);
   static bool HoldsOne();  // there is no room for a second panel beside it
   static float Taken();    // how much of the screen's right stands under the panel there; 0 while there is none
 };

@@ -311,7 +311,7 @@ void AssetActions::AddFolders(Menu& menu, const std::string& parent, const std::
 AssetActions::Menu AssetActions::ForFolder(const std::string& path) {
   return {Item::Keyed("assets.menu.open", "folder_open", Action<>([path] { (*Opened)(path); })),
           Item::Keyed("assets.menu.newInside", "create_new_folder", Action<>([path] { NewFolder(path, true); })),
-          Item::Keyed("assets.menu.renameFolder", "border_color", Action<>([path] { RenameFolder(path); })),
+          Item::Keyed("assets.menu.renameFolder", "edit", Action<>([path] { RenameFolder(path); })),
           Item::Sub("assets.menu.moveTo", "drive_file_move", Targets(path)),
           Item::Line(),
           Item::Keyed("assets.menu.deleteFolder", "delete", Action<>([path] { DeleteFolder(path).Forget(); }), true)};

@@ -113,7 +113,7 @@ void ObjectPanel::BuildHead(Node& card) {
   name.limit = 64;
   CreatorUI::FieldBoxOf(name).SetActive(false);
   name_ = name;
-  CreatorUI::IconButton(head, "RenameMark", "border_color", "object.rename.tip", {this, [this] { BeginRename(true); }},
+  CreatorUI::IconButton(head, "RenameMark", "edit", "object.rename.tip", {this, [this] { BeginRename(true); }},
                         ControlSize::Small, ButtonVariant::Ghost);
   CreatorUI::IconButton(head, "Deselect", "close", "object.deselect.tip",
                         Action<>([] { QueltInspectorTabs::letGo.Get()(); }), ControlSize::Small, ButtonVariant::Ghost);

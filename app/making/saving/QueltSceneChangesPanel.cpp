@@ -19,7 +19,6 @@
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/room/QueltSharedHud.h"
-#include "app/room/RightPanels.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -36,7 +35,7 @@ using Kind = QueltSceneChanges::Kind;
 namespace {
 
 constexpr double Every = 0.25;  // seconds
-constexpr float Width = RightPanels::Width, Pad = 14, LeastList = 120;
+constexpr float LeastList = 120;
 
 float RowHeight() { return QueltPhoneSize::IsPhone() ? 72 : 58; }  // of two lines
 
@@ -161,7 +160,7 @@ void QueltSceneChangesPanel::OnLateFrame() {
 // ---- building
 
 void QueltSceneChangesPanel::Build() {
-  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, Pad, 12);
+  Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 20, 12);
   card.SetAnchors({0, 0}).SetPivot({1, 0}).SetSize({Width, 520});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   card_ = card;
@@ -193,7 +192,7 @@ void QueltSceneChangesPanel::Build() {
   Factory::Size(CreatorUI::Icon(none, "check_circle", 40, ColorRole::Success), 40, 40, 0);
   Label& words = CreatorUI::Label(none, "scene.changes.none", TextRole::Body, ColorRole::TextSecondary);
   words.SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Size(words, Width - 2 * Pad, -1, 0);
+  Factory::Size(words, 360, -1, 0);
   empty_ = none.node();
   Factory::Divider(card, "Rule2");
 
@@ -323,7 +322,7 @@ void QueltSceneChangesPanel::Mark() {
 // Above the bar, ending a little beside its chip, and always on the screen. In small windows its list is lower, so that
 // the bars along the upper edge can be used.
 void QueltSceneChangesPanel::Place() {
-  constexpr float Beside = 40, Above = 12, Edge = 16, TopBars = 96, PhoneTop = 100;
+  constexpr float Beside = 40, Above = 12, Edge = 16, TopBars = 96, PhoneTop = 100, PhoneGrowth = 1.376f;
   Box* chip = EditBar::Find("SceneState");
   Box* bar = chip && chip->node().parent() ? chip->node().parent()->Get<Box>() : nullptr;
   Canvas* under = chip ? Canvas::Of(chip->node()) : nullptr;
@@ -342,9 +341,8 @@ void QueltSceneChangesPanel::Place() {
   const auto fitting = [&](float top) {
     return std::clamp(room.height - top - bottom - besides, std::min(LeastList, listHeight_), listHeight_);
   };
-  const float growth = phone ? std::clamp((room.height - PhoneTop - bottom) / (besides + fitting(PhoneTop)), 1.0f,
-                                          QueltSharedHud::PanelGrowth(Width))
-                             : 1;
+  const float growth =
+      phone ? std::clamp((room.height - PhoneTop - bottom) / (besides + fitting(PhoneTop)), 1.0f, PhoneGrowth) : 1;
   if (card_->node().localScale().x != growth) card_->node().SetLocalScale(One * growth);
   const float taken = RightEdge::Taken(), free = taken > 0 ? taken + RightEdge::AboveTools : Edge;
   const float right = RightEdge::HoldsOne()

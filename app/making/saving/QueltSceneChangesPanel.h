@@ -5,6 +5,7 @@
 // The card above the bar of tools that lists what isn't saved yet. From here it is saved, or taken back.
 class QueltSceneChangesPanel final : public Component {
  public:
+  static constexpr float Width = 440;
   static constexpr size_t MostRows = 60;
   static bool IsOpen() { return live_ && live_->canvas_->enabled(); }
   static inline PerRun<Event<>> ClearAsked;

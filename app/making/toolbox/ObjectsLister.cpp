@@ -118,7 +118,7 @@ void ObjectsLister::OnFrame() {
   if (!canvas_->enabled()) return;
   // A phone has room for one panel: that of the thing that is selected.
   if (!EditMode::IsOn() || (DeviceManager::IsMobile() && QueltInspectorTabs::Selected())) return Open(false);
-  RightEdge::Place(*card_);
+  RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
   RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
   const bool marks = !(chosen_ == chosen);
   chosen_ = Ref<RuntimeMadeObject>(chosen);

@@ -10,7 +10,7 @@
 class ObjectsLister final : public Component {
  public:
   using Kind = Quelt::UI::QueltObjectKinds::Kind;
-  static constexpr float RowHeight = 46;
+  static constexpr float Width = 440, RowHeight = 46;
   static constexpr double NamesEvery = 0.4;  // seconds
   static inline Only<ObjectsLister> Instance;
   static void Toggle();

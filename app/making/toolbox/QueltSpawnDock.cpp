@@ -75,7 +75,7 @@ void QueltSpawnDock::Build() {
                     Action<>(&Quelt::Creator::QueltEditRail::ToggleLauncher), ControlSize::Small);
   CreatorShelf::Cells cells =
       phone ? CreatorShelf::Cells{.size = {TileWidth, pictureHeight_ + BelowOnPhone}, .columns = 2}
-            : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 4, .margin = 8};
+            : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3};
   cells.spare = (cells.size.y - pictureHeight_ - OverName) / 2;
   cells.isLow = [this, letters = cells.size.x / WidestLetter](size_t item) {
     return static_cast<float>(Text::Length(QueltDefaultNames::Show(box_->ObjectsInSpawnlist[matching_[item]].name))) <
@@ -142,7 +142,7 @@ bool QueltSpawnDock::GivesWay() {
 void QueltSpawnDock::OnFrame() {
   const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) && !GivesWay();
   const bool shown = wanted_ && room && EditMode::IsOn() && ToolsGenerator::Instance;
-  if (shown) RightEdge::Place(*card_);
+  if (shown) RightEdge::Place(*card_, Width);
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);
     if (shown) {

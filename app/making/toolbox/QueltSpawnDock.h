@@ -9,7 +9,8 @@ struct ToolBoxBTN;
 // The toolbox at the right of the screen while a space is edited: what can be put into it. A click places it.
 class QueltSpawnDock final : public Component {
  public:
-  static constexpr float TileWidth = 128, SmallTileWidth = 80;  // phones have two tiles side by side, others four
+  static constexpr float Width = 304;
+  static constexpr float TileWidth = 128, SmallTileWidth = 82;  // phones have two tiles side by side, others three
   static constexpr float PictureHeight = 64, PhonePictureHeight = 46, BesidePicture = 50,
                          BelowOnPhone = 62;  // for names of two lines
   static inline Only<QueltSpawnDock> Instance;

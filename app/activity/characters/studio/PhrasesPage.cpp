@@ -282,7 +282,7 @@ void PhrasesPage::FillPhrase() {
   Box& head = CreatorUI::Row(*page_, "Title", 10, 40);
   Label& title = CreatorUI::Words(head, phrase->id, TextRole::Heading);
   title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  CreatorUI::IconButton(head, "Rename", "border_color", "characters.phrases.id.tip", {this, &PhrasesPage::Rename},
+  CreatorUI::IconButton(head, "Rename", "edit", "characters.phrases.id.tip", {this, &PhrasesPage::Rename},
                         ControlSize::Small, ButtonVariant::Ghost);
   CreatorUI::Spring(head);
   CreatorUI::IconButton(head, "Delete", "delete", "characters.phrases.delete.tip",
