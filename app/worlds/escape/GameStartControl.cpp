@@ -10,7 +10,7 @@ void GameStartControl::OnCreate() {
     use.SetPrompt("escape.start", "play_arrow");
     use.target = WorldPlan::Piece("curtain door");
     use.height = 1.5f;
-    use.distance = 5.5f;  // whoever comes in sees at once what there is to do
+    use.distance = 7.5f;  // whoever comes in sees at once what there is to do
     use.highlight = false;
     use.available = {this, [](bool& may) { may = may && LevelManager::Instance->GetCurrentLevel() < Levels::level1; }};
     use.Interacted.Listen(this, [] { LevelManager::Instance->Say("start"); });

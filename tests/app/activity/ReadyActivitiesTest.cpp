@@ -665,6 +665,7 @@ struct ReadySpaces : testing::TestWithParam<const char*> {};
 TEST_P(ReadySpaces, HaveRoomForEachActivityAwayFromWherePeopleComeIn) {
   Player player(Player::ReadyMade(GetParam()));
   player.EnterStudio();
+  player.stage.Run(3);  // until the view has come to rest: what is made stands before it
   const std::vector<SpawnManager::Place>& entrances = SpawnManager::Instance->spawnPositions;
   for (const char* earlier : {"", "quizZone"}) {
     if (*earlier) player.Make(earlier);
