@@ -83,10 +83,10 @@ void ShowWholeStudio(Visitor& mila, const std::string& end) {
   SaveStudio(mila, "panel" + end);
   PresentWindows::EditCard("card1");
   SaveStudio(mila, "card" + end);
-  mila.stage.Click("QueltCardWindow/Card/Footer/common.done");
+  mila.stage.Click(*mila.stage.Find("QueltCardWindow").Find("common.done"));
   PresentWindows::EditLine("line1");
   SaveStudio(mila, "line" + end);
-  mila.stage.Click("QueltLineWindow/Card/Footer/common.done");
+  mila.stage.Click(*mila.stage.Find("QueltLineWindow").Find("common.done"));
 }
 
 }  // namespace

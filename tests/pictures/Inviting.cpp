@@ -45,10 +45,10 @@ PICTURE("inviting") {
     QueltInviteSendSheet::Open();
     mila.Run(0.5);
     mila.stage.TypeInto("To/Field", "jonas");
-    mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
+    mila.stage.Click(*mila.stage.Find("QueltInviteSend").Find("invites.send.button"));
     mila.Run(1.5);
     mila.stage.TypeInto("To/Field", "nobody");
-    mila.stage.Click("QueltInviteSend/Card/Footer/invites.send.button");
+    mila.stage.Click(*mila.stage.Find("QueltInviteSend").Find("invites.send.button"));
     mila.Save("inviting");
     QueltInviteSendSheet::Close();
     QueltInviteCard& card = QueltInviteCard::Make();

@@ -64,7 +64,7 @@ PICTURE("items") {
   Picture::Save(jonas, "items-sheet-french");
   Quelt::UI::QueltLoc::SetLanguage("en");
   jonas.Run(0.2);
-  jonas.stage.Click("QueltItemBagSheet/Card/Footer/common.close");
+  jonas.stage.Click("QueltItemBagSheet/Card/Head/Close");
   QueltItems::LoadMine().Forget();
   jonas.Until([] { return QueltItems::MineRead(); });
   QueltLibrary::Open("items");

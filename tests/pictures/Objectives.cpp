@@ -58,7 +58,7 @@ PICTURE("objectives") {
   }
   for (const TaskDef* task : std::vector(list.View().leaves)) list.Complete(task->id);
   Picture::Save(mila, "objectives-finished", 3);
-  mila.stage.Click("QueltObjectivesDone/Card/Footer/common.close");
+  mila.stage.Click("QueltObjectivesDone/Card/Head/Close");
 
   Picture::Edit(mila);
   mila.Run(1);

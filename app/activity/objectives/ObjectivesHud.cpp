@@ -323,7 +323,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   Label& title = CreatorUI::Words(head, KeepWords(task.Title()), TextRole::Subheading);
   title.SetTags(false).SetWrap(true);
   title.node().name = "Title";
-  Factory::FillWidth(title);
+  Factory::Size(title, -1, -1, 1).SetPreferredWidth(10);  // it folds: what follows keeps its width
   if (fresh_) {  // beside the name of the list, it would leave that too little room
     CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
                     CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline)
