@@ -8,6 +8,7 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 
@@ -28,7 +29,8 @@ void ItemBagHud::OpenSheet() {
   if (!Instance) return;
   ItemBagHud& hud = *Instance;
   if (!hud.sheet_) {
-    hud.sheet_ = CreatorUI::MakeModal("QueltItemBagSheet", "items.bag.title", 760);
+    const float width = UI::QueltPhoneSize::IsPhone() ? 940 : 760;  // its buttons have larger letters there
+    hud.sheet_ = CreatorUI::MakeModal("QueltItemBagSheet", "items.bag.title", width);
     PlayPaper::Under(*hud.sheet_);
     hud.sheet_->InPlay();
     ClosesWithRoom(*hud.sheet_);
