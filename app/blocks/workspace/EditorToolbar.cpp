@@ -77,8 +77,8 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
   toolbar.name_ = Words(page, "Name", 19, T::TextPrimary());
   toolbar.name_->SetOverflow(Overflow::Ellipsis);
-  CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename},
-                        ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename}, ControlSize::Small,
+                        ButtonVariant::Ghost);
 
   Box& right = RowAt(bar, "Right", 1, -side - 15, 8);
   CommandsManager& manager = *CommandsManager::Instance;

@@ -184,8 +184,8 @@ void Studio::BuildBar(const Setup& setup) {
   }
   name_ = Factory::Text(left, "Name", TextRole::Subheading, "", "", Align::MiddleLeft);
   name_->SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  pencil_ = CreatorUI::IconButton(left, "Rename", "edit", "studio.rename", {this, &Studio::Rename},
-                                  ControlSize::Small, ButtonVariant::Ghost);
+  pencil_ = CreatorUI::IconButton(left, "Rename", "edit", "studio.rename", {this, &Studio::Rename}, ControlSize::Small,
+                                  ButtonVariant::Ghost);
   pencil_->node().SetActive(false);
   saved_ = StudioChip::Build(left, "Saved", {this, [this] { again_(); }});
   toDo_ = StudioChip::Build(left, "ToDo", {this, &Studio::OpenToDo});
