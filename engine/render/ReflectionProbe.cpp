@@ -127,8 +127,11 @@ void ReflectionProbe::DrawSide(int side, int part, int parts) {
   DrawList::Purpose purpose;
   purpose.linear = true;
   purpose.reflections = false;
-  purpose.part = part;
-  purpose.parts = parts;
+  const bool inStrips = parts > 1 && !layers;  // a sky alone can't be shared out
+  if (!inStrips) {
+    purpose.part = part;
+    purpose.parts = parts;
+  }
   RenderTarget& cube = **cube_;
   if (parts > 1 && (!*side_ || (*side_)->width() != cube.width())) {
     TargetOptions options;
@@ -150,6 +153,8 @@ void ReflectionProbe::DrawSide(int side, int part, int parts) {
   {
     TargetScope scope(parts > 1 ? **side_ : cube);
     if (part == 0) Device::Clear(Color{0, 0, 0, 1});
+    if (const int from = cube.height() * part / parts, to = cube.height() * (part + 1) / parts; inStrips)
+      Device::SetClip(PixelRect{0, from, cube.width(), to - from});
     list.Send();
   }
   list.Give();

@@ -110,8 +110,10 @@ MEASURE("look.night", "ms", Alone) {
   Frames::SetDrawsScreen(true);
   mila.Run(3);
   const double calm = Frame(mila.stage);
-  double most = 0;
-  DayNightManager::ChangeTime();
+  double most = Quickest(1, [] {
+    DayNightManager::ChangeTime();
+    Device::Read(Device::Screen());
+  });
   for (int frame = 0; frame < 180; ++frame) {
     most = std::max(most, Quickest(1, [&] {
                       Device::NoteChange();

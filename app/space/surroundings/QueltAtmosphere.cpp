@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/cover/RoomOpening.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/space/looks/SceneLookPresets.h"
@@ -12,15 +13,17 @@
 #include "engine/device/Texture.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
-constexpr int Sharp = 1024, Coarse = 32;  // pixels along a side of the cubes
+constexpr int Sharp = 1024, Soft = 256, Coarse = 32;  // pixels along a side of the cubes
 
-// One sky, drawn into cubes: a sharp one to be seen, and a small one of which its light is read.
+// One sky, drawn into cubes: a sharp one to be seen, a soft one until that is there, and a small one of which its light
+// is read.
 struct Drawn {
   std::string id;
-  Ref<ReflectionProbe> seen, felt;
+  Ref<ReflectionProbe> sharp, soft, felt, seen;  // the last is one of the first two
   std::optional<QueltProbeLight::Around> around;
   Own<Material> worn;
 };
@@ -45,7 +48,7 @@ float TurnOf(const SceneLookBlock& look) { return PositiveDegrees(look.skyTurn);
 
 // From above comes the sky, less colourful than it looks, or faces would turn blue; from below what the ground gives
 // back of all light on it.
-Harmonics Soft(const QueltProbeLight::Around& around, const SceneLookBlock& look, Vector3 sun) {
+Harmonics LightAround(const QueltProbeLight::Around& around, const SceneLookBlock& look, Vector3 sun) {
   constexpr float TowardsGrey = 0.6f, GroundGrey = 0.65f, GivenBack = 0.7f;
   constexpr int Rows = QueltProbeLight::Rows, Columns = QueltProbeLight::Columns;
   const SkyPreset& sky = SceneLookPresets::Sky(look.sky);
@@ -81,24 +84,44 @@ Harmonics Soft(const QueltProbeLight::Around& around, const SceneLookBlock& look
   return (light + more) * std::max(look.ambient, 0.0f);
 }
 
+void Show(const Ref<ReflectionProbe>& cube) {
+  drawn->seen = cube;
+  drawn->worn->Set("_Tex", Own<Texture>(cube->texture()));
+  drawn->worn->Set("_Levels", std::log2(static_cast<float>(cube->resolution)));
+}
+
+Task<> Sharpen(Ref<ReflectionProbe> cube) {
+  co_await NextFrame();
+  const int request = cube ? cube->Render(true) : 0;
+  while (cube && !cube->Finished(request)) co_await NextFrame();
+  if (!cube || cube != drawn->sharp) co_return;
+  Show(cube);
+  QueltAtmosphere::Apply(*look);  // the ground mirrors it
+}
+
 void Draw(const SkyPreset& sky, Node& node) {
   const Own<Material> painted = SceneLookPresets::SkyMaterial(sky);
   if (!painted) return;
-  if (!drawn->seen) {  // each sky is drawn over the last one: the sharp cube takes 64 MB
+  if (!drawn->sharp) {  // each sky is drawn over the last one: the sharp cube takes 64 MB
     Node& holder = node.AddChild("Sky");
     drawn->felt = Probe(holder, "Light", Coarse);
-    drawn->seen = Probe(holder, "Seen", Sharp);
+    drawn->soft = Probe(holder, "Soft", Soft);
+    drawn->sharp = Probe(holder, "Sharp", Sharp);
   }
   drawn->id = sky.id;
   drawn->around.reset();
-  for (const Ref<ReflectionProbe>& probe : {drawn->felt, drawn->seen}) {
-    probe->sky = painted;
-    probe->Render();
-  }
+  for (const Ref<ReflectionProbe>& cube : {drawn->felt, drawn->soft, drawn->sharp}) cube->sky = painted;
+  drawn->felt->Render();
   drawn->worn = Material::Of("QUELT/Sky/CubeSky");
-  drawn->worn->Set("_Tex", Own<Texture>(drawn->seen->texture()));
   drawn->worn->Set("_Light", 1.0f);
-  drawn->worn->Set("_Levels", std::log2(static_cast<float>(Sharp)));
+  if (*Quelt::UI::QueltLoadingCover::IsShowing) {
+    drawn->sharp->Render();
+    Show(drawn->sharp);
+  } else {  // nobody shall wait for it
+    drawn->soft->Render();
+    Show(drawn->soft);
+    Sharpen(drawn->sharp).Forget();
+  }
   const auto wait = std::make_shared<RoomOpening::Wait>("the sky", 5);
   QueltProbeLight::Read(drawn->felt->texture(), Action<const QueltProbeLight::Around*>(
                                                     [id = sky.id, wait](const QueltProbeLight::Around* around) {
@@ -113,7 +136,7 @@ void Draw(const SkyPreset& sky, Node& node) {
 
 RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under) {
   const SkyPreset& sky = SceneLookPresets::Sky(wanted.sky);
-  if (drawn->id != sky.id || !drawn->seen) Draw(sky, under);
+  if (drawn->id != sky.id || !drawn->sharp) Draw(sky, under);
   if (!drawn->worn) return {};
   const Color tint = TintOf(wanted);
   Material& worn = *drawn->worn;
@@ -130,7 +153,7 @@ RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under)
   wish.fog = {{ToDisplay(haze.x), ToDisplay(haze.y), ToDisplay(haze.z)}, sky.fogDensity * std::max(wanted.haze, 0.0f)};
   if (drawn->around) {
     const Vector3 colour{ToLinear(sky.sunColour.r), ToLinear(sky.sunColour.g), ToLinear(sky.sunColour.b)};
-    wish.ambient = Soft(*drawn->around, wanted, colour * (strength * std::max((turn * -Forward).y, 0.0f)));
+    wish.ambient = LightAround(*drawn->around, wanted, colour * (strength * std::max((turn * -Forward).y, 0.0f)));
   }
   return wish;
 }
