@@ -78,6 +78,7 @@ void WhiteboardDesk::OnCreate() {
     prompt.distance = 1000;  // whether it is near enough is decided here
     prompt.anchor = spot_;
     prompt.height = 0;
+    prompt.yields = 15;  // a board is wide: who goes to a button beside it has long been before the board
     prompt.highlight = false;
     prompt.useWithOf = {this, [](std::string& with) { with = QueltInteractable::UsePrompt; }};
     prompt.targetArea = {this, [this](Bounds& area) {

@@ -157,15 +157,20 @@ float QueltInteractable::Score() const {
   Vector3 place = Anchor().position();
   const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
   if (!eye) return player ? Distance(place, player->position()) * 8 : 0;
-  Vector3 from = eye->position(), ahead = eye->forward();
+  Vector3 from = eye->position(), ahead = eye->forward(), faced;
   if (player) {
     Vector3 head = player->position() + Up * 1.55f;
-    if (Distance(head, from) > 0.8f) from = head;  // seen from behind, it is the person who is near things
+    if (Distance(head, from) > 0.8f) {  // seen from behind, it is the person who is near things, and turns to them
+      from = head;
+      faced = AlongGround(player->forward());
+    }
   }
   Vector3 way = place - from, flatAhead = AlongGround(ahead), flatWay = AlongGround(way);
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
-  float score = way.Length() * 8 + around + 0.3f * std::abs(Between(ahead, way) - around);
+  const float upOrDown = std::abs(Between(ahead, way) - around);
+  if (!upright && faced.LengthSquared() > 1e-4f) around = std::min(around, Between(faced, flatWay));
+  const float score = way.Length() * 8 + around + 0.3f * upOrDown + yields;
   if (IsGoal(*this)) return score - 30;
   return about == About::Seat && InteractableFocus::Now->hasGoalNear ? score + AfterGoals : score;
 }

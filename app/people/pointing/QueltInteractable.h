@@ -28,6 +28,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   Action<bool&> available;         // whether it may be offered now
   bool first = false;              // comes before all others, and needs not be seen
   bool comesLast = false;          // only where nothing else can be used
+  float yields = 0;                // to others about as near and as far ahead, in points of the focus
   bool held = false;               // it is used by holding it down for a while
   Ref<Node> target;                // what it is about, and must be in sight; its own node if none is set
   Action<Bounds&> targetArea;      // the part of the target to look at; what is drawn of it if none is set

@@ -125,6 +125,16 @@ TEST_F(Interactables, OneOfThemHasTheFocus) {
   EXPECT_FALSE(stage.Find("QueltPrompt").shown());
 }
 
+// Somebody walks up to a button from the side, and sees a board behind it.
+TEST_F(Interactables, WhatOneHasTurnedToIsMeantBeforeWhatTheViewShowsAhead) {
+  QueltInteractable &button = Thing({0.7f, 1.5f, 0}), &board = Thing({0, 1.5f, 1.2f});
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &board);
+  player.SetRotation(Quaternion::Euler({0, 90, 0}));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &button);
+}
+
 // The floor before one's feet may be below the picture, as on a phone.
 TEST_F(Interactables, WhatLiesAtOnesFeetIsOffered) {
   QueltInteractable& ball = Thing({0, 0.2f, 0.6f});
