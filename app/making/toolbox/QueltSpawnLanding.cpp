@@ -25,10 +25,11 @@ void QueltSpawnLanding::OnCreate() {
     element->ContentBuilt.Listen(this, [this] { built_ = Clock::RealTime(); });
 }
 
-void QueltSpawnLanding::WhereOneLooks(Node& thing, Vector3 otherwise) {
+QueltSpawnLanding& QueltSpawnLanding::WhereOneLooks(Node& thing, Vector3 otherwise) {
   auto& lands = thing.Add<QueltSpawnLanding>();
   lands.onFloor = otherwise;
   lands.nearby = true;
+  return lands;
 }
 
 void QueltSpawnLanding::TakeAway() {
@@ -72,7 +73,7 @@ void QueltSpawnLanding::OnFrame() {
     const Bounds large{box->min * pose.Scale, box->max * pose.Scale};
     // Only now is it known how much room it needs.
     const Vector3 size = large.size();
-    if (const auto looked = onFloor && nearby ? RoomyFloor::Looked(size, &node()) : std::nullopt)
+    if (const auto looked = onFloor && nearby && onTables ? RoomyFloor::Looked(size, &node()) : std::nullopt)
       onFloor = looked;
     else if (onFloor && nearby)
       onFloor = RoomyFloor::Near(InFullView(*onFloor, size), size, &node());

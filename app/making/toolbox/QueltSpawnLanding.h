@@ -9,12 +9,13 @@ class QueltSpawnLanding final : public Component {
   float target = 0;                // metres along its largest side, or QueltSpawnSizing::KeepSize; 0: as it came
   std::optional<Vector3> onFloor;  // below its middle
   bool nearby = false;             // or on what one looks at, where there is room for it
+  bool onTables = true;            // nearby; else it stays on the floor
   bool hangs = false;              // at the wall at which one looks, if one is near
   std::optional<Vector3> towards;  // the point at which one looks; none: in the middle of the picture
   Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
   // For things that others have made: onto what one looks at, or onto that floor.
-  static void WhereOneLooks(Node& thing, Vector3 otherwise);
+  static QueltSpawnLanding& WhereOneLooks(Node& thing, Vector3 otherwise);
   // As a thing with this box, in metres along its own axes, rests on a surface: upright on a floor, flat on a wall.
   static void Rest(Quelt::Editing::EditPose& pose, const Bounds& box, Vector3 point, Vector3 outwards);
   void OnCreate() override;

@@ -133,15 +133,26 @@ Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float hea
       .value_or(start);
 }
 
-CreatorEdit::Spot RoomyFloor::NewSpot(Vector3 size) {
+namespace {
+// Whoever looks at a table means the floor there.
+CreatorEdit::Spot SpotOnFloor() {
+  constexpr float Step = 0.3f, Storey = 1.5f;  // metres
   CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  const float floor = CreatorEdit::Here().place.y, above = spot.place.y - floor;
+  if (above > Step && above < Storey) spot.place.y = floor;
+  return spot;
+}
+}  // namespace
+
+CreatorEdit::Spot RoomyFloor::NewSpot(Vector3 size) {
+  CreatorEdit::Spot spot = SpotOnFloor();
   spot.place = Near(spot.place, size, nullptr, spot.heading);
   return spot;
 }
 
 CreatorEdit::Spot RoomyFloor::NewArea(Vector3 size) {
   constexpr Vector3 Middle{1, 0.1f, 1};  // metres: of which one sees at least so much
-  CreatorEdit::Spot spot = CreatorEdit::NewSpot();
+  CreatorEdit::Spot spot = SpotOnFloor();
   const std::vector<Bounds> areas = Placed(true, nullptr);
   const Bounds filled = Filled(size, spot.heading);
   const auto fits = [&](Vector3 place) {

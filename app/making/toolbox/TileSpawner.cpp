@@ -224,7 +224,7 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
       lands.hangs = true;
       if (spot.pose) lands.towards = spot.onFloor;
     } else if (made && !isSure && made->mytype != "mytext") {
-      QueltSpawnLanding::WhereOneLooks(made->node(), there.place);
+      QueltSpawnLanding::WhereOneLooks(made->node(), there.place).onTables = own->standsOnTables;
     }
     co_return made;
   }

@@ -128,6 +128,7 @@ TEST_F(Interactables, OneOfThemHasTheFocus) {
 // Somebody walks up to a button from the side, and sees a board behind it.
 TEST_F(Interactables, WhatOneHasTurnedToIsMeantBeforeWhatTheViewShowsAhead) {
   QueltInteractable &button = Thing({0.7f, 1.5f, 0}), &board = Thing({0, 1.5f, 1.2f});
+  board.yields = 15;
   stage.Run(0.5);
   EXPECT_EQ(QueltInteractable::Focused(), &board);
   player.SetRotation(Quaternion::Euler({0, 90, 0}));
