@@ -85,7 +85,7 @@ bool MeetsWalls(Vector3 place, Vector3 size, float heading, const Node* own) {
 // The nearest place on the same floor that fits: to both sides first, then before and behind the start.
 template <class F>
 std::optional<Vector3> Nearest(Vector3 start, Vector3 away, F fits) {
-  constexpr float Step = 0.5f, Farthest = 6, OneFloor = 0.5f;  // metres
+  constexpr float Step = 0.5f, Farthest = 6, OneFloor = 0.3f;  // metres: seats are higher
   constexpr int Ways = 16;
   const Vector3 side = Cross(Up, away);
   for (float far = 0; far <= Farthest; far += Step) {

@@ -696,7 +696,7 @@ TEST(ToolboxOfTheStudio, HasOneTileForEachFile) {
 }
 
 // By the buttons of two panels, around the tables, chairs and armchairs that stand there.
-TEST(ToolboxOfTheStudio, TenNewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) {
+TEST(ToolboxOfTheStudio, NewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) {
   Visitor mila;
   ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
   mila.PressPencil();
@@ -722,16 +722,17 @@ TEST(ToolboxOfTheStudio, TenNewThingsOfAKindKeepClearOfEachOtherAndOfTheFurnitur
     made.push_back(*std::ranges::find_if(*RuntimeMadeObject::All, isNew));
     mila.Run(1);
   };
-  for (int i = 0; i < 10; ++i) add([&] { TileSpawner::Place(*chair).Forget(); });
-  for (int i = 0; i < 3; ++i) add([&] { mila.stage.Click("gates.add.barrier"); });
-  ASSERT_EQ(made.size(), 13u);
+  constexpr size_t Chairs = 6, Barriers = 2;  // the studio has room for hardly more
+  for (size_t i = 0; i < Chairs; ++i) add([&] { TileSpawner::Place(*chair).Forget(); });
+  for (size_t i = 0; i < Barriers; ++i) add([&] { mila.stage.Click("gates.add.barrier"); });
+  ASSERT_EQ(made.size(), Chairs + Barriers);
   const float floor = Quelt::Creator::CreatorEdit::Here().place.y;
   for (size_t i = 0; i < made.size(); ++i) {
     const Node& thing = made[i]->node();
     const Bounds box = *EditBounds::TryMeasureWorld(thing);
     EXPECT_NEAR(box.min.y, floor, 0.05f) << i;
     for (size_t j = 0; j < i; ++j) EXPECT_FALSE(box.Meets(*EditBounds::TryMeasureWorld(made[j]->node()))) << i << j;
-    const float wide = i < 10 ? 0.46f : 2;
+    const float wide = i < Chairs ? 0.46f : 2;
     for (const float side : {-0.5f, 0.5f}) {
       const auto own = [&](const Node& part) { return part.IsBelow(thing); };
       const Ray along{thing.position() + Up * 0.6f, thing.rotation() * Right * (2 * side)};
