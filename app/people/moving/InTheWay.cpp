@@ -25,7 +25,8 @@ struct Thing {
 struct Thinned {
   Thing thing;
   std::unique_ptr<Glass> glass;
-  bool hides = true;     // when it was last looked at
+  bool hides = true;  // when it was last looked at
+  bool hidesWords = false;
   double changedAt = 0;  // since when
 };
 struct Looked {
@@ -58,7 +59,9 @@ class Lines {
     const Vector3 way = view.node().position() - goal.middle;
     const float share = std::min(Before / std::max(way.Length(), Before), 0.5f);
     const float size = Inside * (1 - share);
-    return {view, goal.middle + way * share, goal.up * size, goal.right * size, Fine};
+    Lines lines{view, goal.middle + way * share, goal.up * size, goal.right * size, Fine};
+    lines.toWords = goal.isRead;
+    return lines;
   }
   // All over the picture, but for its edges.
   static Lines Ahead(const Camera& view) {
@@ -71,6 +74,7 @@ class Lines {
         Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
     return {view, eye.position() + eye.forward() * Far - up * Below, up * High, eye.rotation() * Right * (Wide * half)};
   }
+  bool toWords = false;
   Vector3 eye() const { return eye_; }
   Vector3 middle() const { return to_[count_ / 2]; }
   bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
@@ -184,6 +188,7 @@ bool IsFlat(const Renderer& drawn) {
 struct Covering {
   Thing thing;
   uint32_t lines;
+  static constexpr uint32_t OfWords = 1u << 31;  // among the lines: it hides some of what one reads
 };
 
 std::span<const Lines> ToGoals(const Camera& view) {
@@ -198,7 +203,7 @@ std::span<const Lines> ToGoals(const Camera& view) {
 
 // What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
 // isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
-// hidden.
+// hidden, and of words nothing.
 const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std::span<const Lines> goals,
                                           float hips) {
   static std::vector<Covering> found;  // its room serves the next look
@@ -220,6 +225,7 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
     uint32_t met = 0;
     for (const Lines& goal : goals) {
       const int now = std::popcount(Hides(drawn, triangles, bounds, goal));
+      if (now > 0 && goal.toWords) met |= Lines::All | Covering::OfWords;
       met |= now > Corner ? Lines::All : now > 0 ? 1 : 0;
     }
     return met;
@@ -286,19 +292,23 @@ void Look(const Camera& view, const InTheWay::Person& person) {
                       : none;
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
-    const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
+    const auto found = std::ranges::find(covering, one.thing, &Covering::thing);
+    const bool hides = found != covering.end();
+    if (hides) one.hidesWords = found->lines & Covering::OfWords;
     if (std::exchange(one.hides, hides) != hides) one.changedAt = now;
   }
   for (const auto& [thing, lines] : covering) {
     const bool isKnown = std::ranges::find(looked->thinned, thing, &Thinned::thing) != looked->thinned.end();
-    if (!isKnown && std::popcount(lines) >= Third) looked->thinned.push_back({thing, MakeGlass(thing), true, now});
+    if (!isKnown && std::popcount(lines) >= Third)
+      looked->thinned.push_back({thing, MakeGlass(thing), true, (lines & Covering::OfWords) != 0, now});
   }
 }
 
-// What is right before the eye fills the picture: of that, hardly a trace is left.
-float ThinAt(float away) {
+// What is right before the eye fills the picture, and words are hard to read through a tint: then hardly a trace is
+// left.
+float ThinAt(float away, bool hidesWords) {
   constexpr float Near = 0.5f, Far = 2.5f, Least = 0.2f;  // metres; of its usual strength
-  return Glass::Thin * std::clamp((away - Near) / (Far - Near), Least, 1.0f);
+  return Glass::Thin * (hidesWords ? Least : std::clamp((away - Near) / (Far - Near), Least, 1.0f));
 }
 
 void Fade(const Camera& view) {
@@ -310,7 +320,7 @@ void Fade(const Camera& view) {
     Glass& glass = *one.glass;
     glass.view = &view;
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
-    const float goal = one.hides ? ThinAt(Distance(view.node().position(), glass.middle)) : 1;
+    const float goal = one.hides ? ThinAt(Distance(view.node().position(), glass.middle), one.hidesWords) : 1;
     if (!waits) glass.seen = std::clamp(goal, glass.seen - step, glass.seen + step);
     return !waits && !one.hides && glass.seen == 1;
   });

@@ -22,6 +22,7 @@ class InTheWay {
   // right and upwards.
   struct Goal {
     Vector3 middle, right, up;
+    bool isRead = false;  // words: not even a corner of them is hidden, nor does a tint lie on them
   };
   static void Clear(const Camera& view, const Person& person);  // in each frame
   // The view of that person may stand behind it, since it then turns to glass.

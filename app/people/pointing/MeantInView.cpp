@@ -109,9 +109,12 @@ void TellGoals(std::vector<InTheWay::Goal>& goals) {
     add(area.center(), right * std::max(half.x, half.z), Up * half.y, thing.Get());
   }
   if (Quelt::UI::WordsInRoom::StandsFor() < Still) return;
-  if (const std::optional<Readable::Words> read = Readable::ReadNow(*eye)) {
-    const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = read->corners;
-    goals.push_back({(lowerLeft + upperRight) * 0.5f, (lowerRight - lowerLeft) * 0.5f, (upperLeft - lowerLeft) * 0.5f});
+  for (const Readable::Words& read : Readable::ReadNow(*eye)) {
+    const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = read.corners;
+    goals.push_back({.middle = (lowerLeft + upperRight) * 0.5f,
+                     .right = (lowerRight - lowerLeft) * 0.5f,
+                     .up = (upperLeft - lowerLeft) * 0.5f,
+                     .isRead = true});
   }
 }
 

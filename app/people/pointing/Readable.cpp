@@ -71,22 +71,32 @@ std::vector<Rect> Readable::SeenBy(const Camera& eye) {
 }
 
 float Readable::Weight(const Rect& area, const Rect& picture) {
-  constexpr float Large = 0.02f;  // of the square of the picture's height
+  constexpr float Large = 0.005f;  // of the square of the picture's height
   const float size = area.width * area.height;
   if (size < Large * picture.height * picture.height) return 0;
   return size * (1 - std::abs(area.center().x - picture.center().x) / (picture.width / 2));
 }
 
-std::optional<Readable::Words> Readable::ReadNow(const Camera& eye) {
-  const Vector3 from = eye.node().position();
-  std::optional<Words> read;
-  float most = 0;
+std::span<const Readable::Words> Readable::ReadNow(const Camera& eye) {
+  constexpr size_t Most = 3;
+  struct Sign {
+    const Node* node;
+    Words words;
+    float weight;
+  };
+  static std::vector<Sign> signs;  // their room serves the next question
+  static std::vector<Words> read;
+  signs.clear();
+  read.clear();
   ForEach(eye, [&](const Node& node, const Words& words, const Rect& area) {
-    const float weight = Weight(area, eye.Area());
-    if (weight <= most || !QueltSight::LineThroughGlass(from, Before(words, from), &node)) return;
-    most = weight;
-    read = words;
+    if (const float weight = Weight(area, eye.Area()); weight > 0) signs.push_back({&node, words, weight});
   });
+  std::ranges::sort(signs, std::greater(), &Sign::weight);
+  const Vector3 from = eye.node().position();
+  for (const Sign& sign : signs) {
+    if (read.size() == Most) break;
+    if (QueltSight::LineThroughGlass(from, Before(sign.words, from), sign.node)) read.push_back(sign.words);
+  }
   return read;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/Math.h"
@@ -29,6 +30,7 @@ class Readable {
   static std::vector<Rect> SeenBy(const Camera& eye);  // where one can read something now, in pixels of its picture
   // One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
   static float Weight(const Rect& area, const Rect& picture);
-  // What one reads now, also where something is before it that may turn to glass: see InTheWay.
-  static std::optional<Words> ReadNow(const Camera& eye);
+  // What one may read now, a few signs at most, also where something is before them that may turn to glass: see
+  // InTheWay. Valid until the next question.
+  static std::span<const Words> ReadNow(const Camera& eye);
 };

@@ -106,7 +106,8 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   EXPECT_FALSE(IsGlass(lamp)) << "it hides nothing";
   sign.Add<Sign>();
   stage.Run(3);
-  EXPECT_TRUE(IsGlass(lamp));
+  ASSERT_TRUE(IsGlass(lamp));
+  EXPECT_LT(Glass::CutsOf(lamp, orbit->node().Get<Camera>()).front().glass->seen, 0.1f) << "no tint lies on the words";
   EXPECT_FALSE(IsGlass(beside));
   Box(eye + way * 0.85f, {6, 6, 0.2f});
   stage.Run(3);
