@@ -37,7 +37,14 @@ namespace {
 constexpr std::string_view Roles = "roles", Replace = "replace";
 constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
-constexpr Padding TabPadding{7, 7, 0, 0};  // so that four tabs and "Add" stand in one line
+constexpr int Below = 200;                 // from this place on, tabs stand below those that every object has
+constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object stand in one line, in French, too
+
+// Below these tabs stands what makes an object special. On phones, one row holds both.
+Box& AddedBelow(Box& tabs) {
+  Node* added = tabs.node().parent()->Child("Added");
+  return added ? *added->Get<Box>() : tabs;
+}
 
 }  // namespace
 
@@ -77,14 +84,18 @@ void ObjectPanel::Build() {
   Image& tabs = Factory::Panel(above, "Tabs", ColorRole::SurfaceSunken, 12);
   tabs.pointerTarget = false;
   Factory::FillWidth(tabs);
-  tabGround_ = tabs_ = tabs.box();
+  tabGround_ = tabs.box();
   if (phone) {  // one row leaves more of the page to see
     Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
     tabs_ = SideScroll::Build(tabs, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   } else {
-    tabs.node().Add<WrapLayout>([](WrapLayout& lines) {
-      lines.SetSpacing({TabGap, TabGap}).SetFills(true).SetPadding({Inset, Inset, Inset, Inset});
-    });
+    Factory::Column(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    for (const char* name : {"Always", "Added"}) {
+      Box& lines = Factory::Rect(tabs, name);
+      lines.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); });
+      Factory::FillWidth(lines);
+    }
+    tabs_ = *tabs.node().Child("Always")->Get<Box>();
   }
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
@@ -150,6 +161,7 @@ void ObjectPanel::TakeTabs(const std::vector<Own<InspectorTab>>& tabs) {
 
 void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   const std::string id(tab->Id());
+  Box& added = AddedBelow(*tabs_);
   auto page = std::make_unique<Page>();
   page->tab = tab;
   page->role = QueltObjectRoles::ForTab(id);
@@ -159,14 +171,16 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
                                          ButtonVariant::Ghost);
   } else if (id == Roles || page->role) {
     const ObjectRole* role = page->role;
+    Box& end = &added == tabs_.Get() ? *tabGround_ : added;  // where it never scrolls away
     page->button =
-        role ? CreatorUI::Button(*tabs_, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
-             : CreatorUI::Button(*tabGround_, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
+        role ? CreatorUI::Button(added, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
+             : CreatorUI::Button(end, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
     page->button->node().name = "Chip_" + id;
     const std::string tip = role ? role->lineKey : "roles.tab.tip";
     if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
   } else {
-    page->button = CreatorUI::Button(*tabs_, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
+    Box& row = tab->Place() < Below ? *tabs_ : added;
+    page->button = CreatorUI::Button(row, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     page->button->node().name = "Tab_" + id;
   }
   if (id != Replace) {
@@ -389,11 +403,13 @@ void ObjectPanel::SortTabs() {
     const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
     if (page->button->label->text() != words) page->button->label->SetText(words);
   }
-  auto at = static_cast<int>(tabs_->node().children().size());
+  Node& added = AddedBelow(*tabs_).node();
+  auto at = static_cast<int>(added.children().size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (tabs_->node().Get<WrapLayout>()) {
+  if (&added != &tabs_->node()) {
     if (offers) more->button->node().SetIndex(--at);
+    added.SetActive(std::ranges::any_of(added.children(), &Node::active));
   } else if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;

@@ -64,4 +64,6 @@ void WrapLayout::Arrange(int axis) {
     }
     down += high + spacing_.y;
   });
+  // Other widths shift items to other lines, also where there are as many lines as before.
+  if (axis == 0) Arrange(1);
 }

@@ -344,6 +344,24 @@ TEST_F(InspectorTest, ThePanelOpensOnWhatAThingDoes) {
   EXPECT_TRUE(opens("13", "useContainer"));
 }
 
+TEST_F(InspectorTest, TabsOfEveryObjectStandInOneRowAboveWhatWasAdded) {
+  Open("13");
+  chosen->SetElementBlob(R"({"control":{},"docboard":{}})");
+  ASSERT_TRUE(Until([&] { return Shown("Chip_use"); }, 3));
+  const auto corner = [&](const char* tab) { return stage.Shown(tab).Get<Box>()->Corners()[1]; };
+  for (const char* language : {"en", "fr"}) {
+    Quelt::UI::QueltLoc::SetLanguage(language);
+    stage.Run(0.5);
+    const float row = corner("Tab_place").y;
+    float before = 0;
+    for (const char* tab : {"Tab_place", "Tab_physics", "Tab_collider", "Tab_look"}) {
+      EXPECT_EQ(corner(tab).y, row) << tab << language;
+      EXPECT_GT(corner(tab).x, std::exchange(before, corner(tab).x)) << tab << language;
+    }
+    for (const char* chip : {"Chip_use", "Chip_docboard", "Chip_roles"}) EXPECT_LT(corner(chip).y, row) << chip;
+  }
+}
+
 TEST_F(InspectorTest, ThePhysicsPageSaysFirstHowAThingBehaves) {
   struct Page final : InspectorTab {
     std::string_view Id() const override { return "physics"; }

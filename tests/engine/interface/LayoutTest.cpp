@@ -272,6 +272,21 @@ TEST_F(LayoutTest, LinesAreFewAndEven) {
   }
 }
 
+TEST_F(LayoutTest, WhatComesToAnotherLineLiesOnNothing) {
+  Node& lines = canvas.AddChild("Lines");
+  lines.Add<Box>().SetSize({100, 100});
+  lines.Add<WrapLayout>().SetSpacing({10, 5});
+  for (const float width : {40, 50, 30})
+    lines.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(width).SetPreferredHeight(20);
+  const auto at = [&](size_t part) { return Area(*lines.children()[part]); };
+  stage.Frame();
+  EXPECT_EQ(at(1), (Rect{0, 25, 50, 20}));
+  lines.children()[0]->Get<LayoutSize>()->SetPreferredWidth(20);
+  stage.Frame();
+  EXPECT_EQ(at(1), (Rect{30, 0, 50, 20}));
+  EXPECT_EQ(at(2), (Rect{0, 25, 30, 20}));
+}
+
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
   Node& frame = canvas.AddChild("Frame");
   frame.Add<Box>().SetSize({200, 100});
