@@ -28,14 +28,15 @@ float PlaceOf(const ScrollView& list) { return list.content()->anchoredPosition(
 // Where a list goes on, what it holds fades at its edge. Elsewhere the soft edge lies outside; what is around cuts off
 // what would reach out there.
 void FadeWhereItGoesOn(const ScrollView& list, float above, float below) {
-  static constexpr float Soft = 8;  // less than half a line: what one reads there stays clear
+  static constexpr float Soft = 8;     // less than half a line: what one reads there stays clear
+  static constexpr float Beside = 40;  // further than what is around lets grounds and scroll bars reach
   auto* clip = list.viewport()->node().Get<ClipBox>();
   if (!clip || !clip->node().parent()->Get<ClipBox>() || clip->node().Get<ScrollView>()) return;
   const auto outside = [](float hidden) { return std::clamp(hidden, 0.0f, Soft) - Soft; };
   const bool any = above > 0.5f || below > 0.5f;
   clip->SetSoftness(any ? Soft : 0);
-  clip->SetPadding(any ? ClipBox::Margins{-Soft, outside(below), -Soft, outside(above)}
-                       : ClipBox::Margins{-Soft, 0, -Soft, 0});
+  clip->SetPadding(any ? ClipBox::Margins{-Beside, outside(below), -Beside, outside(above)}
+                       : ClipBox::Margins{-Beside, 0, -Beside, 0});
 }
 void MoveTo(const ScrollView& list, float place) {
   Box& content = *list.content();
