@@ -11,6 +11,9 @@ namespace Quelt::Creator {
 
 namespace {
 
+// With tabs below its title, a window keeps one height: no page moves them away from the pointer.
+bool HasTabs(const Node& card) { return card.Child("Tabs"); }
+
 FitsContent* Of(CreatorModal& modal) { return modal.card ? modal.card->node().Get<FitsContent>() : nullptr; }
 
 }  // namespace
@@ -26,7 +29,7 @@ void FitsContent::Not(CreatorModal& modal) {
 float FitsContent::Most() {
   constexpr float Any = 1e6f, GrowsBy = 14;  // the last: of what is missing, a second
   constexpr double Every = 0.1;              // seconds
-  if (!enabled() || !body_) return Any;
+  if (!enabled() || !body_ || HasTabs(node())) return Any;
   const Canvas* screen = Canvas::Of(node());
   if (!screen || !screen->enabled()) {
     Forget();

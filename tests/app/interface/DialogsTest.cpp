@@ -198,6 +198,22 @@ TEST_F(DialogsTest, OnPhonesWindowsWithoutRoomHaveTheirButtonsInTheHead) {
   }
 }
 
+TEST_F(DialogsTest, NoPageOfAWindowMovesItsTabsFromThePointer) {
+  const auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.close", 600, 600);
+  Box& page = QueltUIFactory::Rect(*window->body, "Page");
+  const auto show = [&](int tab) { QueltUIFactory::Size(page, -1, tab == 0 ? 100 : 450); };
+  Quelt::Creator::CreatorUI::Choice(*window->card, "Tabs", {"common.done", "common.confirm"}, 0, {&page, show});
+  show(0);
+  window->Show(true);
+  stage.Run(1);
+  const Box& tabs = *window->card->node().Child("Tabs")->Get<Box>();
+  const Vector3 before = tabs.Corners()[0];
+  stage.Click(*tabs.node().Child("Choice1"));
+  stage.Run(1);
+  EXPECT_EQ(page.height(), 450);
+  EXPECT_EQ(tabs.Corners()[0], before);
+}
+
 TEST_F(DialogsTest, AllInAWindowEndsAtOneEdge) {
   using Quelt::Creator::CreatorUI;
   const auto fill = [](Node& list) -> Node& {
