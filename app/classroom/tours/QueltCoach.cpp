@@ -199,7 +199,7 @@ std::optional<Rect> QueltCoach::AreaOf(const std::vector<Ref<Box>>& boxes) const
 
 // The foot of the light, and what is just above it.
 std::optional<Rect> QueltCoach::LightArea() const {
-  constexpr float Wide = 0.5f, High = 2;  // metres: a door that stands in it is seen, too
+  constexpr float Wide = 0.9f, High = 3;  // metres: a door that stands in it is seen, too
   const Camera* eyes = Camera::Main();
   if (!light_ || !eyes || placement_ != CoachPlacement::Top) return std::nullopt;
   const Vector3 across = eyes->node().rotation() * Right * Wide;
