@@ -1,6 +1,7 @@
 #include "app/activity/objectives/ObjectivesHandCard.h"
 
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/notices/ClearOfCards.h"
@@ -95,9 +96,7 @@ std::pair<std::string, std::string> ObjectivesHandCard::Words() {
     }
   }
   if (Opens()) tasks += "\n" + QueltLoc::Get("objectives.hand.open", {QueltLoc::Get(Face().label)});
-  return {list->Title() + std::string(Between) + std::to_string(view.ShownNumber()) + " / " +
-              std::to_string(view.TaskCount()),
-          tasks};
+  return {list->Title() + std::string(Between) + ObjectivesHud::FigureOf(*list), tasks};
 }
 
 void ObjectivesHandCard::Look() {

@@ -1,7 +1,6 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 
 #include "app/activity/guides/GuideTargets.h"
-#include "app/activity/lines/DialoguePages.h"
 #include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/ObjectivesWindows.h"
@@ -15,6 +14,7 @@
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/TaskLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -92,20 +92,6 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
   return all;
 }
 
-// Of long words: whole sentences where they are short enough, about two lines. Where a line announces others, as "Only
-// your card says:" does, these are what one comes back to.
-std::string AtAGlance(const std::string& words) {
-  constexpr int Letters = 54, Announced = 110;
-  const size_t colon = words.rfind(":\n");
-  const std::string told = colon == words.npos ? "" : Text::Trim(words.substr(colon + 1));
-  std::string first =
-      (told.empty() ? DialoguePages::Split(words, Letters) : DialoguePages::Split(told, Announced)).front();
-  std::ranges::replace(first, '\n', ' ');
-  const auto last = static_cast<unsigned char>(first.back());
-  if (std::isalnum(last) || last == ',') first += "…";
-  return first;
-}
-
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -134,7 +120,7 @@ bool ObjectivesHud::CanBeRead(const QueltObjectives& list) {
 }
 
 bool ObjectivesHud::ShowsHint(const QueltObjectives& list, const TaskDef& task) {
-  if (DeviceManager::IsMobile() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
+  if (!DeviceManager::IsHeadset() && QueltObjectives::Pinned() == &list && list.block().IsOneAtATime())
     return list.View().Current() == &task;  // the card opens for it, once nothing covers it
   if (!CanBeRead(list)) return false;
   return list.block().IsOneAtATime() ? list.View().Current() == &task : std::ranges::count(RowsOf(list), &task) > 0;
@@ -144,14 +130,18 @@ std::string ObjectivesHud::OnWrist() {
   const QueltObjectives* list = QueltObjectives::Pinned();
   if (!list) return {};
   const TaskDef* task = list->View().Current();
-  if (task)
-    return QueltLoc::Get("objectives.wrist", {list->View().ShownNumber(), list->View().TaskCount(), task->Title()});
+  if (task) {
+    const int count = list->View().TaskCount(),
+              number = list->block().IsOneAtATime() ? list->View().ShownNumber() : list->View().DoneCount() + 1;
+    return QueltLoc::Get("objectives.wrist", {std::min(number, count), count, task->Title()});
+  }
   return DidAll(*list) ? QueltLoc::Get("objectives.wrist.done", {list->Title()})
                        : QueltLoc::Get("objectives.list.done", {list->View().DoneCount(), list->View().TaskCount()});
 }
 
 void ObjectivesHud::OnCreate() {
   UI::MeantInRoom::IsTaskNew->Add(this, &ObjectivesHud::IsUnread);
+  UI::TaskLine::IsEnough->Add(this, &ObjectivesHud::IsRead);
   for (Event<>* news : {&*QueltObjectives::Progressed, &*QueltObjectives::Changed, &QueltLoc::Changed()})
     news->Listen(this, &ObjectivesHud::HearChange);
   // Whether a task opens its quiz depends on the scripts, and those may come after the list.
@@ -195,7 +185,7 @@ void ObjectivesHud::OnFrame() {
     ObjectivesWindows::Follow();
   }
   Tick(*list);
-  FoldDetail();
+  FoldOnceRead();
   if (DeviceManager::IsMobile()) Unfold(*list, current);
 }
 
@@ -207,7 +197,10 @@ void ObjectivesHud::HearKeys() {
 // ---- the card
 
 void ObjectivesHud::Redraw(List& list) {
-  if (!card_) card_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "Objectives").FillWidth();
+  if (!card_) {
+    card_ = ScreenPlaces::Add(UI::ScreenPlace::Left, "Objectives").FillWidth();
+    says_.clear();
+  }
   shown_ = list;
   Node& card = card_->body();
   for (const char* part : {"Head", "Task", "Rows", "Bar", "Foot"}) {
@@ -240,6 +233,29 @@ void ObjectivesHud::Redraw(List& list) {
     if (box.offstage() && !awaits_) UI::QueltMotion::FadeIn(&card_->node().Need<Group>());
     box.SetOffstage(awaits_);
   }
+  if (DeviceManager::IsDesktop()) OpenForNews(list, current);
+}
+
+// It stays open until one has read it twice, or as long as it has the button with which the task is done.
+void ObjectivesHud::OpenForNews(const List& list, const TaskDef* current) {
+  constexpr double Shortest = 12;  // seconds
+  const Node& card = card_->body();
+  const bool hasButton = card.Child("Task/Open") || card.Child("Rows/Open");
+  std::string says = list.Id() + "/" + (current ? current->id : "");
+  if (current && list.HintSeen(*current)) says += " hint";
+  if (hasButton) says += " button";
+  if (awaits_) says += " later";
+  if (std::exchange(says_, says) == says) return;
+  isRead_ = false;
+  foldsAt_ = hasButton ? 0 : Clock::RealTime() + std::max(Shortest, 2 * UI::ReadingTime(card));
+}
+
+void ObjectivesHud::FoldOnceRead() {
+  if (foldsAt_ <= 0) return;
+  if (!card_->IsSeen() || card_->IsShort() || awaits_) foldsAt_ += RefreshEvery;
+  if (Clock::RealTime() < foldsAt_) return;
+  foldsAt_ = 0;
+  isRead_ = true;
 }
 
 // As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.
@@ -275,7 +291,10 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
 }
 
 std::string ObjectivesHud::FigureOf(const List& list) {
-  return std::to_string(list.View().ShownNumber()) + " / " + std::to_string(list.View().TaskCount());
+  const ObjectiveView& view = list.View();
+  if (list.block().IsOneAtATime() && view.Current())
+    return QueltLoc::Get("objectives.number", {view.ShownNumber(), view.TaskCount()});
+  return std::to_string(view.DoneCount()) + " / " + std::to_string(view.TaskCount());
 }
 
 // A list can end before its last task, time runs out for some, and a script may pass others over.
@@ -286,7 +305,7 @@ bool ObjectivesHud::DidAll(const List& list) {
          });
 }
 
-// What is left of the card on a phone: the task, and where its time is limited how much there is left of it.
+// What is left of the card once it is short: the task, and where its time is limited how much there is left of it.
 void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
   const bool done = list.Progress().finished > 0;
   const TaskDef* current = list.View().Current();
@@ -330,7 +349,7 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
         .node()
         .name = "New";
   }
-  AddDetail(column, list, task);
+  AddDetail(column, task);
   AddHint(column, list, task);
   AddOpen(column, task);
 
@@ -356,42 +375,16 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
       .name = "Skip";
 }
 
-// Long words stay until they have been read twice. Then their beginning is left, and a press brings back the rest.
-void ObjectivesHud::AddDetail(Node& card, const List& list, const TaskDef& task) {
-  constexpr size_t TwoLines = 80;  // letters
-  constexpr double Shortest = 20;  // seconds
+void ObjectivesHud::AddDetail(Node& card, const TaskDef& task) {
   const std::string words = task.detail.Get();
-  const bool folds = DeviceManager::IsDesktop() && (Text::Length(words) > TwoLines || words.find('\n') != words.npos);
-  if (const std::string id = list.Id() + "/" + task.id; std::exchange(detailOf_, id) != id) {
-    detailOpen_ = true;
-    detailReadBy_ = folds ? Clock::RealTime() + std::max(Shortest, 2 * UI::ReadingTime(words)) : 0;
-  }
   if (words.empty()) return;
-  const bool folded = folds && !detailOpen_;
   Box& column = CreatorUI::Column(card, "Detail", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
-  for (const std::string& one : folded ? std::vector{AtAGlance(words)} : ParagraphsOf(words)) {
-    Label& label = Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary));
-    label.SetMaxLines(folded ? 4 : 9).SetOverflow(Overflow::Ellipsis);
+  for (const std::string& one : ParagraphsOf(words)) {
+    Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary))
+        .SetMaxLines(9)
+        .SetOverflow(Overflow::Ellipsis);
   }
-  if (!folds) return;
-  const auto turn = [this] {
-    detailOpen_ = !detailOpen_;
-    detailReadBy_ = 0;  // from now on as the player wants it
-    stale_ = true;
-  };
-  CreatorUI::IconButton(*card_->body().Child("Head"), "Unfold", detailOpen_ ? "expand_less" : "expand_more",
-                        detailOpen_ ? "objectives.hud.less.tip" : "objectives.hud.all.tip", {this, turn},
-                        ControlSize::Small);
-}
-
-void ObjectivesHud::FoldDetail() {
-  if (detailReadBy_ <= 0) return;
-  if (!card_ || !card_->IsSeen() || awaits_) detailReadBy_ += RefreshEvery;
-  if (Clock::RealTime() < detailReadBy_) return;
-  detailReadBy_ = 0;
-  detailOpen_ = false;
-  stale_ = true;
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {

@@ -5,6 +5,7 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenMessage.h"
+#include "app/interface/notices/TaskLine.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
@@ -28,6 +29,7 @@ struct TaskPlaces {
   Rect open, bar;  // in pixels, as they were last: of the open card, and of the pill between the bars
   WordsBehind behindOpen{WordsBehind::MakesWayForAll}, behindBar;
   double toldAt = -10;  // real time: when somebody last spoke
+  bool talks = false;
 };
 PerRun<TaskPlaces> taskPlaces;
 
@@ -244,7 +246,8 @@ void ScreenPlaces::ChooseCards() {
 }
 
 // What one reads in the room, or looks at, can't move, but the task can: it folds, and as a pill it stands beside
-// words. On small screens it also folds while somebody speaks, until they have paused.
+// words. It also folds once it has been read, and in each dialogue, on small screens whenever somebody speaks, until
+// they have paused.
 void ScreenPlaces::KeepTaskOffWords() {
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
@@ -254,15 +257,17 @@ void ScreenPlaces::KeepTaskOffWords() {
   }
   if (!task) return (void)(*taskPlaces = TaskPlaces());
   constexpr double Pause = 1.5;  // seconds
-  auto& [open, bar, behindOpen, behindBar, toldAt] = *taskPlaces;
+  auto& [open, bar, behindOpen, behindBar, toldAt, talks] = *taskPlaces;
   const Rect area = PixelArea(task->node(), task->node().Get<Box>()->rect());
   if (!task->IsShort())
     open = area;
   else if (task->node().parent() == &BoxOf(ScreenPlace::Scores).node())
     bar = area;
-  if (phone_ && WordsInRoom::AreSaid()) toldAt = Clock::RealTime();
-  const bool changes = behindOpen.HaveChanged(open), folds = behindOpen.AreRead() || Clock::RealTime() < toldAt + Pause;
-  if (changes || task->IsFolded() != folds) task->Fold(folds);
+  if (phone_ ? WordsInRoom::AreSaid() : Talking()) toldAt = Clock::RealTime();
+  const bool talked = std::exchange(talks, Clock::RealTime() < toldAt + Pause),
+             comesBehind = behindOpen.HaveChanged(open) && behindOpen.AreRead(),
+             folds = behindOpen.AreRead() || talks || (*TaskLine::IsEnough)();
+  if (comesBehind || (talks && !talked) || task->IsFolded() != folds) task->Fold(folds);
   behindBar.HaveChanged(bar);
 }
 

@@ -445,25 +445,24 @@ TEST_F(ObjectivesTest, AHintThatTheCardShowsIsNoNoticeAsWell) {
   EXPECT_FALSE(stage.Has("QueltToasts/Stack/Toast"));
 }
 
-TEST_F(ObjectivesTest, OfLongWordsOfATaskWholeSentencesAreLeftOnceTheyAreReadAndAPressOpensThem) {
-  Open(R"({"tasks":[{"id":"a","detail":{"en":"Hugo says three things.\nOne can’t be true.\nStand on that one."}}]})");
-  const auto height = [&] { return stage.Find("Task/Detail").Get<Box>()->height(); };
-  After(10);
-  const float whole = height();
-  After(30);
-  EXPECT_LT(height(), whole);
-  EXPECT_EQ(stage.Find("Task/Detail").Below<Label>()->text(), "Hugo says three things. One can’t be true.");
-  stage.Click("Head/Unfold");
+TEST_F(ObjectivesTest, OfATaskThatHasBeenReadALineIsLeftUntilOnePressesItOrTheNextComes) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"Stand on the lie"},"detail":{"en":"Hugo says three things."}},
+                    {"id":"b"}]})");
+  const auto card = [] { return Quelt::UI::ScreenPlaces::Task(); };
+  const auto isOpen = [&] { return card() && !card()->IsShort(); };
+  After(8);
+  EXPECT_TRUE(isOpen());
+  After(15);
+  ASSERT_FALSE(isOpen());
+  EXPECT_EQ(stage.Shown("Short/Figure").Get<Label>()->text(), "Task 1 / 2");
+  stage.Click(card()->node());
   After(40);
-  EXPECT_EQ(height(), whole) << "now it stays";
-}
-
-TEST_F(ObjectivesTest, OfLongWordsThatAnnounceOthersTheseAreLeft) {
-  Open(
-      R"({"tasks":[{"id":"a","detail":{"en":"Its stand wobbles.\nOnly your card says:\nIt is made of gas. The other balls have seeds.\nIt is 778 million km away."}}]})");
-  After(40);
-  EXPECT_EQ(stage.Find("Task/Detail").Below<Label>()->text(),
-            "It is made of gas. The other balls have seeds. It is 778 million km away.");
+  EXPECT_TRUE(isOpen()) << "some read it again, or to others";
+  stage.Click(card()->node());
+  After(1);
+  EXPECT_FALSE(isOpen());
+  List().Complete("a");
+  EXPECT_TRUE(Until(isOpen));
 }
 
 // It has no room for the whole card.

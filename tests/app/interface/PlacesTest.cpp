@@ -167,6 +167,21 @@ TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
   EXPECT_TRUE(task.IsShort());
 }
 
+TEST_F(PlacesTest, TheTaskIsALineInADialogue) {
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Count the planets");
+  stage.Run(0.5);
+  ScreenCard& talk = Add(ScreenPlace::Conversation, "Talk", 0, {500, 80});
+  stage.Run(0.2);
+  EXPECT_TRUE(task.IsShort());
+  stage.Click(task.node());
+  stage.Run(3);
+  EXPECT_FALSE(task.IsShort()) << "one may read it all the same";
+  Destroy(talk.node());
+  stage.Run(3);
+  EXPECT_FALSE(task.IsShort());
+}
+
 TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
   ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
   task.SetShort("flag", "2 / 5", "Ring the bell");
