@@ -78,7 +78,8 @@ void QuizOutline::Build() {
   Node& more = fingers ? first : CreatorUI::Row(foot, "More", 4, 32).node();
   std::vector<QueltButton*> rare;
   const auto small = [&](const char* key, const char* icon, auto act) {
-    rare.push_back(&CreatorUI::IconButton(more, key, icon, std::string(key) + ".tip", {this, act}, ControlSize::Small));
+    rare.push_back(&CreatorUI::Button(more, key, ButtonVariant::Ghost, icon, {this, act}, ControlSize::Small,
+                                      std::string(key) + ".tip"));
     Factory::FillWidth(*rare.back());
   };
   small("quiz.paste", "content_paste", &QuizOutline::PasteRows);
