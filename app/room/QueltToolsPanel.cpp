@@ -10,6 +10,31 @@
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
+namespace {
+
+// The parts of the list, from above: what one does oneself, what changes the scene for all, and what only makers use.
+enum class Part : uint8_t { Own, Scene, Making };
+struct Heading {
+  Part part;
+  const char* key;
+};
+constexpr Heading Headings[] = {{Part::Own, ""}, {Part::Scene, "tools.scene"}, {Part::Making, "tools.making"}};
+
+Part PartOf(const RoomTool& tool) {
+  using enum RoomTool::OnWrist::Row;
+  if (tool.group == RoomTool::Group::Rail && tool.WristRow() == None) return Part::Making;
+  const bool keepsOrder = tool.id == "People";
+  return keepsOrder || tool.WristRow() == Leading ? Part::Scene : Part::Own;
+}
+
+void AddHeading(Node& list, const char* key) {
+  Box& room = Factory::Rect(list, key);
+  Factory::Row(room, 0, {14, 14, 12, 4});
+  Factory::Text(room, "Words", TextRole::Overline, key, "", Align::MiddleLeft);
+}
+
+}  // namespace
+
 QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   constexpr char32_t CloseGlyph = 0xE5CD;
   Image& card = Factory::Panel(screen, "ToolsCard", ColorRole::Surface, 16);
@@ -43,6 +68,9 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   line.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
   Factory::Size(line, 220, 46);
   panel.nothing_ = nothing.node();
+  for (const Heading& heading : Headings) {
+    if (*heading.key) AddHeading(panel.list_->node(), heading.key);
+  }
   return panel;
 }
 
@@ -81,12 +109,27 @@ void QueltToolsPanel::AddRow(const KeptTool& tool) {
 void QueltToolsPanel::OnFrame() {
   if (!IsOpen()) return;
   bool any = false;
-  for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Card)) {
-    const bool shown = tool->IsShown() && (tool->group == RoomTool::Group::Card || QueltSharedHud::IsFolded(tool));
-    any = any || shown;
-    Node* row = list_->node().Child(tool->id);
-    if (!row && shown) AddRow(tool);
-    if (row && row->active() != shown) row->SetActive(shown);
+  const Node* last = nothing_.Get();
+  for (const auto& [part, key] : Headings) {
+    Node* heading = list_->node().Child(key);
+    if (heading) last = heading;
+    bool anyHere = false;
+    for (const KeptTool& tool : RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Card)) {
+      if (PartOf(*tool) != part) continue;
+      const bool shown = tool->IsShown() && (tool->group == RoomTool::Group::Card || QueltSharedHud::IsFolded(tool));
+      anyHere = anyHere || shown;
+      Node* row = list_->node().Child(tool->id);
+      if (!row && shown) {
+        AddRow(tool);
+        row = list_->node().Child(tool->id);
+        row->SetIndex(last->index() + 1);
+      }
+      if (!row) continue;
+      if (row->active() != shown) row->SetActive(shown);
+      last = row;
+    }
+    if (heading && heading->active() != anyHere) heading->SetActive(anyHere);
+    any = any || anyHere;
   }
   if (nothing_->active() == any) nothing_->SetActive(!any);
   constexpr float Around = 65, Below = 20;  // the card ends above the lower edge of the screen

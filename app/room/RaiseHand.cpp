@@ -48,6 +48,7 @@ void RaiseHand::AddTools() {
                       },
                   .shown = [] { return Allowed() && !EditMode::IsOn(); },
                   .lit = [] { return Instance && Instance->isWaving; },
+                  .inPlay = true,
                   .wrist = {.label = "wrist.hand"}});
   for (const bool allow : {false, true}) {
     RoomTools::Add({.id = allow ? "AllowHands" : "NoHands",
