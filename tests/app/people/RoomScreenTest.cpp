@@ -507,6 +507,36 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
   EXPECT_LT(CameraOrbit::Current()->DesiredDistance(), before);
 }
 
+TEST_F(RoomScreenTest, InTheCardWhatOneDoesOneselfComesFirstAndWhatOnlyMakersUseLast) {
+  using Row = RoomTool::OnWrist::Row;
+  bool later = false;
+  const auto add = [](const char* id, RoomTool::Group group, Row row, std::function<bool()> shown) {
+    RoomTools::Add({.id = id,
+                    .group = group,
+                    .icon = "flag",
+                    .label = "tools.title",
+                    .press = [] {},
+                    .shown = std::move(shown),
+                    .wrist = {.row = row}});
+  };
+  add("Scripting", RoomTool::Group::Rail, Row::None, {});
+  add("ForAll", RoomTool::Group::Card, Row::Leading, {});
+  add("Mine", RoomTool::Group::Rail, Row::Talk, [&] { return later; });
+  Open();
+  stage.Click("ToolRail/Tools");
+  stage.Run(0.3);
+  later = true;  // it still finds its place
+  stage.Run(0.3);
+  float above = std::numeric_limits<float>::max();
+  for (const char* row : {"Mine", "tools.scene", "ForAll", "tools.making", "Scripting"}) {
+    const Node& part = stage.Find(std::string("ToolsCard/Scroll View/Viewport/Content/") + row);
+    EXPECT_TRUE(part.shown()) << row;
+    const float height = part.Get<Box>()->anchoredPosition().y;
+    EXPECT_LT(height, above) << row;
+    above = height;
+  }
+}
+
 TEST_F(RoomScreenTest, ToolsComeOutOfTheCardWhenTheyAreNeeded) {
   int waiting = 0, pressed = 0;
   bool tour = false;
