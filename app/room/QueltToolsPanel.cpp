@@ -29,7 +29,7 @@ Part PartOf(const RoomTool& tool) {
 
 void AddHeading(Node& list, const char* key) {
   Box& room = Factory::Rect(list, key);
-  Factory::Row(room, 0, {14, 14, 12, 4});
+  Factory::Row(room, 0, {7, 7, 12, 4});
   Factory::Text(room, "Words", TextRole::Overline, key, "", Align::MiddleLeft);
 }
 
