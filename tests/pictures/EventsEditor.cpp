@@ -34,6 +34,7 @@ PICTURE("older-editor") {
     QueltTriggerEventsUiManager& form = QueltTriggerEventsUiManager::Ensure();
     form.Edit(*QueltTriggerEventManager::queltEventsList().front());
     form.AddConditionUi();
+    mila.Run(0.2);  // nobody presses before they see it
     form.PhotonCreateEvent();
     SaveEditor(mila, kind + "form");
     window.studio().OpenTab("tasks");

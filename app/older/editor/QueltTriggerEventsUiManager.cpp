@@ -1,6 +1,7 @@
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -240,6 +241,19 @@ void QueltTriggerEventsUiManager::ShowSteps() {
   for (size_t i = 0; i < draft_.targetObjects.size(); ++i) QueltEventListUI::Build(*steps_, *this, i);
 }
 
+// Shows which step the message is about. The first one has number 1; 0 marks none.
+void QueltTriggerEventsUiManager::MarkStep(size_t number) {
+  for (Node* card : steps_->children()) {
+    if (Node* old = card->Child("Wrong")) DestroyNow(*old);
+  }
+  Node* card = steps_->Child("Step_" + std::to_string(number));
+  if (!card) return;
+  Image& edge = Factory::Outline(*card, "Wrong", ColorRole::Danger, 10);
+  CreatorUI::Loose(edge);
+  Factory::Stretch(edge.box());
+  UI::QueltTabKey::ScrollIntoView(card->Get<Box>(), 8);
+}
+
 // ---- sending
 
 void QueltTriggerEventsUiManager::SetError(std::string_view key) {
@@ -289,10 +303,12 @@ bool QueltTriggerEventsUiManager::CheckFields() {
   } else if (draft_.targetObjects.empty()) {
     problem = "events.older.error.noSteps";
   }
-  for (size_t i = 0; problem.empty() && i < draft_.targetObjects.size(); ++i)
-    problem = Problem(draft_.targetObjects[i]);
+  size_t checked = 0;
+  for (; problem.empty() && checked < draft_.targetObjects.size(); ++checked)
+    problem = Problem(draft_.targetObjects[checked]);
   if (problem.empty()) return true;
   if (problem == "events.older.error.gone") ShowSteps();  // with what there is now
+  MarkStep(checked);
   if (problem == "events.older.error.name") UI::QueltField::Refuse(*name_);
   if (problem.ends_with("Description")) UI::QueltField::Refuse(*description_);
   SetError(problem);
