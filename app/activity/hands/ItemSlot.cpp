@@ -43,10 +43,11 @@ ItemSlot& ItemSlot::Make(Node& parent, std::string name, int index, const Look& 
   slot.index = index;
   if (look.marked) ShowChosen(card);
   if (look.unit) {
-    constexpr float Inset = 6;
+    constexpr float Inset = 6, KeyInset = 14;
+    const float beside = look.key.empty() ? Inset : KeyInset;  // the key stands in the upper left corner
     Box& art = UI::QueltUIFactory::Rect(card, "Art");
     CreatorUI::Loose(art);
-    UI::QueltUIFactory::Stretch(art, Inset);
+    art.Fill(beside, Inset, Inset, beside);
     ItemFrame::Fill(art, look.unit->Def(), look.size * 0.55f);
     if (look.count > 1)
       Corner(card, std::to_string(look.count), Align::LowerRight, ColorRole::TextPrimary, {4, 3, 6, 3});
