@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/library/preview/QueltModelPreview.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -35,7 +36,7 @@ PICTURE("preview") {
       show(element->mytype, item);
     }
     const std::string link = "https://quelt.example/globe.glb";
-    CacheSystem::Instance->Keep(link, Files::Read("build/samples/globe.glb").value_or(""));
+    CacheSystem::Instance->Keep(link, Files::Read(Assets::Made("samples/globe.glb")).value_or(""));
     show("model", {.link = link,
                    .title = "Globe",
                    .description = "A globe that stands on the floor. Turn it to find the oceans, and put it where "
