@@ -114,7 +114,11 @@ void QueltSpaceManager::Fill(QueltSpaceIdentifier& row, const Own<QueltSpaceScen
   row.videoImage = videoImage;
   row.myScene = space;
   row.additionalDownloadKeys = space->AdditionalKeys;
-  if (row.deviceText) row.deviceText->SetText(QueltSpaceCatalog::DescribePlatforms(space.Get()));
+  if (row.deviceText) {
+    const std::string words = QueltSpaceCatalog::DescribePlatforms(space.Get());
+    const bool isForOthers = !playable && words != QueltLoc::Get("spaces.noPlatform");
+    row.deviceText->SetText(isForOthers ? QueltLoc::Get("spaces.platform.only", {words}) : words);
+  }
   if (row.textName) {
     Color color = row.textName->color();
     color.a = playable ? 1 : 0.7f;  // fades, and can still be read
