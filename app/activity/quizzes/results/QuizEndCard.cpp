@@ -36,6 +36,8 @@ void DrawCount(Node& card, const QuizAttempt& attempt, const QuizResult& result)
   std::string words;
   if (result.total > 0 && result.asked > 0)
     words = QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
+  if (!words.empty() && result.right > 0 && attempt.run && attempt.run->speed)
+    words += "  ·  " + QueltLoc::Get("quiz.end.speed");
   if (attempt.Stopped) {
     words += (words.empty() ? "" : "  ·  ") + (QueltPlayers::HostsHere()
                                                    ? QueltLoc::Get("quiz.end.endedShort")
