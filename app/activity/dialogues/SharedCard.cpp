@@ -49,7 +49,7 @@ DialogueGroupCard SharedRun::Card() const {
       most = std::max(most, people.size());
       card.notes[reply] = Names(people, people.size());
     }
-    card.head = QueltLoc::Get("dialogues.shared.agree", {most, here.size()});
+    card.head = QueltLoc::Plural("dialogues.shared.agree", static_cast<int>(here.size()), {most, here.size()});
     std::vector<int32_t> missing = here;
     std::erase_if(missing, [&](int32_t actor) { return picks.contains(actor); });
     if (std::ranges::find(missing, Me()) != missing.end())  // others see their name
