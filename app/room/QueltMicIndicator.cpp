@@ -45,9 +45,7 @@ void QueltMicIndicator::AddTo(Node& head) {
   };
   QueltButton& live = button("MicMute", 0xE029, "scene.micOff.tip");
   QueltButton& muted = button("MicUnmute", 0xE02B, "scene.micOn.tip");
-  QueltMicIndicator& made = Build(live, muted);
-  for (Image* dot : {made.liveDot_.Get(), made.dot_.Get()})  // at its sign, however large the button is
-    dot->box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({15, 15});
+  Build(live, muted);
   head.Add<Pair>([&](Pair& pair) {
     pair.live = live;
     pair.muted = muted;
@@ -62,6 +60,10 @@ QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& mute
     made.ring_ = Ring(live);
     made.liveDot_ = QueltCounts::Dot(live, ColorRole::Success);
     made.dot_ = QueltCounts::Dot(muted, ColorRole::TextMuted);  // red is for what needs somebody
+    // A light below the sign: at its corner, it would seem to be news.
+    constexpr float Below = 18;
+    for (Image* dot : {made.liveDot_.Get(), made.dot_.Get()})
+      dot->box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -Below}).SetSize({6, 6});
   });
 }
 
