@@ -78,6 +78,44 @@ TEST_P(ReflectionProbes, SeesTheWorldAsACameraDoes) {
   }
 }
 
+TEST(ReflectionProbe, ASkyDrawnPartByPartHasNoGaps) {
+  Surroundings around;
+  Frames::SetDrawsScreen(true);
+  for (const float side : {-6.0f, 6.0f}) {
+    around.Put({side, 2, 1}, {1, 0, 0});
+    around.Put({1, side, 2}, {0, 1, 0});
+    around.Put({2, 1, side}, {0, 0, 1});
+  }
+  around.probe.Render();
+  const auto skyOf = [](const ReflectionProbe& probe) {
+    Own<Material> sky = Material::Of("QUELT/Sky/CubeSky");
+    sky->Set("_Tex", Own<Texture>(probe.texture()));
+    sky->Set("_Light", 1.0f);
+    return sky;
+  };
+  ReflectionProbe& copy = around.stage.Add("Sky").Add<ReflectionProbe>([&](ReflectionProbe& made) {
+    made.layers = 0;
+    made.sky = skyOf(around.probe);
+  });
+  const int request = copy.Render(true);
+  for (int frame = 0; frame < 24; ++frame) around.stage.Frame();
+  ASSERT_TRUE(copy.Finished(request));
+  around.camera.layers = 0;
+  for (const Vector3 way : {Right, -Right, Up, -Up, Forward, -Forward}) {
+    Environment::Now().sky = skyOf(around.probe);
+    const Pixels whole = around.Look(way);
+    Environment::Now().sky = skyOf(copy);
+    const Pixels parts = around.Look(way);
+    int differ = 0, coloured = 0;
+    for (size_t i = 0; i < whole.rgba.size(); ++i) {
+      differ += std::abs(whole.rgba[i] - parts.rgba[i]) > 100;
+      coloured += i % 4 != 3 && whole.rgba[i] > 100;
+    }
+    EXPECT_GT(coloured, 20);
+    EXPECT_LT(differ, coloured / 4) << way.x << " " << way.y << " " << way.z;
+  }
+}
+
 TEST(ReflectionProbe, MetalMirrorsWhatStandsAroundIt) {
   Surroundings around;
   Environment::Now().ambient = {};
