@@ -1,5 +1,6 @@
 #include "app/making/saving/QueltSceneChip.h"
 
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -18,6 +19,7 @@
 
 using Quelt::Editing::EditBar;
 using Quelt::UI::QueltCounts, Quelt::UI::QueltLoc, Quelt::UI::QueltSharedHud, Quelt::UI::QueltButton;
+using Quelt::UI::QueltTooltipTarget;
 
 namespace {
 
@@ -103,6 +105,7 @@ void QueltSceneChip::MarkPencil() {
   if (!pencil) return;
   const bool waits = !QueltEditPresenter::IsEditing() && Count() && !IsSaving() && !SceneSaver::BlocksSaving();
   QueltCounts::ShowDot(*pencil->Get<QueltButton>(), waits);
+  pencil->Need<QueltTooltipTarget>().SetKey(waits ? "edit.begin.unsaved" : "edit.begin.tip");
 }
 
 void QueltSceneChip::OnFrame() {
