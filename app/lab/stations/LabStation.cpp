@@ -125,16 +125,15 @@ void LabStation::Draw() {
   ShowTitle();
 }
 
-// Along the front edge, inside: whoever stands there sees the floor hardly farther than to their own feet. It grows
-// towards the middle.
+// Before the front edge, where no bench hides it. It grows away from the station.
 void LabStation::ShowTitle() {
   constexpr float Deepest = 0.4f;  // of the station
   const std::string claim = Claim();
   title_->SetText(claim.empty() ? Title() : Title() + "\n" + claim);
   const float half = LineHeightOfTitle * (claim.empty() ? 0.5f : 1);
   Node& title = *title_->node().parent();
-  title.SetLocalPosition({0, TitleHeight, -Depth() / 2 + TitleBefore});
-  title_->node().SetLocalPosition(Up * half);
+  title.SetLocalPosition({0, TitleHeight, -Depth() / 2 - TitleBefore});
+  title_->node().SetLocalPosition(Up * -half);
   const float wide = title_->Size().x / std::max(title_->node().parent()->worldScale().x, 0.01f);
   title.Get<GrowsToRead>()->most = std::min(Width() / std::max(wide, 0.01f), Deepest * Depth() / (2 * half));
 }
