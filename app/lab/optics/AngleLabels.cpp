@@ -136,6 +136,19 @@ void AngleLabels::Arrange(const Camera& camera) {
     label.plate->box().SetSize(label.text->label->Preferred(1000) + Vector2{16, 6});
     PointBack(label, eye.position());
   }
+  // Where several hang together, the nearest one points there for them all: no line runs through words.
+  size_t shown = 0;
+  for (const AngleLabel& label : std::span(labels_).first(count_)) {
+    const Node& holder = *label.text->node().parent();
+    if (!holder.active()) continue;
+    const size_t own = shown++;
+    const Vector3 way = holder.position() - eye.position(), there = label.at - eye.position();
+    const Vector3 end = eye.position() + there * (way.Length() / std::max(Dot(there, way.Unit()), 0.01f));
+    const Vector2 from = taken[own].center(), to{Dot(end, right), Dot(end, up)};
+    for (size_t i = 0; i < taken.size(); ++i) {
+      if (i != own && RunsThrough(taken[i], from, to)) label.line->node().SetActive(false);
+    }
+  }
 }
 
 // From the label's edge to where the point is seen behind its plane.
