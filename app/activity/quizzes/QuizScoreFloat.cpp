@@ -3,6 +3,7 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -10,6 +11,7 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/AlongGround.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -134,6 +136,9 @@ void QuizScoreFloat::Place() {
   if (view.Length() > 0.01f)
     node().SetRotation(DeviceManager::IsHeadset() ? Quaternion::Looking(view, Up) : eye->rotation());
   node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, view.Length() / ReadingDistance)));
+  const Camera* camera = QueltViewer::Camera();
+  const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(*pill_->Get<Box>(), *camera) : std::nullopt;
+  place_.Stand(seen ? FromShare(*seen, camera->Area()) : Rect(), view.Length());
 }
 
 }  // namespace Quelt::Creator

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/RoomLabel.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Component.h"
@@ -26,6 +27,7 @@ class QuizScoreFloat final : public Component {
   Vector3 lift_, fixed_;
   double born_ = 0;
   Ref<Group> group_;
+  UI::RoomLabel place_{UI::RoomLabel::Rank::Prompt};  // names beneath it hide
 };
 
 }  // namespace Quelt::Creator
