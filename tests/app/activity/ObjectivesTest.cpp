@@ -335,7 +335,9 @@ TEST_F(ObjectivesTest, AStatueThatCarriesAListStaysInPlay) {
 TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
   Open(R"({"tasks":[{"id":"a","optional":true,"done":{"kind":"reach","target":"object:12"}},{"id":"b"}]})");
   Appear({-20, 0, 0});
-  After(8);  // until it isn't new any more
+  After(20);  // until a line is left of it
+  stage.Click(Quelt::UI::ScreenPlaces::Task()->node());
+  After(1);
   const Ref<Node> skip(stage.Find("Skip"));
   ASSERT_TRUE(skip);
   const Label& away = *stage.Find("Away").Below<Label>();

@@ -90,7 +90,7 @@ TEST_F(StudioTest, ASmallWindowKeepsTheWordsOfTheBarWhereThereIsRoom) {
                                  [&](const char* part) { return stage.Find(part).Below<Label>(false) != nullptr; });
   };
   EXPECT_EQ(withWords(), 3);
-  for (int i = 0; i < 9; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
+  for (int i = 0; i < 12; ++i) studio->AddTab("Tab" + std::to_string(i), "list", "studio.preview", {});
   stage.Run(0.2);
   EXPECT_LT(withWords(), 3);
   EXPECT_LE(stage.Find("Bar/Left").Get<Box>()->Corners()[2].x, stage.Find("Bar/Tabs").Get<Box>()->Corners()[0].x);
