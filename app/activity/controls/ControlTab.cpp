@@ -7,7 +7,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -247,10 +246,10 @@ void ControlTab::AddStates(Node& page) {
   for (const ControlState& state : block.states) states_.push_back(state.name);
   for (size_t row = 0; row < states_.size(); ++row) AddState(page, row);
   if (block.kind != ControlBlock::Selector) return;
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(
+  QueltButton& add = CreatorUI::Button(
       page, "objects.states.add", ButtonVariant::Secondary, "add",
       {this, [this] { Edit([](ControlBlock& now) { now.states.push_back({.name = now.FreeName()}); }, true); }},
-      ControlSize::Small, "objects.states.add.tip"));
+      ControlSize::Small, "objects.states.add.tip");
   Factory::FillWidth(add);
   add.SetInteractable(block.states.size() < MostStates);
   AddList(page, "objects.advance", InspectorTab::LabelWidth,

@@ -1,7 +1,6 @@
 #include "app/activity/documents/DocsSection.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -65,17 +64,17 @@ void DocsSection::KnowledgeStudio(Node& page) {
   Box& row = *view.content();
   Factory::Row(row, 14, {0, 0, 4, 12}, Align::UpperLeft);
   for (size_t i = 0; i < editing_->chapters.size(); ++i) Chapter(row, i);
-  Factory::Size(UI::AddsOne(CreatorUI::Button(
-                    row, "docs.kb.addChapter", ButtonVariant::Secondary, "add",
-                    {this,
-                     [this] {
-                       const auto number = static_cast<int64_t>(editing_->chapters.size() + 1);
-                       editing_->chapters.push_back({.name = LocText(QueltLoc::Get("docs.kb.chapterN", {number}))});
-                       addedChapter_ = true;
-                       Changed();
-                       QueltLibrary::Refresh();
-                     }})),
-                -1, 44);
+  Factory::Size(
+      CreatorUI::Button(row, "docs.kb.addChapter", ButtonVariant::Secondary, "add",
+                        {this,
+                         [this] {
+                           const auto number = static_cast<int64_t>(editing_->chapters.size() + 1);
+                           editing_->chapters.push_back({.name = LocText(QueltLoc::Get("docs.kb.chapterN", {number}))});
+                           addedChapter_ = true;
+                           Changed();
+                           QueltLibrary::Refresh();
+                         }}),
+      -1, 44);
   Layout::Rebuild(page);
   // Chapters share what room there is, and get narrower before the button after them would be cut.
   const float over = Layout::Preferred(row, 0) - view.node().Need<Box>().width();
@@ -135,9 +134,9 @@ void DocsSection::Chapter(Node& row, size_t index) {
                            }},
                           ControlSize::Small);
   }
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(card, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
-                                                   {this, [this, index] { PickDocument(index).Forget(); }},
-                                                   ControlSize::Medium, "docs.kb.addDoc.tip"));
+  QueltButton& add = CreatorUI::Button(card, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
+                                       {this, [this, index] { PickDocument(index).Forget(); }}, ControlSize::Medium,
+                                       "docs.kb.addDoc.tip");
   Factory::FillWidth(add);
 }
 

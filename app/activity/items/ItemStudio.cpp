@@ -11,7 +11,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
@@ -147,17 +146,17 @@ void ItemStudio::AddProperties(Node& page) {
   CreatorUI::Overline(page, "items.editor.properties");
   if (def().properties.empty()) CreatorUI::Hint(page, "items.properties.none");
   for (const ItemProperty& property : def().properties) AddProperty(page, property);
-  UI::AddsOne(CreatorUI::Button(page, "items.properties.add", ButtonVariant::Secondary, "add",
-                                {this,
-                                 [this] {
-                                   Do([&](ItemDef& def) {
-                                     const std::string name = QueltLoc::GetIn(language_, "items.properties.newName");
-                                     ItemProperty property{.key = def.FreeKey(name), .value = 0};
-                                     property.name.Set(language_, name);
-                                     def.properties.push_back(std::move(property));
-                                   });
-                                 }},
-                                ControlSize::Small, "items.properties.add.tip"))
+  CreatorUI::Button(page, "items.properties.add", ButtonVariant::Secondary, "add",
+                    {this,
+                     [this] {
+                       Do([&](ItemDef& def) {
+                         const std::string name = QueltLoc::GetIn(language_, "items.properties.newName");
+                         ItemProperty property{.key = def.FreeKey(name), .value = 0};
+                         property.name.Set(language_, name);
+                         def.properties.push_back(std::move(property));
+                       });
+                     }},
+                    ControlSize::Small, "items.properties.add.tip")
       .SetInteractable(def().properties.size() < MostProperties);
 }
 

@@ -4,7 +4,6 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/TranslationHint.h"
@@ -196,8 +195,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     }
   }
   auto add = [&context, key = rows.key, most = rows.most] { AddWord(context, key, most); };
-  QueltButton& more =
-      UI::AddsOne(CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add}));
+  QueltButton& more = CreatorUI::Button(parent, rows.addKey, ButtonVariant::Secondary, "add", {&context, add});
   Factory::FillWidth(more);
   more.SetInteractable(words.size() < rows.most);
 

@@ -4,7 +4,6 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -101,7 +100,7 @@ void ReactionEditor::DrawScores(Node& body, const QuizWord& word) {
     Put([&](QuizWord& one) { one.effects[id] = FirstAmount; });
     Draw();
   };
-  UI::AddsOne(CreatorUI::Button(body, "quiz.reaction.addScore", ButtonVariant::Secondary, "add", {this, add}))
+  CreatorUI::Button(body, "quiz.reaction.addScore", ButtonVariant::Secondary, "add", {this, add})
       .SetInteractable(free != scores.end());
   if (scores.size() > 1)
     CreatorUI::Hint(body, "quiz.reaction.scores.hint");

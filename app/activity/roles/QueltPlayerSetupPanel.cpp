@@ -10,7 +10,6 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/KeepsName.h"
@@ -42,8 +41,8 @@ void Head(Node& body, std::string_view key, std::string_view addKey, const Actio
   CreatorUI::Overline(head, key);
   CreatorUI::Spring(head);
   if (!addKey.empty())
-    UI::AddsOne(CreatorUI::Button(head, addKey, ButtonVariant::Secondary, "add", add, ControlSize::Small,
-                                  std::string(addKey) + ".tip"));
+    CreatorUI::Button(head, addKey, ButtonVariant::Secondary, "add", add, ControlSize::Small,
+                      std::string(addKey) + ".tip");
 }
 
 void Pressed(Box& card, const char* tip, const Action<>& press) {

@@ -7,7 +7,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/Picker.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -156,8 +155,8 @@ void ScreenTab::AddLines(Node& page) {
         },
         true);
   };
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(page, "screens.line.add", ButtonVariant::Secondary, "add",
-                                                   {this, addLine}, ControlSize::Small, "screens.line.add.tip"));
+  QueltButton& add = CreatorUI::Button(page, "screens.line.add", ButtonVariant::Secondary, "add", {this, addLine},
+                                       ControlSize::Small, "screens.line.add.tip");
   Factory::FillWidth(add);
   add.SetInteractable(lines < MostLines);
   AddWhoseValues(page);
@@ -213,8 +212,8 @@ void ScreenTab::AddLine(Node& page, size_t index) {
     Factory::FillWidth(button);
   }
   if (line.values.size() >= MostValues) return;
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(card, "screens.value.add", ButtonVariant::Ghost, "add", {},
-                                                   ControlSize::Small, "screens.value.add.tip"));
+  QueltButton& add = CreatorUI::Button(card, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
+                                       "screens.value.add.tip");
   add.clicked.Listen(Action<>(this, [this, index, at = Ref<Box>(add.node().Get<Box>())] {
     if (at) PickValue(*at, index);
   }));

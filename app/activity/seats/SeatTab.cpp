@@ -9,7 +9,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -124,8 +123,8 @@ void SeatTab::Show(Node& page, QueltSeat& seat) {
                              {this, [this](const std::string& who) { Edit([&](SeatBlock& now) { now.who = who; }); }});
   Box& head = CreatorUI::Row(page, "PlacesHead", 8, 36);
   Factory::Size(CreatorUI::Overline(head, "seats.places"), -1, 18, 1);
-  UI::AddsOne(CreatorUI::Button(head, "seats.add", ButtonVariant::Secondary, "add", {this, &SeatTab::AddPlace},
-                                ControlSize::Small, "seats.add.tip"))
+  CreatorUI::Button(head, "seats.add", ButtonVariant::Secondary, "add", {this, &SeatTab::AddPlace}, ControlSize::Small,
+                    "seats.add.tip")
       .SetInteractable(block.places.size() < SeatBlock::MostPlaces);
   for (int i = 0; i < seat.PlaceCount(); ++i) AddPlaceCard(page, i);
   Restyle();

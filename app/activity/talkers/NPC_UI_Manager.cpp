@@ -4,7 +4,6 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/WayBack.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
 #include "app/network/UnsavedForm.h"
@@ -76,8 +75,8 @@ void NPC_UI_Manager::BuildForm(Node& parent) {
   language_ = choice("npc.language", {"npc.language.en", "npc.language.fr"});
   if (QueltLoc::Language() == "fr") language_->SetQuietly(NPC_Data::Fr);
   messagesHolder_ = CreatorUI::Column(page, "Messages", 10).node();
-  UI::AddsOne(CreatorUI::Button(page, "npc.addMessage", ButtonVariant::Secondary, "add",
-                                {this, [this] { AddMessageField(); }}, ControlSize::Small));
+  CreatorUI::Button(page, "npc.addMessage", ButtonVariant::Secondary, "add", {this, [this] { AddMessageField(); }},
+                    ControlSize::Small);
   error_ = CreatorUI::Words(form, "", TextRole::Caption, ColorRole::Danger);
   error_->node().name = "Wrong";
   Box& footer = CreatorUI::Row(form, "Footer", 10, 44);

@@ -163,11 +163,6 @@ void QueltButtonGround::Set(QueltButton& button, Kind kind) {
   button.Restyle();
 }
 
-QueltButton& AddsOne(QueltButton& button) {
-  QueltButtonGround::Set(button, QueltButtonGround::Kind::Adds);
-  return button;
-}
-
 // It is lit, not coloured: colour is for the next step.
 Color ChosenGround(const QueltTheme& theme) {
   return Lerp(theme.palette.surfaceRaised, theme.palette.textPrimary, 0.09f);

@@ -15,9 +15,6 @@ class QueltButtonGround final : public Component {
   static void Set(QueltButton& button, Kind kind);
 };
 
-// The button that adds one more to a list: `AddsOne(CreatorUI::Button(...))`.
-QueltButton& AddsOne(QueltButton& button);
-
 // On this lies what is chosen in a list or among cards, whatever those beside it look like.
 Color ChosenGround(const QueltTheme& theme);
 

@@ -4,7 +4,6 @@
 #include "app/activity/motions/MotionPictures.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/FollowsDocuments.h"
 
 namespace Quelt::Creator {
@@ -50,8 +49,8 @@ void MotionsPage::Build() {
   Box& head = CreatorUI::Row(*page_, "GesturesHead", 8, 36);
   CreatorUI::Label(head, "characters.anim.gestures", TextRole::Subheading);
   CreatorUI::Spring(head);
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(head, "characters.anim.addGesture", ButtonVariant::Ghost, "add", {},
-                                                   ControlSize::Small, "characters.anim.addGesture.tip"));
+  QueltButton& add = CreatorUI::Button(head, "characters.anim.addGesture", ButtonVariant::Ghost, "add", {},
+                                       ControlSize::Small, "characters.anim.addGesture.tip");
   add.clicked.Listen(this, [this, &add] {
     MotionPicker::Open(
         add.node().Need<Box>(),

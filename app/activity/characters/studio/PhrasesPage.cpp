@@ -12,7 +12,6 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -75,9 +74,8 @@ std::vector<std::string> PhrasesPage::Missing(const CharacterDef& character, std
 PhrasesPage::PhrasesPage(CharacterStudio& studio) : studio_(studio) {
   Studio& window = studio.window();
   page_ = window.Page(780, CharacterStudio::Phrases);
-  Factory::FillWidth(
-      UI::AddsOne(CreatorUI::Button(window.listFoot(), "characters.phrases.add", ButtonVariant::Secondary, "add",
-                                    {this, &PhrasesPage::Add}, ControlSize::Medium, "characters.phrases.add.tip")));
+  Factory::FillWidth(CreatorUI::Button(window.listFoot(), "characters.phrases.add", ButtonVariant::Secondary, "add",
+                                       {this, &PhrasesPage::Add}, ControlSize::Medium, "characters.phrases.add.tip"));
   window.search().changed.Listen(this, [this](const std::string& typed) {
     search_ = typed;
     BuildList();
@@ -401,9 +399,8 @@ void PhrasesPage::BuildVariants() {
   fields_.clear();
   const size_t count = Now()->variants.size();
   for (size_t i = 0; i < count; ++i) BuildVariant(i);
-  UI::AddsOne(CreatorUI::Button(*variants_, "characters.phrases.anotherWay", ButtonVariant::Ghost, "add",
-                                {this, &PhrasesPage::AddVariant}, ControlSize::Small,
-                                "characters.phrases.addVariant.tip"))
+  CreatorUI::Button(*variants_, "characters.phrases.anotherWay", ButtonVariant::Ghost, "add",
+                    {this, &PhrasesPage::AddVariant}, ControlSize::Small, "characters.phrases.addVariant.tip")
       .SetInteractable(count < MostVariants);
   if (studio_->language() != QueltLoc::Language() || count == 1)
     CreatorUI::Hint(*variants_, "characters.phrases.variants.hint");

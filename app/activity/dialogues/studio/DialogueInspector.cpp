@@ -18,7 +18,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -281,14 +280,12 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
   CreatorUI::Overline(page, "dialogues.choice.answers");
   if (!node.Reply(openReply_)) openReply_.clear();  // of another choice
   for (const DialogueReply& reply : node.replies) Reply(page, node, reply);
-  UI::AddsOne(CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
-                                {this,
-                                 [this, step = node.id] {
-                                   studio_->Do([&](DialogueDef& dialogue) {
-                                     openReply_ = DialogueSteps(dialogue).AddReply(step);
-                                   });
-                                 }},
-                                ControlSize::Small, "dialogues.reply.add.tip"))
+  CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
+                    {this,
+                     [this, step = node.id] {
+                       studio_->Do([&](DialogueDef& dialogue) { openReply_ = DialogueSteps(dialogue).AddReply(step); });
+                     }},
+                    ControlSize::Small, "dialogues.reply.add.tip")
       .SetInteractable(node.replies.size() < DialogueSteps::Most);
   if (ids.size() > 1) {
     Box& row = CreatorUI::LabelledRow(page, "dialogues.choice.pickedBy", LabelWidth, "dialogues.choice.pickedBy.tip");
@@ -397,16 +394,15 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
     DialogueFields::Words(card, *studio_, place, studio_->language(), 56);
     studio_->voices().Pills(card, place.Key(), studio_->dialogue().languages);
   }
-  UI::AddsOne(CreatorUI::Button(page, "characters.phrases.addVariant", ButtonVariant::Secondary, "add",
-                                {this,
-                                 [this] {
-                                   ChangeNode([](DialogueNode& open) {
-                                     const std::string speaker =
-                                         open.variants.empty() ? "" : open.variants.back().speaker;
-                                     open.variants.emplace_back().speaker = speaker;
-                                   });
-                                 }},
-                                ControlSize::Small));
+  CreatorUI::Button(page, "characters.phrases.addVariant", ButtonVariant::Secondary, "add",
+                    {this,
+                     [this] {
+                       ChangeNode([](DialogueNode& open) {
+                         const std::string speaker = open.variants.empty() ? "" : open.variants.back().speaker;
+                         open.variants.emplace_back().speaker = speaker;
+                       });
+                     }},
+                    ControlSize::Small);
 }
 
 // ---- an end

@@ -5,7 +5,6 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -224,15 +223,14 @@ void DialogueInspector::ChangeActionAt(size_t at, const ChangeAction& change) {
 
 void DialogueInspector::Actions(Node& page, const DialogueNode& node) {
   for (size_t i = 0; i < node.actions.size(); ++i) ActionCard(page, node.actions[i], i);
-  UI::AddsOne(CreatorUI::Button(page, "dialogues.action.add", ButtonVariant::Secondary, "add",
-                                {this,
-                                 [this] {
-                                   ChangeNode([](DialogueNode& open) {
-                                     open.actions.push_back(
-                                         {.kind = DialogueAction::Event, .name = "event_" + open.id});
-                                   });
-                                 }},
-                                ControlSize::Small));
+  CreatorUI::Button(page, "dialogues.action.add", ButtonVariant::Secondary, "add",
+                    {this,
+                     [this] {
+                       ChangeNode([](DialogueNode& open) {
+                         open.actions.push_back({.kind = DialogueAction::Event, .name = "event_" + open.id});
+                       });
+                     }},
+                    ControlSize::Small);
   CreatorUI::Hint(page, "dialogues.action.hint");
 }
 

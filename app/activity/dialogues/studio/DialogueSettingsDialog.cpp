@@ -10,7 +10,6 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -94,8 +93,8 @@ void DialogueSettingsDialog::Speakers(Node& card) {
   for (const DialogueSpeaker& speaker : studio_->dialogue().speakers) Speaker(card, speaker);
   Box& add = CreatorUI::Grid(card, "Add", {160, 34}, 6);
   for (const char* kind : {DialogueSpeaker::Character, DialogueSpeaker::Narrator, DialogueSpeaker::PlayerRole}) {
-    UI::AddsOne(CreatorUI::Button(add, std::string("dialogues.speaker.add.") + kind, ButtonVariant::Secondary, "add",
-                                  {this, [this, kind] { AddSpeaker(kind); }}, ControlSize::Small));
+    CreatorUI::Button(add, std::string("dialogues.speaker.add.") + kind, ButtonVariant::Secondary, "add",
+                      {this, [this, kind] { AddSpeaker(kind); }}, ControlSize::Small);
   }
   CreatorUI::Hint(card, "dialogues.speakers.hint");
 }

@@ -4,7 +4,6 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -268,14 +267,14 @@ void SheetDetails::AddSteps(Node& page, const SheetBlock& block) {
          }},
         ControlSize::Small);
   }
-  Factory::FillWidth(
-      UI::AddsOne(CreatorUI::Button(page, "docs.block.steps.add", ButtonVariant::Ghost, "add",
-                                    {this, [this] {
-                                       Change([](SheetBlock& open) {
-                                         open.items.emplace_back(QueltLoc::Get(
-                                             "docs.tpl.procedure.step", {static_cast<int64_t>(open.items.size() + 1)}));
-                                       });
-                                     }})));
+  Factory::FillWidth(CreatorUI::Button(page, "docs.block.steps.add", ButtonVariant::Ghost, "add",
+                                       {this, [this] {
+                                          Change([](SheetBlock& open) {
+                                            open.items.emplace_back(
+                                                QueltLoc::Get("docs.tpl.procedure.step",
+                                                              {static_cast<int64_t>(open.items.size() + 1)}));
+                                          });
+                                        }}));
 }
 
 void SheetDetails::AddItem(Node& page, const SheetBlock& block) {

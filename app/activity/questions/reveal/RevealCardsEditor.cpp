@@ -1,6 +1,5 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/reveal/RevealCards.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -85,8 +84,8 @@ void RevealCards::BuildEditor(Node& parent, QuizEditContext& context) const {
     AddText(card, context, id, "content", "quiz.reveal.content.placeholder", text("content"), 64);
   }
   const bool full = cards.size() >= Most;
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(parent, "quiz.reveal.add", ButtonVariant::Secondary, "add",
-                                                   {&context, [&context] { AddCard(context); }}, ControlSize::Small));
+  QueltButton& add = CreatorUI::Button(parent, "quiz.reveal.add", ButtonVariant::Secondary, "add",
+                                       {&context, [&context] { AddCard(context); }}, ControlSize::Small);
   Factory::FillWidth(add);
   add.SetInteractable(!full);
   CreatorUI::Hint(parent, "quiz.reveal.hint");

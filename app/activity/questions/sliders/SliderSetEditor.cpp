@@ -1,6 +1,5 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/sliders/SliderSet.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -95,8 +94,7 @@ void AddSlider(Node& parent, QuizEditContext& context, const SliderSet::Slider& 
       if (one.steps.size() < SliderSet::MostStops) one.steps.emplace_back();
     });
   };
-  UI::AddsOne(
-      CreatorUI::Button(card, "quiz.sliders.addStop", ButtonVariant::Ghost, "add", {&context, add}, ControlSize::Small))
+  CreatorUI::Button(card, "quiz.sliders.addStop", ButtonVariant::Ghost, "add", {&context, add}, ControlSize::Small)
       .SetInteractable(slider.steps.size() < SliderSet::MostStops);
 }
 
@@ -148,8 +146,8 @@ void SliderSet::BuildEditor(Node& parent, QuizEditContext& context) const {
     context.Changed();
     context.Refresh();
   };
-  QueltButton& more = UI::AddsOne(CreatorUI::Button(parent, "quiz.sliders.add", ButtonVariant::Secondary, "add",
-                                                    {&context, add}, ControlSize::Small));
+  QueltButton& more = CreatorUI::Button(parent, "quiz.sliders.add", ButtonVariant::Secondary, "add", {&context, add},
+                                        ControlSize::Small);
   Factory::FillWidth(more);
   more.SetInteractable(sliders.size() < MostSliders);
   auto live = [&context](bool on) {

@@ -1,6 +1,5 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/table/MatchTable.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -156,8 +155,8 @@ void MatchTable::BuildEditor(Node& parent, QuizEditContext& context) const {
   }
   AddColumnTools(parent, context, table, shares, more.node().Get<Box>()->width());
   const bool full = table.rows.size() >= MostRows;
-  QueltButton& add = UI::AddsOne(CreatorUI::Button(parent, "quiz.table.addRow", ButtonVariant::Secondary, "add",
-                                                   {&context, [&context] { AddRow(context); }}));
+  QueltButton& add = CreatorUI::Button(parent, "quiz.table.addRow", ButtonVariant::Secondary, "add",
+                                       {&context, [&context] { AddRow(context); }});
   Factory::FillWidth(add);
   add.SetInteractable(!full);
   // Enter goes on to the next cell, and from the last one to a new row.

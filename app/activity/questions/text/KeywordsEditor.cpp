@@ -1,7 +1,6 @@
 #include "app/activity/questions/text/KeywordsEditor.h"
 
 #include "app/activity/questions/text/FreeText.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -75,8 +74,8 @@ void KeywordsEditor::Build(Node& parent, QuizEditContext& context) {
     context.Changed();
     context.Refresh();
   };
-  QueltButton& more = UI::AddsOne(CreatorUI::Button(parent, "quiz.keywords.addGroup", ButtonVariant::Secondary, "add",
-                                                    {&context, add}, ControlSize::Small));
+  QueltButton& more = CreatorUI::Button(parent, "quiz.keywords.addGroup", ButtonVariant::Secondary, "add",
+                                        {&context, add}, ControlSize::Small);
   Factory::FillWidth(more);
   more.SetInteractable(count < FreeText::MostGroups);
   CreatorUI::Hint(parent, "quiz.keywords.hint");
