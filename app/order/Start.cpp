@@ -27,6 +27,7 @@ void StartOrder(Start& start) {
          .press = &AdminstrateRoom::Toggle,
          .shown = &AdminstrateRoom::MayKeepOrder,
          .lit = &AdminstrateRoom::IsOpen,
+         .leads = true,
          .wrist = {.row = RoomTool::OnWrist::Row::Move, .order = 4, .press = &OpenPeople, .staysOpen = true}});
   });
 }

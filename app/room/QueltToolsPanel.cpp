@@ -23,8 +23,7 @@ constexpr Heading Headings[] = {{Part::Own, ""}, {Part::Scene, "tools.scene"}, {
 Part PartOf(const RoomTool& tool) {
   using enum RoomTool::OnWrist::Row;
   if (tool.group == RoomTool::Group::Rail && tool.WristRow() == None) return Part::Making;
-  const bool keepsOrder = tool.id == "People";
-  return keepsOrder || tool.WristRow() == Leading ? Part::Scene : Part::Own;
+  return tool.leads || tool.WristRow() == Leading ? Part::Scene : Part::Own;
 }
 
 void AddHeading(Node& list, const char* key) {

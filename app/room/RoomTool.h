@@ -59,6 +59,7 @@ struct RoomTool {
   std::function<Face()> face;                // for one whose icon and words change
   Look look = Look::Plain;
   bool inPlay = false;  // it stays in its bar while one only plays; others do so while they are lit or have a badge
+  bool leads = false;   // it is for whoever keeps order here: in lists, it stands with what changes the scene for all
   OnWrist wrist;
 
   OnWrist::Row WristRow() const;

@@ -4,6 +4,7 @@
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/catalogue/PrefabPhotonSpawnManager.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/space/elements/ElementTemplates.h"
 #include "app/space/looks/DrawnPlan.h"
@@ -66,7 +67,7 @@ void StartActivityCounters(Start& start) {
     AddTile("counter", "numbers", "counters.counter", Counter);
     AddTile("die", "casino", "counters.die", Die);
     (*ChoiceField::makers)["scene_objects.counter"] = {
-        "counters.new", Action<>([] { Place(Counter, "counters.counter", CreatorEdit::NewSpot()).Forget(); })};
+        "counters.new", Action<>([] { Place(Counter, "counters.counter", RoomyFloor::NewSpot()).Forget(); })};
   });
   start.AfterFirstScene(&DiceRoller::Boot);
 }

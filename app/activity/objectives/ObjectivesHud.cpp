@@ -14,7 +14,6 @@
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/notices/TaskLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -141,7 +140,6 @@ std::string ObjectivesHud::OnWrist() {
 
 void ObjectivesHud::OnCreate() {
   UI::MeantInRoom::IsTaskNew->Add(this, &ObjectivesHud::IsUnread);
-  UI::TaskLine::IsEnough->Add(this, &ObjectivesHud::IsRead);
   for (Event<>* news : {&*QueltObjectives::Progressed, &*QueltObjectives::Changed, &QueltLoc::Changed()})
     news->Listen(this, &ObjectivesHud::HearChange);
   // Whether a task opens its quiz depends on the scripts, and those may come after the list.
@@ -246,7 +244,7 @@ void ObjectivesHud::OpenForNews(const List& list, const TaskDef* current) {
   if (hasButton) says += " button";
   if (awaits_) says += " later";
   if (std::exchange(says_, says) == says) return;
-  isRead_ = false;
+  card_->isRead = false;
   foldsAt_ = hasButton ? 0 : Clock::RealTime() + std::max(Shortest, 2 * UI::ReadingTime(card));
 }
 
@@ -255,7 +253,7 @@ void ObjectivesHud::FoldOnceRead() {
   if (!card_->IsSeen() || card_->IsShort() || awaits_) foldsAt_ += RefreshEvery;
   if (Clock::RealTime() < foldsAt_) return;
   foldsAt_ = 0;
-  isRead_ = true;
+  card_->isRead = true;
 }
 
 // As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.

@@ -46,7 +46,6 @@ class ObjectivesHud final : public Component {
   void OpenForNews(const List& list, const TaskDef* current);
   void FoldOnceRead();
   bool IsUnread() const { return card_ && (fresh_ || unfolds_ || readBy_ > 0); }
-  bool IsRead() const { return card_ && isRead_; }
   void Tick(const List& list);  // what changes while one walks, in place
   void MeasureWay(const List& list, const TaskDef* current);
   void OpenOthers(const List& list, const Node& button);
@@ -66,7 +65,6 @@ class ObjectivesHud final : public Component {
   double next_ = 0, readBy_ = 0;  // the last: when a card that has opened by itself folds again
   std::string says_;              // "17/task_1 hint": what it has opened for
   double foldsAt_ = 0;            // 0: it stays as it is
-  bool isRead_ = false;           // on a desktop
 };
 
 }  // namespace Quelt::Creator

@@ -49,6 +49,7 @@ float LettersInRoom::LargestAt(const Camera& eye, Vector3 place) {
 
 float LettersInRoom::GrowthAt(const Camera& eye, Vector3 place, Vector3 up, float letters) {
   if (DeviceManager::IsHeadset()) return 1;  // one bends down to it
+  constexpr float UsedFrom = 4;              // metres between the eye and what somebody uses
   constexpr float Flattest = 0.25f;          // seen from lower, they would have to be huge
   const Vector3 way = place - eye.node().position(), ahead = way.Unit();
   const float nearer = std::min(UsedFrom / std::max(way.Length(), 0.01f), 1.0f),

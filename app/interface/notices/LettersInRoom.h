@@ -14,9 +14,8 @@ class LettersInRoom {
   static float HeightAt(const Camera& eye, Vector3 place);
   static float LargestAt(const Camera& eye, Vector3 place);  // as high as near ones
   // How many times larger words have to be that stand there with letters of this height, in metres, so that whoever
-  // uses what they are about can read them: at least 1, and no more than from `UsedFrom`. They may lie: `up` is the way
-  // to their upper edge, of length one.
-  static constexpr float UsedFrom = 4;  // metres between the eye and what somebody uses
+  // uses what they are about can read them: at least 1, and no more than a few metres away. They may lie: `up` is the
+  // way to their upper edge, of length one.
   static float GrowthAt(const Camera& eye, Vector3 place, Vector3 up, float letters);
   // Whether somebody points at an area of the screen, in pixels. Fingers point nowhere: there, the middle of the view
   // does.

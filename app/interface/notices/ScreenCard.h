@@ -21,6 +21,7 @@ class ScreenCard final : public Component, public ClickHandler {
   bool IsShort() const { return folded_ ? !insists_ : short_ && !opened_; }
   bool IsFolded() const { return folded_; }  // as it would lie on words in the room that one reads now
   void Open(bool open);                      // all of a short one
+  bool isRead = false;                       // of a task, a line is enough then; a press opens it
 
   void OnEnable() override;
   void OnPointerClick(PointerEvent&) override;  // opens a short one, and closes it again

@@ -5,7 +5,6 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenMessage.h"
-#include "app/interface/notices/TaskLine.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
@@ -266,7 +265,7 @@ void ScreenPlaces::KeepTaskOffWords() {
   if (phone_ ? WordsInRoom::AreSaid() : Talking()) toldAt = Clock::RealTime();
   const bool talked = std::exchange(talks, Clock::RealTime() < toldAt + Pause),
              comesBehind = behindOpen.HaveChanged(open) && behindOpen.AreRead(),
-             folds = behindOpen.AreRead() || talks || (*TaskLine::IsEnough)();
+             folds = behindOpen.AreRead() || talks || task->isRead;
   if (comesBehind || (talks && !talked) || task->IsFolded() != folds) task->Fold(folds);
   behindBar.HaveChanged(bar);
 }

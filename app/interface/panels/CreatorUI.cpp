@@ -253,32 +253,7 @@ Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRol
 
 namespace {
 constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
-
-// How high the field or the list is that this part of a row holds; 0 for others, and for fields of several lines.
-float WrittenHeight(const Node& part) {
-  constexpr float Line = 50;
-  const auto* field = part.Get<UI::QueltField>();
-  if (!field && part.name == "Search") field = part.Below<UI::QueltField>();
-  const Node* written = field && field->input ? &field->input->node() : part.Get<DropDown>() ? &part : nullptr;
-  const auto* size = written ? written->Get<LayoutSize>() : nullptr;
-  const float height = size ? size->height().preferred : 0;
-  return height < Line ? std::max(height, 0.0f) : 0;
-}
-
 }  // namespace
-
-void FitRow(Node& row) {
-  float height = 0;
-  if (row.Get<RowLayout>()) {
-    for (const Node* part : row.children()) height = std::max(height, WrittenHeight(*part));
-  }
-  if (height <= 0) return;
-  for (Node* part : row.children()) {
-    const auto* button = part->Get<QueltButton>();
-    if (button && (button->variant == ButtonVariant::Primary || button->variant == ButtonVariant::Secondary))
-      Factory::Size(*part, button->label ? -1 : height, height);
-  }
-}
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {

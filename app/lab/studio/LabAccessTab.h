@@ -11,7 +11,7 @@ class LabAccessTab final : public Creator::InspectorTab {
   std::string_view Id() const override { return "labAccess"; }
   std::string_view TitleKey() const override { return "lab.tab.access"; }
   bool Applies(const RuntimeMadeObject& object) const override { return object.node().Get<LabObject>(); }
-  int Place() const override { return 200; }  // below the tabs that every object has
+  int Place() const override { return Below; }
   std::string Said(const RuntimeMadeObject& object) const override;
   void Build(Node& page, RuntimeMadeObject& object) override;
 

@@ -10,7 +10,7 @@ class LabSettingsTab final : public Creator::InspectorTab {
   std::string_view Id() const override { return "lab"; }
   std::string_view TitleKey() const override { return "lab.tab.settings"; }
   bool Applies(const RuntimeMadeObject& object) const override;
-  int Place() const override { return 200; }  // below the tabs that every object has
+  int Place() const override { return Below; }
   bool OpensFirst(const RuntimeMadeObject&) const override { return true; }
   std::string Said(const RuntimeMadeObject& object) const override;
   void Build(Node& page, RuntimeMadeObject& object) override;

@@ -10,7 +10,7 @@ class LabStationTab final : public Creator::InspectorTab {
   std::string_view Id() const override { return "labStation"; }
   std::string_view TitleKey() const override { return "lab.tab.station"; }
   bool Applies(const RuntimeMadeObject& object) const override { return object.node().Get<LabStation>(); }
-  int Place() const override { return 200; }                         // below the tabs that every object has
+  int Place() const override { return Below; }
   std::string Said(const RuntimeMadeObject& object) const override;  // who stands on it
   void Build(Node& page, RuntimeMadeObject& object) override;
 

@@ -238,10 +238,12 @@ Thing RestingPlace::Of(const Node& node, Skips own) {
 
 // ---- places
 
+bool RestingPlace::IsOnTable(float height, float level) { return height > level + Step && height < level + Storey; }
+
 Found RestingPlace::On(Vector3 point, const Thing& thing) {
   const Vector3 size = AreaOf(thing.pose, thing.box).size();
   const bool furniture = IsFurniture(size);
-  if (furniture && point.y > thing.level + Step && point.y < thing.level + Storey) return {};
+  if (furniture && IsOnTable(point.y, thing.level)) return {};
   if (!furniture && !Carries(point, size, thing)) return {};
   EditPose pose = thing.pose;
   if (thing.hangs) pose.Rotation = EditSnapPolicy::Align(pose.Rotation, Up, thing.box.size());

@@ -33,6 +33,8 @@ class RestingPlace {
   static Found Along(const Ray& foot, const Ray& back, const Thing& thing);
   // On the surface at this point; none where it can't carry the thing.
   static Found On(Vector3 point, const Thing& thing);
+  // Above a floor at `level`: too high for a step, too low for another storey. Furniture and people don't stand there.
+  static bool IsOnTable(float height, float level);
   // Where nobody can see any of it, since it is inside something or under the ground: the nearest place above that.
   static std::optional<EditPose> OutOfHiding(const Thing& thing);
 

@@ -12,6 +12,7 @@ class InspectorTab : public Object {
   virtual std::string_view Id() const = 0;
   virtual std::string_view TitleKey() const = 0;
   virtual bool Applies(const RuntimeMadeObject& object) const = 0;
+  static constexpr int Below = 200;          // from this place on, they stand below those that every object has
   virtual int Place() const { return 100; }  // among the tabs: "place" 0, "physics" 10, "look" 20
   virtual bool OpensFirst(const RuntimeMadeObject& object) const { return false; }
   virtual bool HidesPhysics(const RuntimeMadeObject& object) const { return false; }

@@ -37,7 +37,6 @@ namespace {
 constexpr std::string_view Roles = "roles", Replace = "replace";
 constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
-constexpr int Below = 200;                 // from this place on, tabs stand below those that every object has
 constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object stand in one line, in French, too
 
 // Below these tabs stands what makes an object special. On phones, one row holds both.
@@ -179,7 +178,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     const std::string tip = role ? role->lineKey : "roles.tab.tip";
     if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
   } else {
-    Box& row = tab->Place() < Below ? *tabs_ : added;
+    Box& row = tab->Place() < InspectorTab::Below ? *tabs_ : added;
     page->button = CreatorUI::Button(row, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     page->button->node().name = "Tab_" + id;
   }

@@ -136,10 +136,9 @@ Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float hea
 namespace {
 // Whoever looks at a table means the floor there.
 CreatorEdit::Spot SpotOnFloor() {
-  constexpr float Step = 0.3f, Storey = 1.5f;  // metres
   CreatorEdit::Spot spot = CreatorEdit::NewSpot();
-  const float floor = CreatorEdit::Here().place.y, above = spot.place.y - floor;
-  if (above > Step && above < Storey) spot.place.y = floor;
+  const float floor = CreatorEdit::Here().place.y;
+  if (RestingPlace::IsOnTable(spot.place.y, floor)) spot.place.y = floor;
   return spot;
 }
 }  // namespace
