@@ -249,7 +249,8 @@ void QueltCoach::UpdateHole(float step) {
   }
   for (const Image* part : {ring_.Get(), ripple_.Get(), glow_.Get()}) ShowPart(*part, hole_.has_value());
   if (hole_) {
-    const Rect padded = CoachLayout::Grown(*hole_, HolePadding);
+    LookAround();
+    const Rect padded = CoachLayout::Grown(*hole_, padding_);
     dim_->SetHole(padded, Radius, Feather);
     PlaceRect(ring_->box(), padded, 4);
     PlaceRect(ripple_->box(), padded, 4);
@@ -267,22 +268,25 @@ void QueltCoach::LookAround() {
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + Every;
   neighbours_.clear();
+  padding_ = HolePadding;
   const Canvas* canvas = !targets_.empty() && targets_[0] ? Canvas::Of(targets_[0]->node()) : nullptr;
   if (!canvas) return;
   const Matrix4 inside = root_->node().world().Inverse();
   const WindowGaps around(canvas->Root().node());
   for (const Rect& one : around.taken()) {
     const Vector3 low = inside.Point({one.x, one.y, 0}), high = inside.Point({one.right(), one.top(), 0});
-    neighbours_.push_back({low.x, low.y, high.x - low.x, high.y - low.y});
+    const Rect& near = neighbours_.emplace_back(low.x, low.y, high.x - low.x, high.y - low.y);
+    const Vector2 gap = GapBetween(near, holeGoal_);
+    if (const float apart = std::max(gap.x, gap.y); apart > 0)
+      padding_ = std::clamp(apart, LeastPadding, padding_);  // the ring runs between them
   }
 }
 
 void QueltCoach::PlaceArrow() {
   constexpr float Pace = 7, Reach = 10;
   const CoachLayout layout{.screen = root_->rect()};
-  LookAround();
-  const auto arrow = layout.PointAt(CoachLayout::Grown(*hole_, HolePadding),
-                                    CoachLayout::Around(cardGoal_, card_->size()), neighbours_);
+  const auto arrow =
+      layout.PointAt(CoachLayout::Grown(*hole_, padding_), CoachLayout::Around(cardGoal_, card_->size()), neighbours_);
   ShowPart(*arrow_, arrow.has_value());
   if (!arrow) return;
   const float bob =
@@ -333,7 +337,7 @@ void QueltCoach::PlaceCard(bool now) {
   if (placement_ == CoachPlacement::Top && !overRoom)
     layout.top += QueltStandingNotice::Reach() / QueltPhoneSize::Of(*node().Get<Canvas>());
   std::optional<Rect> hole;
-  if (hole_) hole = CoachLayout::Grown(holeGoal_, HolePadding);
+  if (hole_) hole = CoachLayout::Grown(holeGoal_, padding_);
   FitWidth(layout, hole);
   std::vector<Rect> avoid;
   for (const Ref<Box>& panel : avoid_) {

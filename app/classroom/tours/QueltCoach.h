@@ -26,8 +26,8 @@ class QueltCoachDim;
 class QueltCoach final : public Component {
  public:
   static constexpr int SortingOrder = 30600;
-  static constexpr float CardWidth = 440, HeroWidth = 540, HolePadding = 10, KeyHeight = 40, KeyGap = 8,
-                         DimOpacity = 0.64f;
+  static constexpr float CardWidth = 440, HeroWidth = 540, HolePadding = 10, LeastPadding = 2, KeyHeight = 40,
+                         KeyGap = 8, DimOpacity = 0.64f;
 
   static QueltCoach& Instance();  // made when it is first needed, and kept
   static bool Exists();
@@ -99,6 +99,7 @@ class QueltCoach final : public Component {
   std::optional<CoachCard> current_;
   std::vector<Ref<Box>> targets_, avoid_;
   std::vector<Rect> neighbours_;  // words and buttons on the canvas of the first target
+  float padding_ = HolePadding;   // less where others stand close
   double nextLook_ = 0;
   CoachPlacement placement_ = CoachPlacement::Auto;
   bool dimOn_ = false, guard_ = false, hero_ = false, placed_ = false, escapeIsTaken_ = false;
