@@ -159,7 +159,7 @@ void MakeRack(Node& rack) {
   label.node().Need<Box>().SetSize({13, 6});
   label.node().SetLocalPosition({0, 0.022f, -0.0258f});
   label.SetColor({0.2f, 0.22f, 0.26f, 1});
-  label.label->SetWrap(true).SetAutoSize(0.8f, 2.4f);
+  label.label->SetWrap(true).SetAutoSize(0.8f, 4.3f);
 }
 
 }  // namespace

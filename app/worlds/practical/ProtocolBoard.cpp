@@ -11,7 +11,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 30, Letters = 30, Heading = 38, RowGap = 14;
+constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 32, Letters = 34, Heading = 40, RowGap = 14;
 constexpr Color Ink{0.2f, 0.22f, 0.26f, 1}, Teal{0.17f, 0.48f, 0.43f, 1}, Terra{0.76f, 0.3f, 0.18f, 1},
     Grey{0.6f, 0.62f, 0.62f, 1};
 
