@@ -34,8 +34,11 @@ void FitRow(Node& row) {
   if (height <= 0) return;
   for (Node* part : row.children()) {
     const auto* button = part->Get<UI::QueltButton>();
-    if (button && (button->variant == UI::ButtonVariant::Primary || button->variant == UI::ButtonVariant::Secondary))
+    if (!button) continue;
+    if (button->variant == UI::ButtonVariant::Primary || button->variant == UI::ButtonVariant::Secondary)
       Factory::Size(*part, button->label ? -1 : height, height);
+    else if (!button->label && part->Need<LayoutSize>().height().preferred > height)
+      Factory::Size(*part, -1, height);  // the ground of a sign shows while it is chosen or pointed at
   }
 }
 
