@@ -12,6 +12,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -60,6 +61,7 @@ void Prepare(Start& start) {
     }
     Keep();
     Quelt::UI::QueltLoc::Changed().Listen(Action<>(&Keep));
+    Quelt::UI::QueltLoc::Changed().Listen(Action<>(&Quelt::UI::QueltToasts::DismissAll));  // said in the old one
     Quelt::UI::QueltUiScale::Changed().Listen(Action<>(&Keep));
   });
 }

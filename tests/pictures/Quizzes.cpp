@@ -80,10 +80,12 @@ PICTURE("quizzes") {
   Picture::Save(jonas, "quizzes-end-rising", 0.9);
   Picture::Save(jonas, "quizzes-end", 1.8);
   QuizPlayer::Close();
-  QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q5", "fr");
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  QueltQuizzes::Preview(*QueltQuizzes::FindMine(quiz), "q5", Quelt::UI::QueltLoc::Language());
   QueltQuizzes::Playing()->Answer("b");
   Picture::Save(jonas, "quizzes-wrong", 1.2);
   QuizPlayer::Close();
+  Quelt::UI::QueltLoc::SetLanguage("en");
   QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
   talk.items[0].text.Set("en", "What do you say to the guest?");
   talk.items[0].speaker = "Ada";
