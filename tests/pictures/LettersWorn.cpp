@@ -6,6 +6,7 @@
 #include "app/interface/screen/HeadsetLetters.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/space/carrying/HandHeld.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -32,7 +33,8 @@ class Look {
 
  private:
   void Judge(const Label& label, const Canvas& root) {
-    constexpr float Reach = 3;  // metres
+    constexpr float Reach = 3;                   // metres
+    if (label.node().Above<HandHeld>()) return;  // one lifts it up to read it
     const float size = label.layout().size();
     Vector3 place = label.node().position();
     float high = label.node().world().Direction({0, size, 0}).Length();

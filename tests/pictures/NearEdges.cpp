@@ -105,7 +105,7 @@ class Finder {
       if (!child->active() || child->Get<Scrollbar>() || child->name == "Caret") continue;
       if (auto part = Look(*child, ground, panel)) parts.emplace_back(child, *part);
     }
-    CompareHeights(node);
+    CompareHeights(node, ground);
     if (ground) {
       Compare(node, parts, panel);
       CompareRows(node, parts);
@@ -164,22 +164,28 @@ class Finder {
   };
 
   // What one sees of a button or a field in a row: the plate of it.
-  static const Node* PlateOf(const Node& part) {
+  const Node* PlateOf(const Node& part, std::optional<Color> ground) const {
     if (!part.active() || Ignored(part)) return nullptr;
     if (const auto* button = part.Get<Quelt::UI::QueltButton>())
       return button->background && button->background->color().a > 0.1f ? &part : nullptr;
     const auto* field = part.Get<Quelt::UI::QueltField>();
-    return field && field->input ? &field->input->node() : part.Get<DropDown>() ? &part : nullptr;
+    if (!field || !field->input) return part.Get<DropDown>() ? &part : nullptr;
+    bool plate = false;  // none where it has the colour of its row
+    Own(field->input->node(), ground, plate);
+    return plate ? &field->input->node() : nullptr;
   }
 
-  void CompareHeights(const Node& row) {
+  void CompareHeights(const Node& row, std::optional<Color> ground) {
     constexpr float Same = 1, TwoKinds = 9;  // dots
     if (!row.Get<RowLayout>() || row.Get<Button>()) return;
     const Node* before = nullptr;
     for (const Node* part : row.children()) {
-      const Node* plate = PlateOf(*part);
+      const Node* plate = PlateOf(*part, ground);
       if (!plate) continue;
-      const auto high = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()).height; };
+      // Without what a button grows under the mouse.
+      const auto high = [&](const Node& node) {
+        return node.Get<Box>()->height() * row.world().Direction({0, 1, 0}).Length();
+      };
       const float more = before ? std::abs(high(*plate) - high(*before)) : 0;
       if (more > Same && more < TwoKinds)
         Say("of heights", {high(*before), true, before}, {high(*plate), true, plate}, row);
@@ -362,8 +368,17 @@ class Finder {
            (words || (IsSign(*a.sides[Left].who) || IsSign(*b.sides[Left].who)));
   }
 
+  // What stands within another row of the same list, where only the chosen one shows the ground that all have.
+  static bool IsInRowLike(const Node& row, const Node& part, Side side) {
+    const Node* at = &part;
+    while (at && at->parent() != row.parent()) at = at->parent();
+    const auto edge = [&](const Node& node) { return EdgeOf(PixelArea(node, node.Get<Box>()->rect()), side); };
+    return at && at != &row && at->name == row.name && std::abs(edge(*at) - edge(row)) <= Met;
+  }
+
   // Of things that one presses, some may show the ground that all of them have. Below a plate, that ground counts.
   static bool AreOneKind(const Node& a, const Node& b, Side side) {
+    if (IsInRowLike(a, b, side) || IsInRowLike(b, a, side)) return true;
     const auto edge = [&](const Node& node) {
       const Node* whole = &node;
       for (const auto* at = node.Above<Button>(); at; at = whole->parent()->Above<Button>()) whole = &at->node();

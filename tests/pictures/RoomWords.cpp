@@ -10,6 +10,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
@@ -17,12 +18,14 @@
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "base/AlongGround.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Mover.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/scene/Screen.h"
@@ -54,6 +57,14 @@ bool HasWords(const std::string& text) {
 bool FollowsEye(const Node& canvas) {
   return canvas.Above<QueltTagFacing>() || canvas.Above<CreatorBillboard>() || canvas.Above<QueltWorldPrompt>() ||
          canvas.Above<QueltSpeechBubble>() || canvas.Above<DialogueBubble>();
+}
+
+// Whoever walks sees what hangs in the room glide back into the picture.
+bool Walks() {
+  constexpr float Least = 0.5f;  // metres a second
+  const PlayerMovement* me = PlayerMovement::Instance();
+  const auto* body = me ? me->node().Get<Mover>() : nullptr;
+  return body && AlongGround(body->velocity()).Length() > Least;
 }
 
 class Look {
@@ -197,7 +208,7 @@ class Look {
     const auto share = [&](size_t count) { return static_cast<float>(count) / static_cast<float>(dots.size()); };
     if (share(hidden) > 1 - Some || share(outside) > 1 - Some) return;  // behind a wall, or nowhere in the picture
     if (share(covered) > Some && (share(covered) < 1 - Some || !follows)) Say("under " + by, label);
-    if (follows && share(outside) > Some) Say("cut by the edge", label);
+    if (follows && share(outside) > Some && !Walks()) Say("cut by the edge", label);
     if (follows && share(hidden) > Some) Say("behind a thing", label);
     if (follows) Remember(label, root, dots);
   }
@@ -222,21 +233,24 @@ class Look {
     }
   }
 
-  // Nobody should have to look for what a prompt is about.
+  // Nobody should have to look for what a prompt is about. What lies at one's feet, below the picture, needs no search.
   void JudgePrompt() {
     constexpr float Finger = 0.2f;  // of the picture's height
     const QueltInteractable* focused = QueltInteractable::Focused();
     const Node* prompt = focused ? focused->PromptTransform() : nullptr;
     const std::optional<Rect> plate =
         prompt ? ClearOfCards::AreaOf(*prompt->Child("Pill")->Get<Box>(), *eye_) : std::nullopt;
-    if (!plate) return;
+    if (!plate || prompt->Get<QueltWorldPrompt>()->ofOneself) return;
     Bounds thing;
     prompt->Get<QueltWorldPrompt>()->thing(thing);
     const Rect seen = QueltSight::OnScreen(*eye_, thing);
     const Rect area{picture_.x + plate->x * picture_.width, picture_.y + plate->y * picture_.height,
                     plate->width * picture_.width, plate->height * picture_.height};
     const Label& words = *prompt->Find("Label")->Get<Label>();
-    if (seen.width <= 0 || seen.height <= 0) return Say("about what isn't in the picture", words);
+    if (seen.width <= 0 || seen.height <= 0) {
+      if (!QueltSight::Noticed(&focused->Target(), thing)) Say("about what isn't in the picture", words);
+      return;
+    }
     if (GapBetween(area, seen).Length() > Finger * picture_.height) Say("far from its thing", words);
   }
 

@@ -130,6 +130,12 @@ bool KeepsItsSize(const Label& label) {
           node.Above<Quelt::Creator::DialogueBubble>() || node.Above<Quelt::Creator::QueltSpeechBubble>());
 }
 
+// Some things only keep something, far below the ground.
+bool HasPlace(const Node& node) {
+  constexpr float Deepest = -100;  // metres
+  return node.position().y > Deepest;
+}
+
 // Of letters in the room, as a share of the screen's height; a large one for what is behind one's back.
 float SeenSize(const Label& label) {
   const Vector3 from = label.node().position(), up = label.node().world().Direction({0, label.layout().size(), 0});
@@ -234,7 +240,7 @@ class Finder {
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     constexpr float Readable = 0.3f;  // of a letter's height: of the next line of a list, one may see a hair
     const float letter = label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y);
-    if (Size(area) < 1 || (flat && area.height < Readable * letter)) return;
+    if (Size(area) < 1 || (flat ? area.height < Readable * letter : !HasPlace(label.node()))) return;
     const bool same = std::ranges::count(SameEverywhere, label.text()) > 0;
     if (!same && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
