@@ -22,6 +22,11 @@ using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
+Bounds DoorAt(Vector3 place) {
+  constexpr Vector3 Half{0.45f, 0, 0.45f};  // metres
+  return {place - Half, place + Half + Up * 2};
+}
+
 // Whoever has just come in stands before the door, but looks into the room.
 bool FacesDoor(Vector3 door) {
   constexpr float Behind = 0.4f;  // metres: on its threshold, one still means it
@@ -50,6 +55,7 @@ Task<> SceneChanger::Place(std::string space) {
       use.SetPrompt("door.use", "door_open");
       use.highlight = false;
       use.first = true;  // the wall in which it is doesn't hide it
+      use.targetArea = {this, [place = door.position](Bounds& area) { area = DoorAt(place); }};
       use.available = {this, [this, place = door.position](bool& may) { may = MayGo() && FacesDoor(place); }};
       use.Interacted.Listen(this, &SceneChanger::Ask);
     });
