@@ -232,8 +232,7 @@ void QuestionTypes::RightTick(Node& row, QuizEditContext& context, const std::st
     });
   };
   CreatorUI::IconButton(row, "Right", word.right ? "check_circle" : "trip_origin",
-                        word.right ? "quiz.word.right.tip" : "quiz.word.markRight.tip", {&context, press},
-                        ControlSize::Small)
+                        word.right ? "quiz.word.right.tip" : "quiz.word.markRight.tip", {&context, press})
       .SetSelected(word.right);
 }
 

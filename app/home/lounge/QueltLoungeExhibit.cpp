@@ -23,11 +23,11 @@ void QueltLoungeExhibit::OnPointer(Message message) {
 void QueltLoungeExhibit::BuildPlaque() {
   Node& holder = node().AddChild("Plaque");
   holder.SetLocalPosition(plaqueOffset);
-  Node& plate = UI::WorldCanvas(holder, "PlaqueCanvas", {320, 64}, 105).node();
-  UI::Panel(plate, "Rim", {320, 64}, {}, UI::Brass);
-  UI::Panel(plate, "Face", {308, 52}, {}, {0.12f, 0.1f, 0.08f, 1});
+  Node& plate = UI::WorldCanvas(holder, "PlaqueCanvas", {320, 76}, 105).node();
+  UI::Panel(plate, "Rim", {320, 76}, {}, UI::Brass);
+  UI::Panel(plate, "Face", {308, 64}, {}, {0.12f, 0.1f, 0.08f, 1});
   plaqueTitle_ =
-      UI::Text(plate, "Name", "", 26, {0.95f, 0.82f, 0.55f, 1}, {296, 48}, {}, AlignX::Center, AlignY::Middle, true);
+      UI::Text(plate, "Name", "", 46, {0.95f, 0.82f, 0.55f, 1}, {296, 60}, {}, AlignX::Center, AlignY::Middle, true);
 }
 
 void QueltLoungeExhibit::BuildCard() {
