@@ -165,7 +165,7 @@ class Finder {
 
   // What one sees of a button or a field in a row: the plate of it.
   const Node* PlateOf(const Node& part, std::optional<Color> ground) const {
-    if (!part.active() || Ignored(part)) return nullptr;
+    if (!part.active() || Ignored(part) || Group::Of(part).alpha < 0.1f) return nullptr;
     if (const auto* button = part.Get<Quelt::UI::QueltButton>())
       return button->background && button->background->color().a > 0.1f ? &part : nullptr;
     const auto* field = part.Get<Quelt::UI::QueltField>();

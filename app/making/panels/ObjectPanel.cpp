@@ -111,7 +111,9 @@ void ObjectPanel::BuildHead(Node& card) {
   Box& head = CreatorUI::Row(card, "Head", 8, HeadHeight);
   head.node().Get<RowLayout>()->SetPadding({BodySide, 12, 6, 4});
   Label& title = CreatorUI::Words(head, "", TextRole::Subheading);
+  constexpr float Smallest = 0.75f;  // long names are rather smaller than cut
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = true;
+  title.SetAutoSize(Smallest * title.format().size, title.format().size);
   Factory::Size(title, -1, 26, 1).SetMinWidth(0);
   UI::QueltTooltipTarget::Explain(&title, "object.rename.tip");
   title.node()
