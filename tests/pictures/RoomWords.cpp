@@ -176,10 +176,10 @@ class Look {
 
   // Of what stands there, only signs count that are large enough to look at.
   static bool IsSign(Vector2 seen) {
-    constexpr float Least = 0.012f;  // of the screen
-    const Vector2 screen = Screen::Size();
+    constexpr float Least = 0.021f;  // of the square of the screen's height, as for the task that makes way for them
+    const float height = Screen::Size().y;
     return std::ranges::any_of(Quelt::UI::WordsInRoom::Now(), [&](const Rect& sign) {
-      return sign.Contains(seen) && sign.width * sign.height > Least * screen.x * screen.y;
+      return sign.Contains(seen) && sign.width * sign.height > Least * height * height;
     });
   }
 
