@@ -67,6 +67,7 @@ void QuizPlayer::Boot() {
 void QuizPlayer::OnCreate() {
   instance_ = this;
   QuizRuns::CountsChanged->Listen(this, &QuizPlayer::HearCounts);
+  QueltLoc::Changed().Listen(this, [] { Redraw(); });
   Rest();
 }
 

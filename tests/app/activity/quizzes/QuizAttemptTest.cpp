@@ -106,6 +106,21 @@ TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
   QuizPlayer::Close();
 }
 
+TEST_F(Attempts, SpeakTheNewLanguageOnceThatChanges) {
+  Add("q1");
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  const std::string english = Card();
+  Quelt::UI::QueltLoc::SetLanguage("fr");
+  const std::string french = Card();
+  for (const char* key : {"quiz.play.preview", "quiz.play.questionOf"}) {
+    const std::string in = Quelt::UI::QueltLoc::GetIn("en", key, {1, 1}), out = Quelt::UI::QueltLoc::Get(key, {1, 1});
+    EXPECT_NE(english.find(in), std::string::npos) << english;
+    EXPECT_NE(french.find(out), std::string::npos) << french;
+  }
+  QuizPlayer::Close();
+}
+
 // The end names the right answer of a question where there is one, in words that people can tell apart.
 TEST_F(Attempts, NameWhatWouldHaveBeenRight) {
   const struct {
