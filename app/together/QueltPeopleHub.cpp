@@ -267,14 +267,14 @@ SocialRow QueltPeopleHub::FriendRow(const Friend& one) {
   for (bool flag : {removing, sending, invited, invites}) looks += flag ? '1' : '0';
   return {"Friend_" + std::to_string(one.userId), looks, [=, this](Node& list) {
             Box& row = Card(list, line);
-            if (invites) {
-              SocialViews::InviteButton(row, sending, invited, {this, [this, one] { Invite(one).Forget(); }})
-                  .SetInteractable(!sending && !invited && !removing);
-            }
+            if (invites)
+              SocialViews::InviteButton(row, sending, invited, {this, [this, one] { Invite(one).Forget(); }});
             CreatorUI::IconButton(row, "Remove", "person_remove", "friends.remove.tip",
-                                  {this, [this, one] { Remove(one).Forget(); }}, ControlSize::Small)
-                .SetInteractable(!removing);
-            if (removing) row.node().parent()->Need<Group>().SetAlpha(0.5f);
+                                  {this, [this, one] { Remove(one).Forget(); }}, ControlSize::Small);
+            if (!removing) return;
+            Group& card = row.node().parent()->Need<Group>();
+            card.SetAlpha(0.5f);
+            card.SetInteractable(false);
           }};
 }
 

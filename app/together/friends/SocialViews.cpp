@@ -46,13 +46,14 @@ Box& SocialViews::Avatar(Node& parent, const std::string& name, const std::strin
   return holder;
 }
 
-Creator::QueltButton& SocialViews::InviteButton(Node& row, bool sending, bool invited, const Action<>& press) {
-  const char* words = sending ? "invites.send.sending" : invited ? "friends.invited" : "friends.invite";
-  Creator::QueltButton& button =
-      CreatorUI::Button(row, words, invited ? UI::ButtonVariant::Ghost : UI::ButtonVariant::Secondary,
-                        invited ? "check" : "near_me", press, UI::ControlSize::Small);
-  button.SetInteractable(!sending && !invited);
-  return button;
+void SocialViews::InviteButton(Node& row, bool sending, bool invited, const Action<>& press) {
+  if (invited) {
+    Tag(row, "friends.invited", ColorRole::TextMuted);
+    return;
+  }
+  CreatorUI::Button(row, sending ? "invites.send.sending" : "friends.invite", UI::ButtonVariant::Secondary, "near_me",
+                    press, UI::ControlSize::Small)
+      .SetInteractable(!sending);
 }
 
 Label& SocialViews::Section(Node& parent, std::string_view key, size_t count) {

@@ -18,8 +18,8 @@ class SocialViews {
   static Box& Tag(Node& parent, std::string_view key, ColorRole role);
   static Box& StatusPill(Node& parent, const std::string& status);
   static ColorRole PresenceTone(PresenceState state);
-  // For a friend who isn't here. Without use once the invitation is on its way.
-  static Creator::QueltButton& InviteButton(Node& row, bool sending, bool invited, const Action<>& press);
+  // For a friend who isn't here. Once they are invited, a tag says so in its place.
+  static void InviteButton(Node& row, bool sending, bool invited, const Action<>& press);
   static void Quote(Node& parent, const std::string& message, int lines);  // nothing where they wrote nothing
   // A link for the account's picture: as sent, else of a friend or of somebody in the room.
   static std::string PictureOf(int userId, const std::string& sent);
