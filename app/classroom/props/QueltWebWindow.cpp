@@ -3,8 +3,10 @@
 #include "app/backend/client/Online.h"
 #include "app/classroom/props/WebViewData.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LargeView.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -15,6 +17,7 @@
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
+using Quelt::Creator::CreatorUI;
 
 namespace {
 // A page at a bare number has no site to name, such as one of this machine: it says itself what it is.
@@ -37,6 +40,7 @@ class NameOfPage final : public Component {
 void QueltWebWindow::Open(const std::string& address) {
   CloseOpen();
   Canvas& canvas = MakeOverlay("QueltWebWindow", Order);
+  QueltPhoneSize::On(canvas);
   auto& window = canvas.node().Add<QueltWebWindow>([&](QueltWebWindow& made) { made.url_ = address; });
   Opened = window;
   window.Build();
@@ -45,10 +49,11 @@ void QueltWebWindow::Open(const std::string& address) {
 }
 
 void QueltWebWindow::Build() {
-  constexpr Vector2 Margin{48, 36};
+  const Vector2 margin = QueltPhoneSize::IsPhone() ? Vector2{16, 16} : Vector2{48, 36};
+  constexpr float Side = 20;  // the name, the buttons and the page begin and end so far within the card
   Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
   scrim.pointerTarget = true;
-  Box& card = Factory::Rect(scrim, "Card").Fill(Margin.x, Margin.y, Margin.x, Margin.y);
+  Box& card = Factory::Rect(scrim, "Card").Fill(margin.x, margin.y, margin.x, margin.y);
   scrim.node()
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(this, &QueltWebWindow::Close);
@@ -59,24 +64,20 @@ void QueltWebWindow::Build() {
   Factory::Stretch(plate.box());
 
   Box& head = Factory::Rect(card, "Head");
-  Factory::Row(head, 12, {20, 14, 0, 0});
+  Factory::Row(head, 12, {Side, Side, 0, 0});
   Factory::Size(head, -1, 56, 1);
   Label& title = Factory::Text(head, "Title", TextRole::Heading, "", Host(url_), Align::MiddleLeft);
   title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, -1, -1, 1);
-  const auto button = [&](const char* name, char32_t icon, const char* tip, Action<> press) {
-    QueltButton& made = Factory::IconButton(head, name, icon, tip);
-    Factory::Size(made, 36, 36, 0, 0);
-    made.clicked.Listen(std::move(press));
-  };
-  button("Browser", 0xE89E, "web.openBrowser", {this, [this] { System::OpenLink(Current()); }});
-  button("Close", 0xE5CD, "common.close", {this, &QueltWebWindow::Close});
+  CreatorUI::IconButton(head, "Browser", "open_in_new", "web.openBrowser",
+                        {this, [this] { System::OpenLink(Current()); }});
+  CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &QueltWebWindow::Close});
 
   Box& page = Factory::Rect(card, "Page");
   Factory::Size(page, -1, 400, 1, 1);
   browser_ = node().AddChild("Browser").Add<WebPage>(
       [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
-  PageView::Build(Factory::Rect(page, "View").Fill(12, 12, 12, 12).node(), *browser_);
+  PageView::Build(Factory::Rect(page, "View").Fill(Side, Side, Side, 0).node(), *browser_);
   BuildNotice(page.node());
   title.node().Add<NameOfPage>([&](NameOfPage& name) { name.page = *browser_; });
   if (WebPage::Possible()) browser_->Open(url_);
