@@ -24,7 +24,7 @@ using UI::QueltPopup, UI::QueltToasts, UI::ToastKind;
 
 namespace {
 
-constexpr float RoomForCount = 830, RoomForWords = 700;  // widths of the strip
+constexpr float RoomForWords = 700;  // width of the strip
 
 PerRun<Own<QueltEventsScenariosUiManager>> window;
 
@@ -153,7 +153,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   totalEventsCountText_->SetWrap(false);
   tasksSearchField_ =
       CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
-  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 124, 38, 0);
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 154, 38, 0);
   strip.Get<RowLayout>()->SetSpacing(10);
   launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
@@ -166,7 +166,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
       CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
                             Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
   CreatorUI::Spring(strip);
-  timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 100);
+  timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 112);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
   const Action<> save(this, &QueltEventsScenariosUiManager::OnClickSaveConfirm);
@@ -176,17 +176,21 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   add.node().Add<MainUnlessFormOpen>().formButtons = studio_->detailsFoot();
   strip.Add<StripWidth>([&](StripWidth& width) {
     width.changed = {this, [this, &bar, &add] {
-                       ShowCounts();
                        add.label->node().SetActive(bar.width() >= RoomForWords);
+                       ShowCounts();
                      }};
   });
 }
 
 void QueltEventsScenariosUiManager::ShowCounts() {
   const int count = static_cast<int>(Events::queltEventsList().size());
-  const bool room = studio_->strip().width() >= RoomForCount;
-  totalEventsCountText_->SetText(room ? QueltLoc::Plural("events.older.count", count, {count}) : "");
-  nothing_->SetActive(count == 0 && studio_->tab() != "tasks");
+  const bool tasks = studio_->tab() == "tasks";
+  nothing_->SetActive(count == 0 && !tasks);
+  Node& shown = totalEventsCountText_->node();
+  totalEventsCountText_->SetText(QueltLoc::Plural("events.older.count", count, {count}));
+  shown.SetActive(!tasks);
+  Box& strip = studio_->strip();
+  if (!tasks) shown.SetActive(strip.node().Get<RowLayout>()->Wants(0).preferred <= strip.width());
 }
 
 // ---- events

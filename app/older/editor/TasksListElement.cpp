@@ -45,7 +45,7 @@ TasksListElement& TasksListElement::Build(Node& parent) {
     row.taskName_ = OneLine(CreatorUI::Words(lines, "", TextRole::BodyStrong));
     row.description_ = OneLine(CreatorUI::Words(lines, "", TextRole::Caption, ColorRole::TextSecondary));
     Box& does = CreatorUI::Column(card, "Does", 1);
-    Factory::Size(does, 230, -1, 0).SetMinWidth(0);
+    Factory::Size(does, 230, -1, 0).SetMinWidth(230);  // one column in all rows
     row.does_ = does.node();
     row.trigger_ = OneLine(CreatorUI::Words(does, "", TextRole::BodySmall));
     row.action_ = OneLine(CreatorUI::Words(does, "", TextRole::Caption, ColorRole::TextSecondary));
