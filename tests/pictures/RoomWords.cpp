@@ -8,6 +8,7 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/panels/DotGrid.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -93,6 +94,8 @@ class Look {
     constexpr float Least = 1500;  // pixels
     for (const Canvas::Part& part : canvas.Parts()) {
       if (part.canvas) AddPlates(*part.canvas);
+      if (const auto* board = part.visual ? dynamic_cast<const DotGrid*>(part.visual) : nullptr)
+        isVeiled_ = isVeiled_ || IsVeil(SeenArea(board->node(), board->box().rect()), board->ground.a);
       const auto* image = part.visual && part.visual->enabled() ? dynamic_cast<const Image*>(part.visual) : nullptr;
       if (!image) continue;
       const float strength = Group::Of(image->node()).alpha * image->color().a * image->tint().a;

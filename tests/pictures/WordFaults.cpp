@@ -28,6 +28,7 @@
 #include "base/data/Files.h"
 #include "base/data/Json.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -154,6 +155,13 @@ bool IsDrawnSmall(const Label& label) {
   return sheet && sheet->parent() && sheet->parent()->name == "Preview";
 }
 
+// What somebody wrote about a thing, below its name in a list: one sees how it begins, and opens the thing to read on.
+bool IsBelowName(const Label& label) {
+  const Node* lines = label.node().parent();
+  const auto* name = lines && lines->Get<ColumnLayout>() ? lines->children()[0]->Get<Label>() : nullptr;
+  return name && name != &label && name->node().active() && !name->layout().cut();
+}
+
 class Finder {
  public:
   std::string found;
@@ -193,6 +201,7 @@ class Finder {
       found += one.faults;
       if (!IsDrawnSmall(*one.label) && !SheetAround(one.label->node()))
         read.push_back({one.label, one.area, IsAmong(OtherWords(other), one.text)});
+      if (one.cut && IsBelowName(*one.label) && !IsAmong(OtherWords(other), one.text)) continue;
       (one.cut ? cut_ : whole_).push_back(one.text);
     }
     found += SaidAgain(read);
