@@ -134,6 +134,14 @@ class LayoutPass {
     });
   }
 
+  // Whether nothing else in its row or column can be pressed. A field below its name is as high as the buttons beside.
+  static bool IsAloneIn(const LayoutGroup& line, const Box& box) {
+    return std::ranges::none_of(line.node().children(), [&](Node* child) {
+      const Box* item = child->active() ? child->Get<Box>() : nullptr;
+      return item && item != &box && (item->layout_.group || IsPressed(*child));
+    });
+  }
+
   // What is pressed, with the gap to its neighbour, is as large as a finger needs it. Rows and cards of a fixed height
   // grow with what they hold.
   static void KeepApart(Box& box, int axis, const Sizes& inside, Sizes& wants) {
@@ -147,7 +155,7 @@ class LayoutPass {
       const LayoutGroup* above = GroupAbove(box);
       const auto* line = axis ? static_cast<const LineLayout*>(dynamic_cast<const ColumnLayout*>(above))
                               : dynamic_cast<const RowLayout*>(above);
-      const float gap = line ? std::clamp(line->spacing(), 0.0f, MostGap) : LeastGap;
+      const float gap = line && !IsAloneIn(*line, box) ? std::clamp(line->spacing(), 0.0f, MostGap) : LeastGap;
       least = std::max(least, finger / GrowthOf(box.node(), canvas->Root()) - gap);
     }
     wants.min = std::max(wants.min, least);

@@ -344,6 +344,11 @@ TEST_F(LayoutTest, UnderFingersButtonsKeepApartAndTheirRowGrows) {
     button->Add<LayoutSize>().SetPreferredWidth(20).SetPreferredHeight(20);
     button->Add<Pressed>();
   }
+  Node &field = row.AddChild("Field"), &box = field.AddChild("Box");
+  field.Add<ColumnLayout>().SetSpacing(6);
+  field.AddChild("Name").Add<LayoutSize>().SetPreferredHeight(0);
+  box.Add<LayoutSize>().SetPreferredWidth(20).SetPreferredHeight(20);
+  box.Add<Pressed>();
   below->Add<LayoutSize>().SetPreferredWidth(20).SetPreferredHeight(20);
   stage.Frame();
   EXPECT_EQ(Area(*second).x, 28);
@@ -353,6 +358,7 @@ TEST_F(LayoutTest, UnderFingersButtonsKeepApartAndTheirRowGrows) {
   stage.Frame();
   EXPECT_EQ(Area(*second).x - Area(*first).x, 60);
   EXPECT_GE(Area(*first).height, 50);
+  EXPECT_EQ(Area(box).height, Area(*first).height) << "below its name, nothing else is pressed";
   EXPECT_GE(Area(*below).y, Area(*first).height) << "the row has grown with them";
   EXPECT_EQ(Area(*below).height, 20) << "nobody presses it";
 
