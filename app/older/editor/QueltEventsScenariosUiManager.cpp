@@ -153,7 +153,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   totalEventsCountText_->SetWrap(false);
   tasksSearchField_ =
       CreatorUI::SearchBox(strip, {this, [this](const std::string& typed) { list_->FilterTasksList(typed); }});
-  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 154, 38, 0);
+  Factory::Size(CreatorUI::SearchRow(*tasksSearchField_), 166, 38, 0);
   strip.Get<RowLayout>()->SetSpacing(10);
   launchAllGroupsBtn_ = CreatorUI::IconButton(strip, "PlayAll", "play_arrow", "events.older.playEverything.tip",
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
