@@ -35,8 +35,9 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
     const auto fits = [&](const Place& one) {
       const Rect card = Around(one.center, {width, height});
       const bool upright = one.caret == Edge::Up || one.caret == Edge::Down;
-      const float aside = upright ? width : 0;  // below and above, it can be moved sideways
-      return card.y >= free.y && card.top() <= free.top() && card.x >= free.x - aside &&
+      // Below and above, it can be moved sideways; beside it, up and down.
+      const float aside = upright ? width : 0, up = upright ? 0 : height;
+      return card.y >= free.y - up && card.top() <= free.top() + up && card.x >= free.x - aside &&
              card.right() <= free.right() + aside;
     };
     place = {{screen.center().x, free.y + height / 2}, Edge::None};
