@@ -33,8 +33,10 @@ namespace {
 
 constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
-constexpr float SecondLine = 18;                 // units: what a thing does takes two lines
 constexpr float WiderOnPhones = 1.45f;           // letters are larger there
+
+// What a thing does takes two lines.
+float SecondLine() { return UI::QueltPhoneSize::IsPhone() ? 28 : 18; }
 
 // Things that labs need and that the rest of the system has already.
 struct General {
@@ -130,7 +132,7 @@ void LabMenu::Build(Node& page) {
   const float width = QueltCardFactory::CellWidth * (UI::QueltPhoneSize::IsPhone() ? WiderOnPhones : 1);
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
-      {.size = {width, QueltCardFactory::CellHeight + SecondLine}, .columns = 0, .between = 16, .margin = 18},
+      {.size = {width, QueltCardFactory::CellHeight + SecondLine()}, .columns = 0, .between = 16, .margin = 18},
       [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);
@@ -189,8 +191,8 @@ Node& LabMenu::BuildCard(Node& shelf) {
   card.mat->SetColor(Behind);
   AddKitTag(card);
   Box &name = card.title->box(), &line = *card.status->node().parent()->Get<Box>();
-  name.SetAnchoredPosition(name.anchoredPosition() + Vector2{0, SecondLine});
-  line.SetOffsetMax(line.offsetMax() + Vector2{0, SecondLine});
+  name.SetAnchoredPosition(name.anchoredPosition() + Vector2{0, SecondLine()});
+  line.SetOffsetMax(line.offsetMax() + Vector2{0, SecondLine()});
   line.node().Get<RowLayout>()->SetAlign(Align::UpperLeft);
   card.status->SetWrap(true);
   UI::QueltCardFeel::On(card, card.plate.Get(), nullptr);
