@@ -109,9 +109,10 @@ void GateLook::DrawBarrier() {
 void GateLook::DrawWall() {
   const float half = gate_.block().Width() / 2, high = gate_.block().Height();
   Node& wall = drawing_->AddChild("Wall");
-  wall.Add<FadesNear>().away = [this, half, high](Vector3 eye) {
-    if (QueltEditPresenter::IsSelected(gate_.node())) return FadesNear::Whole;
-    const Vector3 seen = drawing_->world().Inverse().Point(eye);
+  // The wall stays until the frame ends, also where the gate is gone.
+  wall.Add<FadesNear>().away = [gate = Ref<QueltGate>(gate_), here = Ref<Node>(wall), half, high](Vector3 eye) {
+    if (!gate || QueltEditPresenter::IsSelected(gate->node())) return FadesNear::Whole;
+    const Vector3 seen = here->world().Inverse().Point(eye);
     return Distance(seen, {std::clamp(seen.x, -half, half), std::clamp(seen.y, 0.0f, high), 0});
   };
   CreatorMarkers::Part(wall, Mesh::Box(), {0, high / 2, 0}, {}, {2 * half, high, 0.02f},

@@ -88,7 +88,11 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
   }
   CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(),
                        Up * (height + (look.selected ? OverTop : OverFloor)), 2.2f);
-  if (!look.selected) drawing_->Add<FadesNear>().away = [this](Vector3 eye) { return zone_.AwayFrom(eye); };
+  if (look.selected) return;
+  // The drawing stays until the frame ends, also where the zone is gone.
+  drawing_->Add<FadesNear>().away = [zone = Ref<QueltZone>(zone_)](Vector3 eye) {
+    return zone ? zone->AwayFrom(eye) : FadesNear::Whole;
+  };
 }
 
 void ZoneDrawing::DrawEdges(float height, Color colour) {

@@ -10,6 +10,7 @@
 #include "app/activity/zones/ZoneTab.h"
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/FadesNear.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -17,6 +18,7 @@
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
 
@@ -315,6 +317,19 @@ TEST_F(ZonesTest, AnOutlineThatIsDrawnFollowsWhatOthersChange) {
   QueltRecords::Change(Zone("21"), [&](ZoneBlock& block) { block.shape.SetCorners(theirs); });
   ZoneFloorDrawer::Finish(true);
   EXPECT_EQ(Zone("21").block().shape.Corners(), theirs);
+}
+
+TEST_F(ZonesTest, ItsMarkDoesNotAskAZoneThatHasJustBeenTakenAway) {
+  Open();
+  const Editing editing(true);
+  stage.Run(0.1);
+  const auto* mark = Zone("21").node().Below<FadesNear>();
+  ASSERT_TRUE(mark);
+  const auto away = mark->away;  // the mark stays until the frame ends, and fades by it
+  EXPECT_FLOAT_EQ(away({3, 0, 0}), 1);
+  RuntimeMadeObject::WithId("21")->SetElementBlob("{}");
+  ASSERT_FALSE(QueltZone::Get("21"));
+  EXPECT_EQ(away({3, 0, 0}), FadesNear::Whole);
 }
 
 TEST_F(ZonesTest, WhoComesLateSetsNothingOffAgain) {
