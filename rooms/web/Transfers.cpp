@@ -4,6 +4,9 @@
 #include <signal.h>
 
 #include <algorithm>
+#include <cstdlib>
+
+#include "base/PerRun.h"
 
 Transfers::Transfer::~Transfer() {
   if (handle) curl_easy_cleanup(handle);
@@ -11,7 +14,10 @@ Transfers::Transfer::~Transfer() {
 
 Transfers::Transfers() {
   static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-  (void)ready;
+  // Where the program leaves from the middle, as when its display is gone, what encrypts goes as well. These threads
+  // have to end before that, and what was asked for last is done first.
+  static const int atEnd = std::atexit(&PerRunState::EndRun);
+  (void)ready, (void)atEnd;
   multi_ = curl_multi_init();
   thread_ = std::thread([this] { Run(); });
 }

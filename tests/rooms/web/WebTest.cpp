@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <openssl/pem.h>
+#include <openssl/rand.h>
 #include <openssl/ssl.h>
 #include <openssl/x509.h>
 #include <sys/socket.h>
@@ -10,6 +11,7 @@
 #include <fstream>
 #include <thread>
 
+#include "base/PerRun.h"
 #include "base/Text.h"
 #include "base/data/Files.h"
 #include "rooms/web/KeptFiles.h"
@@ -330,4 +332,23 @@ TEST_F(WebTest, AChannelEndsWithTheCodeOfItsReason) {
     return codes == std::vector{1000};
   }));
   EXPECT_FALSE(closed);
+}
+
+// As when the display goes away: the program leaves from wherever it is.
+[[noreturn]] void LeaveWhileANetworkThreadEncrypts() {
+  static PerRun<std::unique_ptr<Web>> web;
+  web->reset(new Web);  // the state of the run is there before
+  static NetLoop& loop = (*web)->loop();
+  static std::function<void()> encrypt = [] {
+    std::array<uint8_t, 16> bytes;
+    for (int i = 0; i < 1000; ++i) RAND_bytes(bytes.data(), bytes.size());
+    loop.Do(encrypt);
+  };
+  loop.DoAndWait(encrypt);
+  std::exit(0);
+}
+
+TEST(Web, ItsThreadsEndBeforeWhatTheyEncryptWith) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");  // a program of its own, not half a copy of this one
+  EXPECT_EXIT(LeaveWhileANetworkThreadEncrypts(), testing::ExitedWithCode(0), "");
 }
