@@ -83,6 +83,8 @@ bool OpenHeadless(bool es) {
   return made != EGL_NO_CONTEXT && eglMakeCurrent(display, EGL_NO_SURFACE, EGL_NO_SURFACE, made);
 }
 
+bool InSoftware() { return context->limits.name.find("llvmpipe") != std::string::npos; }
+
 void Begin(bool es) {
   Context& now = *context;
   Device::Limits& can = now.limits;
@@ -98,10 +100,10 @@ void Begin(bool es) {
     glGetIntegerv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &can.anisotropy);
   }
   // A large floor, read so in software, takes many seconds a picture.
-  if (can.name.find("llvmpipe") != std::string::npos) can.anisotropy = 1;
+  if (InSoftware()) can.anisotropy = 1;
 #ifdef __GLIBC__
   // Drawing in software takes and gives back many megabytes within each frame: keep them from the system.
-  if (can.name.find("llvmpipe") != std::string::npos) {
+  if (InSoftware()) {
     mallopt(M_MMAP_THRESHOLD, 512 << 20);
     mallopt(M_TRIM_THRESHOLD, 512 << 20);
     mallopt(M_TOP_PAD, 32 << 20);
@@ -125,7 +127,9 @@ struct Sharing {
   bool es = false;
 
   void Prepare(bool small) {
-    if (!epoxy_has_egl()) return;
+    // There, each context looks through what the others are about to draw, without a lock: a picture that is sent
+    // while the main thread draws crashes the program once in a while.
+    if (!epoxy_has_egl() || InSoftware()) return;
     display = eglGetCurrentDisplay();
     main = eglGetCurrentContext();
     es = small;
