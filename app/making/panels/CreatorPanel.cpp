@@ -5,6 +5,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -84,6 +85,24 @@ void CreatorPanel::Close() {
   if (!IsOpen()) return;
   canvas_->SetEnabled(false);
   CreatorUI::LetGoOfKeyboard(canvas_->node());
+  if (back_) Destroy(*back_);  // it may be just pressed
+  back_ = nullptr;
+}
+
+void CreatorPanel::OfferBack(std::string_view key, const Action<>& go) {
+  if (!AnyOpen()) return;
+  CreatorPanel& panel = **newest_;
+  if (panel.back_) DestroyNow(*panel.back_);
+  Box& row = CreatorUI::Row(panel.card_->node(), "WayBack", 8, 36);
+  row.node().SetIndex(0);
+  panel.back_ = row.node();
+  WayBack::Add(row, key,
+               {&panel,
+                [&panel, go] {
+                  panel.Close();
+                  go();
+                }},
+               ControlSize::Small);
 }
 
 void CreatorPanel::OnFrame() {

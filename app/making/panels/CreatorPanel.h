@@ -36,6 +36,8 @@ class CreatorPanel : public Component {
   void Open();
   void Close();
   void Refresh() { nextLook_ = 0; }  // what it lists has changed
+  // For a window that sends people here for something it needs: the open panel leads back to it, until it closes.
+  static void OfferBack(std::string_view key, const Action<>& go);
 
   void OnFrame() override;
 
@@ -54,7 +56,7 @@ class CreatorPanel : public Component {
   static inline PerRun<Ref<CreatorPanel>> newest_;  // they open one at a time
   Ref<Canvas> canvas_;
   Ref<Box> card_, list_;
-  Ref<Node> search_, scroll_;
+  Ref<Node> search_, scroll_, back_;
   Live<std::string> typed_, said_;
   double nextLook_ = 0;
 };

@@ -288,6 +288,23 @@ TEST_F(FilmStudioTest, AViewIsTakenWhereOneGoesForIt) {
   EXPECT_FALSE(stage.Has("QueltFilmView"));
 }
 
+// A shot along a path needs one, and paths are laid out in the space.
+TEST_F(FilmStudioTest, TheToolToWhichItSendsPeopleLeadsBack) {
+  Open(R"({"shots":[{"id":"a","len":3},{"id":"b","at":3,"len":3,"kind":"path"}]})");
+  Editor().ShowClip("b");
+  stage.Run(0.2);
+  stage.Click("paths.panel.title");
+  stage.Run(0.5);
+  EXPECT_FALSE(CutsceneEditor::IsOpen());
+  stage.Click("WayBack/Back");
+  ASSERT_TRUE(CutsceneEditor::IsOpen());
+  EXPECT_EQ(Editor().selected(), "b");
+  CutsceneEditor::Close();
+  QueltEditRail::OpenTool("points");
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Has("WayBack")) << "there is nothing to go back to";
+}
+
 // ---- the panel
 
 TEST_F(FilmStudioTest, ThePanelMakesAFilmAndComesBack) {

@@ -48,7 +48,6 @@ void CutsceneEditor::Open(QueltCutscene& film) {
   if (!instance_) instance_ = Scenes::Kept().Add("QueltCutsceneEditor").Add<CutsceneEditor>();
   CutsceneEditor& editor = *instance_;
   if (editor.window_) editor.Leave();
-  editor.panelWasOpen_ = PresentPanel::IsShown();
   QueltEditRail::CloseTool(PresentPanel::Tool);
   editor.Build(film);
 }
@@ -57,15 +56,21 @@ bool CutsceneEditor::IsOpen() { return instance_ && instance_->window_ && instan
 
 void CutsceneEditor::Close() {
   if (!IsOpen()) return;
-  const bool back = instance_->panelWasOpen_;
   instance_->Leave();
-  if (back && EditMode::IsOn()) QueltEditRail::OpenTool(PresentPanel::Tool);
+  if (EditMode::IsOn()) QueltEditRail::OpenTool(PresentPanel::Tool);
 }
 
 void CutsceneEditor::LeaveFor(const std::string& tool) {
   if (!IsOpen()) return;
+  const Ref<QueltCutscene> film = instance_->cutscene_;
+  const std::string clip = instance_->selected();
   instance_->Leave();
   QueltEditRail::OpenTool(tool);
+  CreatorPanel::OfferBack("present.shot.back", Action<>([film, clip] {
+                            if (!film) return;
+                            Open(*film);
+                            if (instance_->film().Find(clip)) instance_->ShowClip(clip);
+                          }));
 }
 
 void CutsceneEditor::Leave() {
@@ -107,8 +112,7 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   draft_ = Make<CutsceneDraft>(film);
   draft_->selected = FilmLanes::FirstShot(**draft_);
   noMarks_->emplace();
-  window_ =
-      Studio::Make("QueltCutsceneEditorUI", {.backKey = panelWasOpen_ ? "present.panel.title" : "", .list = false});
+  window_ = Studio::Make("QueltCutsceneEditorUI", {.backKey = "present.panel.title", .list = false});
   window_->Closing.Listen(this, [] { Close(); });
   window_->Dropped.Listen(this, [this] { Select({}); });
   const auto turn = [this](void (CutsceneDraft::*way)()) {

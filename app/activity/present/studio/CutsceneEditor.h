@@ -21,7 +21,7 @@ class CutsceneEditor final : public Component {
   static constexpr size_t LongestName = 60;
   static void Open(QueltCutscene& film);
   static void Close();
-  static void LeaveFor(const std::string& tool);  // of the rail
+  static void LeaveFor(const std::string& tool);  // of the rail; its panel leads back to the film
   static bool IsOpen();
   static CutsceneEditor* Current() { return instance_.Get(); }
 
@@ -77,7 +77,7 @@ class CutsceneEditor final : public Component {
   Own<CreatorModal> picker_;
   Ref<Canvas> finder_;
   std::optional<Studio::SavedMark> saved_;
-  bool panelWasOpen_ = false, aside_ = false;
+  bool aside_ = false;
   float stageHeight_ = 0;
   // Hides the marks that only makers see, so that the picture is as learners get it.
   Live<std::optional<EditorAway>> noMarks_;
