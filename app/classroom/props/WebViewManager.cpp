@@ -1,5 +1,6 @@
 #include "app/classroom/props/WebViewManager.h"
 
+#include "app/classroom/props/QueltWebWindow.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -27,6 +28,14 @@ WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
   return made;
 }
 
+bool WebViewManager::ShowsPlace() const {
+  return webViewPrefab && searchField && searchField->text() == QueltWebWindow::Host(webViewPrefab->page().address());
+}
+
+void WebViewManager::OnSubmitSearch() {
+  OnSubmitSearch(ShowsPlace() ? webViewPrefab->page().address() : searchField->text());
+}
+
 void WebViewManager::OnSubmitSearch(const std::string& typed) {
   if (!webViewPrefab) return;
   if (webViewPrefab->screenInUse() && !webViewPrefab->Mine()) {
@@ -37,9 +46,19 @@ void WebViewManager::OnSubmitSearch(const std::string& typed) {
   webViewPrefab->SetForAll(webViewPhotonReciever::AddressFor(typed));
 }
 
-// The field says what the screen shows, while nobody types.
+// While nobody types, the field says where the page is from. All of an address means nothing to most.
 void WebViewManager::OnFrame() {
-  if (!webViewPrefab || !searchField || searchField->typing()) return;
-  if (std::exchange(shown_, webViewPrefab->page().address()) != webViewPrefab->page().address())
-    searchField->SetQuietly(webViewPrefab->page().address());
+  if (!webViewPrefab || !searchField) return;
+  const std::string& address = webViewPrefab->page().address();
+  const bool types = searchField->typing();
+  if (std::exchange(typing_, types) != types) {
+    if (types && ShowsPlace()) {
+      searchField->SetQuietly(address);
+      searchField->SelectAll();
+    }
+    if (!types && searchField->text() == address) shown_.reset();
+  }
+  if (types || shown_ == address) return;
+  shown_ = address;
+  searchField->SetQuietly(QueltWebWindow::Host(address));
 }

@@ -9,10 +9,12 @@ class WebViewManager final : public Component {
   Ref<WebViewData> webViewPrefab;
 
   static WebViewManager& Build(WebViewData& screen, Vector2 size);  // below a screen this large
-  void OnSubmitSearch() { OnSubmitSearch(searchField->text()); }
+  void OnSubmitSearch();
   void OnSubmitSearch(const std::string& typed);
   void OnFrame() override;
 
  private:
-  std::optional<std::string> shown_;
+  bool ShowsPlace() const;            // and not what somebody has typed
+  std::optional<std::string> shown_;  // the address
+  bool typing_ = false;
 };

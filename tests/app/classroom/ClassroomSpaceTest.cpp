@@ -185,6 +185,10 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   mila.stage.Press(Key::Enter);
   ASSERT_TRUE(mila.Until([&] { return screen.page().picture() != nullptr; }));
   EXPECT_EQ(screen.page().address(), "https://example.org/planets");
+  EXPECT_TRUE(mila.Until([&] { return bar.searchField->text() == "example.org"; }, 2));
+  mila.stage.Click(bar.searchField->node());
+  EXPECT_EQ(bar.searchField->text(), "https://example.org/planets") << "all of it for whoever changes it";
+  mila.stage.Press(Key::Escape);
   EXPECT_FALSE(screen.screenInUse());
   RoomView& view = screen.node().Get<NetView>()->view();
   view.calls.Run(WebViewData::CallForAll, {std::string("file:///etc/passwd")}, {});
