@@ -46,7 +46,7 @@ void TargetsUIManager::Build() {
   thisGroup_ = forms.node().Add<Group>();
   BuildTarget(forms);
   BuildStep(forms);
-  errorMessage_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Danger);  // below the button that saves
+  errorMessage_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Danger);
   errorMessage_->node().name = "Error";
   errorMessage_->SetAlign(AlignX::Right, AlignY::Middle);
   hideErrorMessage();
@@ -207,8 +207,18 @@ std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::stri
 
 // ---- what is wrong with it
 
+// Below the field that it is about, or else below the button that saves.
+void TargetsUIManager::PlaceError(const TextField* about) {
+  Node& error = errorMessage_->node();
+  Node* row = about ? &about->node() : nullptr;
+  while (row && row->parent() != targetUI_.Get() && row->parent() != stepsUI_.Get()) row = row->parent();
+  error.SetParent(row ? row->parent() : &window_->body->node(), Keep::Local);
+  if (row) error.SetIndex(row->index() + 1);
+}
+
 void TargetsUIManager::showErrorMessage(std::string_view key, const TextField* about) {
   if (about) Quelt::UI::QueltField::Refuse(*about);
+  PlaceError(about);
   errorMessage_->SetText(QueltLoc::Get(key));
   errorMessage_->node().SetActive(true);
   window_->Hug(0, Highest);

@@ -44,6 +44,7 @@ class TargetsUIManager final : public Component {
   Task<bool> SaveAll();
   Task<> CloseOnceAsked();
   Task<> BeginOnceAsked(std::optional<Target> like);
+  void PlaceError(const TextField* about);
   void showErrorMessage(std::string_view key, const TextField* about = nullptr);
   void hideErrorMessage();
   std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why

@@ -37,8 +37,9 @@ void TargetsUiLoader::Open() {
 void TargetsUiLoader::Fill() {
   Node& content = *window_->body;
   CreatorUI::Clear(content);
-  const auto heading = [&](std::string_view key, const QueltLoc::Arguments& values) {
-    CreatorUI::Words(content, QueltLoc::Get(key, values), TextRole::BodyStrong).SetTags(false).SetWrap(true);
+  const auto heading = [&](std::string_view key, const QueltLoc::Arguments& values,
+                           TextRole role = TextRole::BodyStrong) {
+    CreatorUI::Words(content, QueltLoc::Get(key, values), role).SetTags(false).SetWrap(true);
   };
   const auto plain = [&](std::string_view key, const QueltLoc::Arguments& values) {
     CreatorUI::Words(content, QueltLoc::Get(key, values), TextRole::Body, ColorRole::TextSecondary)
@@ -47,7 +48,7 @@ void TargetsUiLoader::Fill() {
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
     if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);
-    heading("targets.list.target", {target.title});
+    heading("targets.list.target", {target.title}, TextRole::Subheading);
     plain("targets.list.time", {target.time});
     int number = 0;
     for (const TargetsStep& step : TargetsCreator::getStepsFromJson(target.steps)) {
