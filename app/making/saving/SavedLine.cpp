@@ -1,6 +1,8 @@
 #include "app/making/saving/SavedLine.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/making/saving/WindowSaver.h"
@@ -36,4 +38,9 @@ void SavedLine::Say() {
                                         : now == State::NotSaved ? "studio.notSaved"
                                         : now == State::Never    ? "tutorial.ui.noSave"
                                                                  : savedKey_);
+  // The cross is no way to discard it.
+  const auto* guard = node().Above<Quelt::Creator::CreatorModalGuard>();
+  if (!guard || !guard->modal || !guard->modal->close) return;
+  guard->modal->close->node().Need<Quelt::UI::QueltTooltipTarget>().SetKey(now == State::Saved ? "common.close.saved"
+                                                                                               : "common.close");
 }
