@@ -12,6 +12,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/ForPeople.h"
 #include "app/people/pointing/CreatorHoldRing.h"
@@ -212,7 +213,10 @@ void QueltControl::Available(bool& may) {
   // A control that is on already, or a door that is open, refuses them nothing: it shows no prompt.
   may = !use_->comesLast || !block().HasStates() || State() == block().Start();
   if (!may) return;
-  use_->SetHint(!use_->comesLast ? "" : IsForMe(*this) ? "objects.hint.later" : "objects.hint.notForYou");
+  use_->SetHint(!use_->comesLast           ? ""
+                : !IsForMe(*this)          ? "objects.hint.notForYou"
+                : UI::ScreenPlaces::Task() ? "objects.hint.task"
+                                           : "objects.hint.later");
   if (use_->comesLast) return use_->SetPrompt("objects.prompt.notForYou", "front_hand", {Label()});
   const ControlState* state = block().HasStates() ? block().State(State()) : nullptr;
   const std::string words = state && !state->prompt.Get().empty() ? state->prompt.Get() : Label();
