@@ -245,8 +245,17 @@ void DialogueHud::ShowTools() {
                                                              stale_ = true;
                                                            }});
   }
-  if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop())
-    add("StopAll", "stop", "dialogues.shared.stopAll.tip", {shared.Get(), &SharedRun::StopForAll});
+  if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop()) {
+    const Action<> stop(shared.Get(), &SharedRun::StopForAll);
+    constexpr const char *Name = "StopAll", *Tip = "dialogues.shared.stopAll.tip";
+    if (DeviceManager::IsMobile())
+      add(Name, "stop", Tip, stop);
+    else
+      CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop, ControlSize::Small,
+                        Tip)
+          .node()
+          .name = Name;
+  }
   if (run_->options.preview)
     add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
   else if (settings.showLeave)
