@@ -3,6 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
 #include "app/home/lists/QueltTpCard.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/QueltViewport.h"
 #include "app/network/RoomManager.h"
 #include "base/Text.h"
@@ -167,8 +168,11 @@ HttpResponse HomeWeb::Answer(const HttpRequest& request) {
     for (const SimpleTP& space : spaces) data.push_back(ReadJson(Record::Write(space)).OrDefault());
     return answer({{"success", true}, {"error", ""}, {"data", data}});
   }
-  if (request.path.ends_with("/scenes/categories"))
-    return answer({{{"id", "7"}, {"categorie", "Learning"}}, {{"id", "3"}, {"categorie", "Meeting"}}});
+  if (request.path.ends_with("/scenes/categories")) {
+    const bool french = Quelt::UI::QueltLoc::Language() == "fr";
+    return answer({{{"id", "7"}, {"categorie", french ? "Apprendre" : "Learning"}},
+                   {{"id", "3"}, {"categorie", french ? "Se rencontrer" : "Meeting"}}});
+  }
   if (request.path.ends_with("/UnityEnvironments/getAll"))
     return answer({{{"identifier", "Studio"}, {"name", "Studio"}, {"image", "/covers/welcome.png"}}});
   if (request.path.ends_with("/scenes/approvalStatus")) return answer({{"success", true}, {"data", approval}});
