@@ -288,12 +288,13 @@ void QueltHostView::AddPerson(Node& list, RoomPlayer& player) {
     if (UI::QueltPhoneSize::IsPhone())
       row.node().Get<RowLayout>()->SetSpacing(6).SetPadding({0, -10, 0, 0});  // into the margin
     place.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
-    Image& dot = CreatorUI::Dot(place, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), 20);
+    const float wide = UI::QueltPhoneSize::IsPhone() ? 30 : 20;  // there, letters are larger
+    Image& dot = CreatorUI::Dot(place, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), wide);
     if (team) {
       AddLetter(dot, team->Name());
     } else {
       dot.SetColor(CreatorUI::C(ColorRole::SurfaceSunken));
-      Factory::Outline(dot, "NoTeam", ColorRole::BorderStrong, 10, 2);
+      Factory::Outline(dot, "NoTeam", ColorRole::BorderStrong, wide / 2, 2);
     }
     auto& button = place.node().Add<Button>([&](Button& made) { made.target = dot; });
     button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));

@@ -596,6 +596,19 @@ TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
   EXPECT_TRUE(mila.Until([] { return Has("b.tomato"); }, 10));
 }
 
+TEST_F(EightPlanetsTest, WhoTakesASideReadsWhichOneItIs) {
+  ASSERT_TRUE(lesson.Enter());
+  ASSERT_TRUE(lesson.GoTo(9));
+  ASSERT_TRUE(FilmEnds());
+  Stand(3.4f, 0, 2.5f);
+  const auto isSize = [](const Label* label) { return label->text() == "True sizes"; };
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        return mila.stage.Has("News") && std::ranges::any_of(mila.stage.Find("News").AllBelow<Label>(false), isSize);
+      },
+      15));
+}
+
 // Whoever walks through one side on the way to the other hasn't chosen yet, and nobody is left out between them.
 TEST_F(EightPlanetsTest, OneMayChangeOnesMindUntilTheEnd) {
   ASSERT_TRUE(lesson.Enter());
