@@ -248,13 +248,14 @@ void DialogueHud::ShowTools() {
   if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop()) {
     const Action<> stop(shared.Get(), &SharedRun::StopForAll);
     constexpr const char *Name = "StopAll", *Tip = "dialogues.shared.stopAll.tip";
-    if (DeviceManager::IsMobile())
+    if (DeviceManager::IsMobile()) {
       add(Name, "stop", Tip, stop);
-    else
-      CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop, ControlSize::Small,
-                        Tip)
-          .node()
-          .name = Name;
+    } else {
+      QueltButton& button = CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop,
+                                              ControlSize::Small, Tip);
+      button.node().name = Name;
+      Factory::Size(button).SetMinWidth(button.node().Get<RowLayout>()->Wants(0).preferred);  // what is said folds
+    }
   }
   if (run_->options.preview)
     add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
