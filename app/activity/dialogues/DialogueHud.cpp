@@ -251,10 +251,10 @@ void DialogueHud::ShowTools() {
     if (DeviceManager::IsMobile()) {
       add(Name, "stop", Tip, stop);
     } else {
-      QueltButton& button = CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop,
-                                              ControlSize::Small, Tip);
-      button.node().name = Name;
-      Factory::Size(button).SetMinWidth(button.node().Get<RowLayout>()->Wants(0).preferred);  // what is said folds
+      CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop, ControlSize::Small,
+                        Tip)
+          .node()
+          .name = Name;
     }
   }
   if (run_->options.preview)

@@ -58,7 +58,7 @@ void DialogueView::BuildSaid(Node& parent) {
   Image& plate = Factory::Panel(row, "Plate", ColorRole::Surface, 14);
   plate.pointerTarget = false;
   Factory::Column(plate, 0, {16, 18, 10, 12});
-  Factory::Size(plate, -1, -1, 1).SetMinWidth(10);
+  Factory::Size(plate, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // it folds: what follows keeps its width
   SaidLine& line = SaidLine::On(plate.node(), look_.words);
   who_ = line.who();
   words_ = line.words();
