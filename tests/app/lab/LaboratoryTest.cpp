@@ -1,12 +1,16 @@
 // The laboratory that a first run has: what stands there works, from the door to the hit.
 #include <gtest/gtest.h>
 
+#include "app/activity/objectives/QueltObjectives.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabTurn.h"
+#include "app/lab/core/LabWear.h"
+#include "app/lab/glass/LabContainer.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/stations/LabStation.h"
+#include "app/making/saving/QueltSceneChanges.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -28,7 +32,13 @@ std::vector<LabObject*> All(const char* kind) {
   return found;
 }
 
-TEST(Laboratory, TheMazeIsSolvedByTurningItsMirrors) {
+std::string CurrentTask() {
+  const auto* list = Quelt::Creator::QueltObjectives::Pinned();
+  const auto* task = list ? list->View().Current() : nullptr;
+  return task ? task->id : "";
+}
+
+TEST(Laboratory, TheMazeIsSolvedByTurningItsMirrorsAndTheAcidFoundWithBakingSoda) {
   Visitor mila;
   mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
   ASSERT_TRUE(mila.Arrive());
@@ -49,7 +59,29 @@ TEST(Laboratory, TheMazeIsSolvedByTurningItsMirrors) {
   EXPECT_FALSE(hit.IsLit());
   for (const auto& [mirror, angle] : {std::pair{0, 45.0f}, {1, 45.0f}, {2, -45.0f}})
     LabTurn::To(*mirrors[static_cast<size_t>(mirror)], angle);
+  EXPECT_EQ(CurrentTask(), "light");
   EXPECT_TRUE(mila.Until([&] { return hit.Hits() == 1; }, 10));
+
+  EXPECT_TRUE(mila.Until([] { return CurrentTask() == "acid"; }, 5));
+  const auto glass = [](std::string_view substance) {
+    const auto& all = LabContainer::Present();
+    return *std::ranges::find_if(all, [&](const LabContainer* one) { return one->Contains(substance); });
+  };
+  LabWear::Set(LabWear::Goggles, true);
+  EXPECT_GT(glass("naoh")->DropInto(*glass("nahco3"), 1), 0);
+  mila.Run(2);
+  EXPECT_EQ(CurrentTask(), "acid");
+  EXPECT_GT(glass("hcl")->DropInto(*glass("nahco3"), 3), 0);
+  EXPECT_TRUE(mila.Until([] { return CurrentTask().empty(); }, 5));
+}
+
+TEST(Laboratory, WhoOnlyLooksAroundHasNothingToSave) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  mila.Run(3);
+  for (const auto& entry : QueltSceneChanges::Ensure().Entries())
+    ADD_FAILURE() << entry.Name << " differs from what is saved";
 }
 
 TEST(Laboratory, TheCameraLooksAtTheLaserAndGoesBackWhenItIsGone) {
