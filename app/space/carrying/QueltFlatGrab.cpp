@@ -147,6 +147,8 @@ void QueltFlatGrab::Available(bool& may) {
   may = about;
   if (!may) return;
   prompt_->target = about->node();
+  // Beside what one carries, it would cover the place where that belongs.
+  prompt_->about = held_ ? QueltInteractable::About::Oneself : QueltInteractable::About::Thing;
   prompt_->SetHint(!(*UsedByClick)(about->node()) ? "" : held_ ? "interact.hint.putWhere" : "interact.hint.takeOrUse");
   if (held_) return;
   NameAimed();
