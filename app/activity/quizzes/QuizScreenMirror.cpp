@@ -161,6 +161,11 @@ void QuizScreenMirror::Attach(Box& card, const Face& face) {
   Copy();
 }
 
+std::optional<Readable::Words> QuizScreenMirror::ToRead() const {
+  if (!copy_) return std::nullopt;
+  return Words{node().Need<Box>().Corners()};
+}
+
 // ---- keeping it like the card
 
 void QuizScreenMirror::Copy() {

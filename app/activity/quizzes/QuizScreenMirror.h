@@ -1,4 +1,5 @@
 #pragma once
+#include "app/people/pointing/Readable.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -8,7 +9,7 @@ namespace Quelt::Creator {
 
 // Shows the quiz card on the flat face of the thing with which the quiz was opened, as if it ran there. In a headset,
 // where the card floats on a screen, that screen hangs there instead. Only the person here sees it.
-class QuizScreenMirror final : public Component {
+class QuizScreenMirror final : public Component, public Readable {
  public:
   static constexpr float UsedWithin = 15, Near = 4, PixelsPerMetre = 1000;  // seconds, metres
 
@@ -22,6 +23,7 @@ class QuizScreenMirror final : public Component {
   static void Begin(Box& card);
   static void End();
 
+  std::optional<Words> ToRead() const override;
   void OnLateFrame() override;
 
  private:

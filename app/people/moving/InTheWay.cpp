@@ -36,17 +36,20 @@ struct Looked {
 };
 PerRun<Looked> looked;
 
-// Lines from the eye to some place, as many high as wide. What they meet is a bit for each.
+// Lines from the eye to some place, in rows. What they meet is a bit for each.
 class Lines {
  public:
-  enum Fineness : uint8_t { Coarse = 3, Fine = 5 };  // lines in a row
-  Lines(const Camera& view, Vector3 middle, Vector3 up, Vector3 aside, Fineness row = Coarse)
-      : eye_(view.node().position()), count_(row * row) {
-    const int half = row / 2;
-    const auto share = [&](int at) { return static_cast<float>(at - half) / static_cast<float>(half); };
+  struct Grid {
+    int across, up;
+  };
+  // The last one for words: no letter slips through.
+  static constexpr Grid Coarse{3, 3}, Fine{5, 5}, Wide{9, 5}, Finest{10, 6};
+  Lines(const Camera& view, Vector3 middle, Vector3 up, Vector3 aside, Grid grid = Coarse)
+      : eye_(view.node().position()), count_(grid.across * grid.up) {
+    const auto share = [](int at, int of) { return 2 * static_cast<float>(at) / static_cast<float>(of - 1) - 1; };
     reach_.Add(eye_);
     for (int i = 0; i < count_; ++i) {
-      to_[i] = middle + up * share(i / row) + aside * share(i % row);
+      to_[i] = middle + up * share(i / grid.across, grid.up) + aside * share(i % grid.across, grid.across);
       reach_.Add(to_[i]);
     }
   }
@@ -59,28 +62,29 @@ class Lines {
     const Vector3 way = view.node().position() - goal.middle;
     const float share = std::min(Before / std::max(way.Length(), Before), 0.5f);
     const float size = Inside * (1 - share);
-    Lines lines{view, goal.middle + way * share, goal.up * size, goal.right * size, Fine};
+    Lines lines{view, goal.middle + way * share, goal.up * size, goal.right * size, goal.isRead ? Finest : Fine};
     lines.toWords = goal.isRead;
     return lines;
   }
   // All over the picture, but for its edges.
   static Lines Ahead(const Camera& view) {
     constexpr float Far = 4, Below = 0.8f, High = 1.3f;  // metres
-    constexpr float Wide = 0.6f;                         // of half the picture
+    constexpr float Share = 0.6f;                        // of half the picture
     const Node& eye = view.node();
     const Rect picture = view.Area();
     const Vector3 up = eye.rotation() * Up;
     const float half =
         Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
-    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, eye.rotation() * Right * (Wide * half)};
+    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, eye.rotation() * Right * (Share * half),
+            Wide};
   }
   bool toWords = false;
   Vector3 eye() const { return eye_; }
   Vector3 middle() const { return to_[count_ / 2]; }
   bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
 
-  uint32_t Meet(const Bounds& bounds) const {
-    uint32_t met = 0;
+  uint64_t Meet(const Bounds& bounds) const {
+    uint64_t met = 0;
     for (int i = 0; i < count_; ++i) {
       float from = 0, to = 1;
       for (int axis = 0; axis < 3; ++axis) {
@@ -90,46 +94,47 @@ class Lines {
         from = std::max(from, std::min(a, b));
         to = std::min(to, std::max(a, b));
       }
-      met |= static_cast<uint32_t>(from <= to) << i;
+      met |= static_cast<uint64_t>(from <= to) << i;
     }
     return met;
   }
 
   // Only those in `which`, from both sides of the triangles.
-  uint32_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint32_t which) const {
+  uint64_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint64_t which) const {
     const Matrix4 back = world.Inverse();
     const Vector3 eye = back.Point(eye_);
     std::array<Vector3, Most> ways;
     for (int i = 0; i < count_; ++i) ways[static_cast<size_t>(i)] = back.Point(to_[i]) - eye;
-    uint32_t met = 0;
+    uint64_t met = 0;
     const auto first = mesh.indices.begin() + triangles.first;
     for (auto corner = first; corner < first + triangles.count && met != which; corner += 3) {
       const Vector3 a = mesh.positions[corner[0]], ab = mesh.positions[corner[1]] - a,
                     ac = mesh.positions[corner[2]] - a, from = eye - a, across = Cross(from, ab);
-      for (uint32_t left = which & ~met; left; left &= left - 1) {
+      for (uint64_t left = which & ~met; left; left &= left - 1) {
         const auto i = static_cast<size_t>(std::countr_zero(left));
         const Vector3 side = Cross(ways[i], ac);
         const float area = Dot(ab, side);
         if (std::abs(area) < 1e-12f) continue;
         const float u = Dot(from, side) / area, v = Dot(ways[i], across) / area, at = Dot(ac, across) / area;
-        if (u >= 0 && v >= 0 && u + v <= 1 && at > 0 && at < 1) met |= 1u << i;
+        if (u >= 0 && v >= 0 && u + v <= 1 && at > 0 && at < 1) met |= uint64_t{1} << i;
       }
     }
     return met;
   }
 
-  static constexpr uint32_t All = (1u << Coarse * Coarse) - 1;
+  static constexpr uint64_t All = (1u << Coarse.across * Coarse.up) - 1;
+  static constexpr uint64_t CoarseAmongWide = 0b100010001'000000000'100010001'000000000'100010001;
 
  private:
-  static constexpr int Most = Fine * Fine;
+  static constexpr int Most = Finest.across * Finest.up;
   Vector3 eye_, to_[Most];
   int count_;
   Bounds reach_;
 };
 
-uint32_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines) {
+uint64_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines) {
   constexpr int Most = 30000;  // corners, or it would take a moment
-  const uint32_t which = lines.MayMeet(bounds) ? lines.Meet(bounds) : 0;
+  const uint64_t which = lines.MayMeet(bounds) ? lines.Meet(bounds) : 0;
   const Mesh* mesh = drawn.mesh().Get();
   if (!which || !mesh || drawn.follows() || !mesh->readable() || triangles.count > Most) return which;
   return lines.Meet(*mesh, triangles, drawn.node().world(), which);
@@ -187,8 +192,8 @@ bool IsFlat(const Renderer& drawn) {
 
 struct Covering {
   Thing thing;
-  uint32_t lines;
-  static constexpr uint32_t OfWords = 1u << 31;  // among the lines: it hides some of what one reads
+  uint64_t lines;
+  static constexpr uint64_t OfWords = uint64_t{1} << 63;  // among the lines: it hides some of what one reads
 };
 
 std::span<const Lines> ToGoals(const Camera& view) {
@@ -203,12 +208,11 @@ std::span<const Lines> ToGoals(const Camera& view) {
 
 // What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
 // isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
-// hidden, and of words nothing.
-const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std::span<const Lines> goals,
-                                          float hips) {
+// hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts.
+std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std::span<const Lines> goals, float hips) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
-  const auto note = [](const Thing& thing, uint32_t met) {
+  const auto note = [](const Thing& thing, uint64_t met) {
     if (!met) return;
     const auto known = std::ranges::find(found, thing, &Covering::thing);
     if (known == found.end())
@@ -222,7 +226,7 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
   };
   const auto hidesGoal = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
     constexpr int Corner = 2;  // lines
-    uint32_t met = 0;
+    uint64_t met = 0;
     for (const Lines& goal : goals) {
       const int now = std::popcount(Hides(drawn, triangles, bounds, goal));
       if (now > 0 && goal.toWords) met |= Lines::All | Covering::OfWords;
@@ -233,12 +237,14 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
     constexpr float Large = 0.3f;     // metres
-    const uint32_t met = Hides(drawn, triangles, bounds, person) | hidesGoal(drawn, triangles, bounds);
+    constexpr float Close = 0.65f;    // of the way to the person
+    const uint64_t met = Hides(drawn, triangles, bounds, person) | hidesGoal(drawn, triangles, bounds);
     const Vector3 size = bounds.size(), eye = person.eye();
-    if (std::max(size.x, size.z) < Large) return met;
-    if (!isBack && FlatDistance(bounds.center(), eye) > FlatDistance(person.middle(), eye)) return met;
-    const uint32_t before = Hides(drawn, triangles, bounds, ahead);
-    return std::popcount(before) >= much ? Lines::All : met | before;
+    const float away = FlatDistance(bounds.center(), eye), toPerson = FlatDistance(person.middle(), eye);
+    if (std::max(size.x, size.z) < Large || (!isBack && away > toPerson)) return met;
+    const uint64_t anywhere = Hides(drawn, triangles, bounds, ahead), before = anywhere & Lines::CoarseAmongWide;
+    const bool isClose = away < Close * toPerson;
+    return std::popcount(before) >= much || (isClose && anywhere) ? Lines::All : met | before;
   };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();
@@ -263,33 +269,52 @@ const std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahea
   return found;
 }
 
-std::unique_ptr<Glass> MakeGlass(const Thing& thing) {
-  auto glass = std::make_unique<Glass>();
+// Where all of it stands. Adds what is drawn of it to the glass, if there is one.
+Bounds AreaOf(const Thing& thing, Glass* glass = nullptr) {
   Bounds area;
   for (Renderer* drawn : Renderer::All()) {
     if (thing.node) {
       if (!drawn->node().IsBelow(*thing.node)) continue;
-      glass->Add(*drawn);
+      if (glass) glass->Add(*drawn);
       area.Add(drawn->WorldBounds());
     } else if (const auto* objects = drawn->node().Get<ObjectsInMesh>()) {
       const auto one = std::ranges::find(objects->all, thing.object, &ObjectsInMesh::One::object);
       if (one == objects->all.end()) continue;
-      glass->Add(*drawn, one->triangles);
+      if (glass) glass->Add(*drawn, one->triangles);
       area.Add(one->bounds.Transformed(drawn->node().world()));
     }
   }
-  glass->middle = area.center();
+  return area;
+}
+
+std::unique_ptr<Glass> MakeGlass(const Thing& thing) {
+  auto glass = std::make_unique<Glass>();
+  glass->middle = AreaOf(thing, glass.get()).center();
   return glass;
+}
+
+// What one uses, or is sent to, would hang in the air.
+void KeepWhatCarries(std::vector<Covering>& covering) {
+  static std::vector<Vector3> feet;  // its room serves the next look
+  feet.clear();
+  if (!covering.empty()) (*InTheWay::FeetAsked)(feet);
+  if (feet.empty()) return;
+  std::erase_if(covering, [](const Covering& one) {
+    constexpr float Gap = 0.05f;  // metres
+    const Bounds area = AreaOf(one.thing), around{area.min - One * Gap, area.max + One * Gap};
+    return std::ranges::any_of(feet, [&](Vector3 foot) { return foot.y > area.center().y && around.Contains(foot); });
+  });
 }
 
 // A third of them has to be covered, and none for it to become whole again: it doesn't flicker as one walks by.
 void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr int Third = 3;
   constexpr float Hips = 0.9f;  // metres
-  static const std::vector<Covering> none;
-  const std::vector<Covering>& covering =
+  static std::vector<Covering> none;
+  std::vector<Covering>& covering =
       person.half > 0 ? FindCovering(Lines::To(view, person), Lines::Ahead(view), ToGoals(view), person.ground + Hips)
                       : none;
+  KeepWhatCarries(covering);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
     const auto found = std::ranges::find(covering, one.thing, &Covering::thing);

@@ -29,7 +29,8 @@ class InTheWay {
   static bool MayPass(const Collider& thing, Vector3 person);
   static void Leave();  // everything is whole again
   static inline PerRun<Event<std::vector<Goal>&>> GoalsAsked;
-  static inline PerRun<AnyOf<const Node&>> IsMeant;  // one uses it now, or is about to: it stays
+  static inline PerRun<AnyOf<const Node&>> IsMeant;              // one uses it now, or is about to: it stays
+  static inline PerRun<Event<std::vector<Vector3>&>> FeetAsked;  // of all that is meant: what carries it stays, too
 };
 
 // Says whether all that is below a node are walls and roofs, or may thin out. Without it, the size of each thing tells.

@@ -4,6 +4,7 @@
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/MeantInView.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/Readable.h"
 #include "app/people/pointing/ThroughOneself.h"
 #include "engine/scene/Program.h"
@@ -23,5 +24,16 @@ void StartPeoplePointing(Start& start) {
              std::ranges::any_of(*QueltInteractable::Wanted,
                                  [&](const Ref<Node>& wanted) { return wanted && wanted->IsBelow(thing); });
     });
+    InTheWay::FeetAsked->Listen(Action<std::vector<Vector3>&>([](std::vector<Vector3>& feet) {
+      const auto add = [&](const Node& thing) {
+        const Bounds area = QueltSight::DrawnArea(&thing);
+        const Vector3 middle = area.center();
+        if (!area.Empty()) feet.push_back({middle.x, area.min.y, middle.z});
+      };
+      if (const QueltInteractable* offered = QueltInteractable::Focused()) add(offered->Target());
+      for (const Ref<Node>& wanted : *QueltInteractable::Wanted) {
+        if (wanted && wanted->shown()) add(*wanted);
+      }
+    }));
   });
 }

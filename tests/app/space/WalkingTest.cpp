@@ -18,6 +18,7 @@
 #include "app/people/moving/TalkView.h"
 #include "app/people/players/SoftSteps.h"
 #include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/Readable.h"
 #include "app/room/WalkHint.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -66,9 +67,11 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &wall = Drawn(between, {4, 3, 0.1f}),
                &ceiling = Drawn(between + Up, {4, 0.1f, 4}), &beside = Drawn(between + aside * 0.6f, {0.15f, 3, 0.15f}),
                &table = Drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
-               &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f});
+               &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f}),
+               &close = Drawn(Lerp(view.node().position(), between, 0.8f) + aside * 0.5f, {0.32f, 0.32f, 0.05f});
   stage.Run(3);
   EXPECT_TRUE(IsGlass(post));
+  EXPECT_TRUE(IsGlass(close)) << "right before the eye, it is large";
   for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
   post.node().SetPosition(between + aside);
@@ -109,6 +112,13 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   ASSERT_TRUE(IsGlass(lamp));
   EXPECT_LT(Glass::CutsOf(lamp, orbit->node().Get<Camera>()).front().glass->seen, 0.1f) << "no tint lies on the words";
   EXPECT_FALSE(IsGlass(beside));
+  const MeshRenderer& bell = Drawn(between + Up * 0.55f, {0.1f, 0.1f, 0.1f});
+  QueltInteractable::Wanted->emplace_back(bell.node());
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(lamp)) << "the bell that somebody is to ring would hang in the air";
+  QueltInteractable::Wanted->clear();
+  stage.Run(3);
+  ASSERT_TRUE(IsGlass(lamp));
   Box(eye + way * 0.85f, {6, 6, 0.2f});
   stage.Run(3);
   EXPECT_FALSE(IsGlass(lamp)) << "a wall hides the sign";
