@@ -1,7 +1,7 @@
 #include "app/worlds/museum/Museum.h"
 
 #include "app/classroom/props/QueltSceneProp.h"
-#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/worlds/museum/BowlingBall.h"
@@ -29,6 +29,7 @@ PICTURE("museum") {
     const Vector3 way{from.x - to.x, 0, to.z - from.z};  // the plan's axes are the other way round
     PlayerMovement::Stand({-from.x, 0.05f, from.z}, Quaternion::Looking(way).ToEuler().y);
     wait(0.2);
+    CameraManager::Instance->show3rdCamera();  // whoever was close to a thing has looked through their own eyes
     if (CameraOrbit* camera = CameraOrbit::Current()) {
       camera->yDeg = down;
       camera->SetDesiredDistance(behind);
@@ -39,7 +40,7 @@ PICTURE("museum") {
   save("hall", {-7.4f, 0, 1}, {0, 0, -0.5f}, 3, 4, 0);
   save("score", {-5.2f, 0, -2.4f}, {-6.4f, 0, -5.2f}, 1, -4);
   auto& lane = *Museum::Instance->node().Below<PinsManager>();
-  save("ball", {-6.4f, 0, -4.1f}, {6, 0, -4.25f}, 1);
+  save("ball", {-6.4f, 0, -4.1f}, {6, 0, -4.25f}, 1, 14, 3.3f);
   lane.Ball().Prop().TakeInFront();
   wait(1);
   Picture::Shoot("museum-held.png");

@@ -9,6 +9,7 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/pictures/Stand.h"
 #include "tests/support/app/BoardAhead.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/PlanetsLesson.h"
@@ -141,9 +142,10 @@ PICTURE("quiz-alone") {
   Picture::Shoot("quizzes-float.png");
   jonas.Run(3);
 
-  UseBoardAhead(jonas.stage, Camera::Main()->node());
+  Stand(jonas, {-2.6f, 0, 1.48f}, -90);
+  UseBoardAhead(jonas.stage, Camera::Main()->node()).SetPosition({-4.6f, 1.9f, 1.48f});
   if (!play()) return;
-  jonas.Run(1);
+  jonas.Run(2.5);                                               // until what hangs before the board has turned to glass
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
   jonas.Run(0.2);
   Picture::Shoot("quizzes-board.png");
