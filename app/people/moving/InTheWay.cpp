@@ -25,6 +25,7 @@ struct Thing {
 struct Thinned {
   Thing thing;
   std::unique_ptr<Glass> glass;
+  Bounds area;
   bool hides = true;  // when it was last looked at
   bool hidesWords = false;
   double changedAt = 0;  // since when
@@ -287,10 +288,10 @@ Bounds AreaOf(const Thing& thing, Glass* glass = nullptr) {
   return area;
 }
 
-std::unique_ptr<Glass> MakeGlass(const Thing& thing) {
+Thinned MakeGlass(const Thing& thing, bool hidesWords, double now) {
   auto glass = std::make_unique<Glass>();
-  glass->middle = AreaOf(thing, glass.get()).center();
-  return glass;
+  const Bounds area = AreaOf(thing, glass.get());
+  return {thing, std::move(glass), area, true, hidesWords, now};
 }
 
 // What one uses, or is sent to, would hang in the air.
@@ -325,7 +326,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   for (const auto& [thing, lines] : covering) {
     const bool isKnown = std::ranges::find(looked->thinned, thing, &Thinned::thing) != looked->thinned.end();
     if (!isKnown && std::popcount(lines) >= Third)
-      looked->thinned.push_back({thing, MakeGlass(thing), true, (lines & Covering::OfWords) != 0, now});
+      looked->thinned.push_back(MakeGlass(thing, (lines & Covering::OfWords) != 0, now));
   }
 }
 
@@ -343,9 +344,14 @@ void Fade(const Camera& view) {
   const float step = Clock::RealDelta() / Seconds;
   std::erase_if(looked->thinned, [&](const Thinned& one) {
     Glass& glass = *one.glass;
+    const Vector3 eye = view.node().position();
     glass.view = &view;
+    // Signs behind it are drawn first, though its middle may be farther than they are, as that of a railing.
+    glass.middle = {std::clamp(eye.x, one.area.min.x, one.area.max.x),
+                    std::clamp(eye.y, one.area.min.y, one.area.max.y),
+                    std::clamp(eye.z, one.area.min.z, one.area.max.z)};
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
-    const float goal = one.hides ? ThinAt(Distance(view.node().position(), glass.middle), one.hidesWords) : 1;
+    const float goal = one.hides ? ThinAt(Distance(eye, one.area.center()), one.hidesWords) : 1;
     if (!waits) glass.seen = std::clamp(goal, glass.seen - step, glass.seen + step);
     return !waits && !one.hides && glass.seen == 1;
   });

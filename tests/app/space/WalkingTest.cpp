@@ -110,7 +110,10 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   sign.Add<Sign>();
   stage.Run(3);
   ASSERT_TRUE(IsGlass(lamp));
-  EXPECT_LT(Glass::CutsOf(lamp, orbit->node().Get<Camera>()).front().glass->seen, 0.1f) << "no tint lies on the words";
+  const Glass& glass = *Glass::CutsOf(lamp, orbit->node().Get<Camera>()).front().glass;
+  EXPECT_LT(glass.seen, 0.1f) << "no tint lies on the words";
+  EXPECT_LT(Distance(eye, glass.middle), Distance(eye, between) - 0.4f)
+      << "or it would cut signs that are seen behind it";
   EXPECT_FALSE(IsGlass(beside));
   const MeshRenderer& bell = Drawn(between + Up * 0.55f, {0.1f, 0.1f, 0.1f});
   QueltInteractable::Wanted->emplace_back(bell.node());
