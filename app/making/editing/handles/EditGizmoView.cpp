@@ -1,17 +1,19 @@
 #include "app/making/editing/handles/EditGizmoView.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
 #include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
+#include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
 
 namespace {
 
-constexpr float HeldScale = 1.3f;
+constexpr float HeldScale = 1.3f, Thin = 0.6f, Faint = 0.45f;  // the last two: while one works in a panel
 constexpr Color Held{1, 0.85f, 0.3f}, Locked{0.45f, 0.45f, 0.48f}, Pivot{0.68f, 0.44f, 0.93f};
 constexpr size_t Centre = 3;
 
@@ -140,7 +142,11 @@ void EditGizmoView::Repaint() {
   for (size_t i = 0; i < handles_.size(); ++i) {
     Handle& handle = handles_[i];
     const bool held = held_ == GizmoAxis(i + 1);
-    const Color color = held ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
+    const Color color = (held         ? Held
+                         : !writable_ ? Locked
+                         : pivotMode_ ? Pivot
+                                      : handle.color)
+                            .WithAlpha(Lerp(1.0f, Faint, quiet_));
     if (handle.solid) handle.solid->SetColor(color);
     if (handle.round) handle.round->SetColor(color);
   }
@@ -169,6 +175,7 @@ Quaternion EditGizmoView::Orientation() const {
 void EditGizmoView::Measure() {
   constexpr double Every = 0.5;  // seconds
   nextMeasure_ = Clock::RealTime() + Every;
+  looks_ = true;
   const Bounds now = EditBounds::Exact(target_->world().Inverse(), *target_);
   const bool same = now.Empty() == box_.Empty();
   box_ = now;
@@ -198,10 +205,11 @@ Vector3 EditGizmoView::BelowWords(int arm, const Rect& thing, float size) const 
   return isAcross ? view_->node().rotation() * Up * (-down / pixels * size) : Vector3();
 }
 
-// An arm begins where the thing ends, or where one no longer sees it behind the arm. One that points at the viewer
-// would lie before it, and nobody could pull at it.
+// An arm begins where the thing ends, or where one no longer sees it behind the arm: one sees all of what one changes.
+// One that points at the viewer would lie before it, and nobody could pull at it.
 void EditGizmoView::PlaceArms(Vector3 origin, float size) {
-  constexpr float Step = 0.04f, Air = 6, Shortest = 0.2f;  // of an arm; pixels; of the longest arm
+  constexpr float Step = 0.04f, Farthest = 5, Air = 6,  // of an arm; pixels
+      Shortest = 0.2f, Across = 0.5f;                   // of the longest arm
   Rect thing{0, 0, -1, -1};
   for (int corner = 0; !box_.Empty() && corner < 8; ++corner) {
     const Vector2 at =
@@ -222,25 +230,58 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
   for (int i = 0; i < 3; ++i) {
     constexpr float Away = 0.3f;  // then it goes on behind the thing
     const bool ends = reach_[i] >= 0 && view_ && Dot(ways[i], view_->node().forward()) < Away;
+    const auto liesOnThing = [&](float share) {
+      return !(ends && size * (share - Step) > reach_[i]) && thing.Contains(PointOf(origin + ways[i] * (size * share)));
+    };
     from_[i] = Inside;
-    while (from_[i] < Outside && !(ends && size * (from_[i] - Step) > reach_[i]) &&
-           thing.Contains(PointOf(origin + ways[i] * (size * from_[i]))))
-      from_[i] += Step;
-    aside_[i] = view_ && !EditToolResolution::DrawsRings(Shown()) ? BelowWords(i, thing, size) : Vector3();
-    if (aside_[i] != Vector3()) from_[i] = Inside;
+    while (from_[i] < Outside && liesOnThing(from_[i])) from_[i] += Step;
+    const bool standsFree = view_ && !EditToolResolution::DrawsRings(Shown());
+    const bool mayLeave = standsFree && !pivotMode_ && lengths[i] > longest * Across;
+    aside_[i] = standsFree ? BelowWords(i, thing, size) : Vector3();
+    if (aside_[i] != Vector3()) {
+      from_[i] = Inside;
+      further_[i] = 0;
+    } else {
+      if (held_ == GizmoAxis::None) {
+        float end = from_[i];
+        if (mayLeave && end >= Outside)
+          while (end < Farthest && liesOnThing(end)) end += 2 * Step;
+        further_[i] = end < Farthest ? end - from_[i] : 0;
+        if (looks_) hasRoom_[i] = IsFree(origin + ways[i] * (size * (1 + further_[i])));
+        if (!hasRoom_[i]) further_[i] = 0;
+      }
+      aside_[i] = ways[i] * (size * further_[i]);
+    }
     handles_[i].root->SetLocalPosition(Orientation().Inverse() * aside_[i] * (1 / size));
     // A held arm grows in thickness alone, or its end would run away from the pointer.
     const bool held = held_ == GizmoAxis(i + 1);
-    const float wide = held ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
+    const float wide = held ? HeldScale : Lerp(1.0f, Thin, quiet_), length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
     handles_[i].stalk->SetLocalPose(Up * (from_[i] - Inside * length), {}, {wide, length, wide});
     isSeen_[i] = held || EditToolResolution::DrawsRings(Shown()) || !(lengths[i] < longest * Shortest);
     handles_[i].root->SetActive(isSeen_[i]);
   }
+  looks_ = false;
+}
+
+// Panels hide nothing there.
+bool EditGizmoView::IsFree(Vector3 place) const { return EditPointerOverUi::ShowsWorld(view_->ToScreen(place)); }
+
+// Whoever reads or types in a panel looks at the thing, and doesn't pull at it.
+void EditGizmoView::GoQuiet() {
+  constexpr float Calm = 8;  // a second
+  const Vector2 pointer = Mouse::Pointer();
+  if (std::exchange(pointer_, pointer) != pointer) isOnPanel_ = EditPointerOverUi::Chrome(pointer);
+  const float wanted = held_ == GizmoAxis::None && (isOnPanel_ || EditTypingFocus::Active()) ? 1.0f : 0.0f;
+  if (quiet_ == wanted) return;
+  const float step = Clock::RealDelta() * Calm;
+  quiet_ = std::clamp(wanted, quiet_ - step, quiet_ + step);
+  Repaint();
 }
 
 void EditGizmoView::Place() {
   if (!target_) return;
   if (Clock::RealTime() >= nextMeasure_) Measure();
+  GoQuiet();
   const Vector3 at = target_->world().Point(anchor_);
   const float size = view_ ? MetresFor(*view_, at, ScreenPixels) / 2 : 0.5f;
   node().SetLocalPose(at, Orientation(), One * size);
@@ -266,7 +307,7 @@ void EditGizmoView::TellPlaces(std::vector<Rect>& places) {
     if (!std::isfinite(way.x)) continue;
     const float half = Half * ScreenPixels / 2 * Reach() * view_->Area().height / 1080;
     for (int piece = 0; piece <= Pieces; ++piece) {
-      const Vector2 at = points.Centre + way * Lerp(from_[i], 1.0f, static_cast<float>(piece) / Pieces);
+      const Vector2 at = points.Centre + way * Lerp(points.From[i], 1.0f, static_cast<float>(piece) / Pieces);
       places.push_back({at.x - half, at.y - half, 2 * half, 2 * half});
     }
   }
@@ -285,7 +326,7 @@ GizmoHitPolicy::Points EditGizmoView::ReadPoints() const {
   GizmoHitPolicy::Points points;
   points.Centre = PointOf(origin);
   points.HasMiddle = HasMiddle();
-  std::ranges::copy(from_, points.From);
+  for (int i = 0; i < 3; ++i) points.From[i] = (from_[i] + further_[i]) / (1 + further_[i]);
   const Vector3 arms[] = {right, up, forward};
   constexpr float Nowhere = std::numeric_limits<float>::quiet_NaN();
   for (int i = 0; i < 3; ++i)

@@ -53,6 +53,8 @@ class EditGizmoView final : public Component {
   Vector3 BelowWords(int arm, const Rect& thing, float size) const;
   void TellPlaces(std::vector<Rect>& places);
   void PlaceArms(Vector3 origin, float size);
+  bool IsFree(Vector3 place) const;
+  void GoQuiet();
   EditTool Shown() const { return pivotMode_ ? EditTool::Move : tool_; }
   // The thing itself can be taken instead. What has no shape has a ball.
   bool HasMiddle() const { return Shown() != EditTool::Move || pivotMode_ || box_.Empty(); }
@@ -70,7 +72,13 @@ class EditGizmoView final : public Component {
   double nextMeasure_ = 0;
   float from_[3]{Inside, Inside, Inside};  // where the arms begin
   float reach_[3]{};                       // how far the thing goes along them, in metres; below 0: nobody knows
+  float further_[3]{};                     // how much further out they stand, beside a large thing; of an arm
+  bool hasRoom_[3]{true, true, true};      // to do so
+  bool looks_ = false;                     // for room, in this frame
   Vector3 aside_[3];                       // from where they all meet
+  float quiet_ = 0;                        // 1: they are thin and half clear
+  Vector2 pointer_;
+  bool isOnPanel_ = false;
   bool isSeen_[3]{true, true, true};
 };
 
