@@ -39,7 +39,7 @@ constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object stand in one line, in French, too
 
-// Below these tabs stands what makes an object special. On phones, one row holds both.
+// Behind these tabs stands what makes an object special, or below them where one row hasn't room for both.
 Box& AddedBelow(Box& tabs) {
   Node* added = tabs.node().parent()->Child("Added");
   return added ? *added->Get<Box>() : tabs;
@@ -88,11 +88,11 @@ void ObjectPanel::Build() {
     Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
     tabs_ = SideScroll::Build(tabs, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   } else {
-    Factory::Column(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    const auto fill = [](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); };
+    tabs.node().Add<WrapLayout>(fill).SetPadding({Inset, Inset, Inset, Inset});
     for (const char* name : {"Always", "Added"}) {
       Box& lines = Factory::Rect(tabs, name);
-      lines.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); });
-      Factory::FillWidth(lines);
+      lines.node().Add<WrapLayout>(fill);
     }
     tabs_ = *tabs.node().Child("Always")->Get<Box>();
   }
@@ -408,15 +408,19 @@ void ObjectPanel::SortTabs() {
   auto at = static_cast<int>(added.children().size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (&added != &tabs_->node()) {
+  const bool hasRow = &added != &tabs_->node();
+  if (hasRow) {
     if (offers) more->button->node().SetIndex(--at);
     added.SetActive(std::ranges::any_of(added.children(), &Node::active));
-  } else if (offers) {  // its sign says enough where the others need the room
+  }
+  if (offers) {  // its sign says enough where the others need the room, or where it would have a row of its own
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
-    words.node().SetActive(Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +
-                               beside + TabGap + 2 * Inset <=
-                           tabGround_->width());
+    const bool isAlone = std::ranges::count_if(added.children(), &Node::active) == 1;
+    words.node().SetActive((hasRow && !isAlone) || Layout::Preferred(*tabs_, 0) +
+                                                           Layout::Preferred(*more->button->node().Get<Box>(), 0) +
+                                                           beside + TabGap + 2 * Inset <=
+                                                       tabGround_->width());
   }
   for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
 }
