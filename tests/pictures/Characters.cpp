@@ -9,6 +9,7 @@
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 #include "engine/sound/SoundSource.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/PlanetsLesson.h"
@@ -97,7 +98,8 @@ PICTURE("characters-making") {
   Show("panel");
   mila.stage.Click("characters.panel.place");
   mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
-  mila.stage.Run(3);
+  mila.stage.MoveMouse(Screen::Size() / 2);  // she turns to them
+  mila.stage.Run(4);
   Show("tab");
   mila.GoHome();
 }

@@ -5,6 +5,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
@@ -99,7 +100,7 @@ bool TurnToThing::IsInHand() {
 void TurnToThing::WatchPanels() {
   constexpr double Every = 0.25;  // seconds
   const double now = Clock::RealTime();
-  if (turning_ || now < nextLook_) return;
+  if (turning_ || now < nextLook_ || Quelt::Creator::FoldsForThing::IsPointedAt()) return;
   nextLook_ = now + Every;
   if (!chosen_ || !QueltEditPresenter::IsSelected(chosen_->node())) return Rest();
   std::vector<Rect> panels;

@@ -9,6 +9,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/WorkCanvas.h"
@@ -51,6 +52,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   card.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({UI::RightPanels::Width, 100});
   card_ = card;
   card.node().Add<UI::QueltCalmPanel>();
+  card.node().Add<FoldsForThing>();
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   Box& head = CreatorUI::Row(card, "Head", 8, 36);
   Factory::Size(CreatorUI::Label(head, titleKey, TextRole::Subheading), -1, 30, 1);
@@ -70,6 +72,8 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
 }
 
 bool CreatorPanel::IsOpen() const { return canvas_ && canvas_->enabled(); }
+
+bool CreatorPanel::ComesBack() { return IsOpen() && FoldsForThing::ComesBack(canvas_->node()); }
 
 void CreatorPanel::Open() {
   if (IsOpen()) return;

@@ -34,6 +34,7 @@ class CreatorPanel : public Component {
     if (AnyOpen()) (*newest_)->Close();
   }
   void Open();
+  bool ComesBack();  // false: it wasn't folded
   void Close();
   void Refresh() { nextLook_ = 0; }  // what it lists has changed
   // For a window that sends people here for something it needs: the open panel leads back to it, until it closes.

@@ -30,6 +30,7 @@ class QueltEditRail {
         panel_<T> = Scenes::Kept().Add("Quelt_" + id).template Add<T>();
         panel_<T>->Begin("Quelt_" + id + "_panel", title);
       }
+      if (panel_<T>->ComesBack()) return;
       if (panel_<T>->IsOpen()) return panel_<T>->Close();
       QueltOnePanel::Close(QueltOnePanel::Tools, id);
       panel_<T>->Open();

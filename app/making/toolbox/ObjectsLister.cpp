@@ -11,6 +11,7 @@
 #include "app/making/editing/EditActions.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/WorkCanvas.h"
@@ -47,11 +48,16 @@ ObjectsLister& ObjectsLister::Make() {
 
 void ObjectsLister::Toggle() { Make().Open(!IsOpen()); }
 
+void ObjectsLister::Press() {
+  if (!FoldsForThing::ComesBack(Make().node())) Toggle();
+}
+
 void ObjectsLister::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
   card_ = card;
+  card.node().Add<FoldsForThing>();
   Box& head = CreatorUI::Row(card, "Head", 4, 40);
   Factory::Size(CreatorUI::Label(head, "objects.title", TextRole::Subheading), -1, 26, 1);
   CreatorUI::IconButton(head, "Refresh", "refresh", "objects.refresh", {this, &ObjectsLister::CreateList},

@@ -14,6 +14,7 @@ class ObjectsLister final : public Component {
   static constexpr double NamesEvery = 0.4;  // seconds
   static inline Only<ObjectsLister> Instance;
   static void Toggle();
+  static void Press();  // on one of its buttons: it opens, closes, or comes back from its title
   static bool IsOpen() { return Instance && Instance->canvas_->enabled(); }
 
   void Open(bool open);

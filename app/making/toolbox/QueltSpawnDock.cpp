@@ -11,7 +11,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
-#include "app/making/panels/GoesOnPlacing.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/WorkCanvas.h"
@@ -54,13 +54,16 @@ QueltSpawnDock& QueltSpawnDock::Make() {
   return *Instance;
 }
 
-void QueltSpawnDock::Toggle() { Make().Open(!IsOpen()); }
+void QueltSpawnDock::Toggle() {
+  if (!FoldsForThing::ComesBack(Make().node())) Make().Open(!IsOpen());
+}
 
 void QueltSpawnDock::Build() {
   canvas_ = node().Get<Canvas>();
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
+  card.node().Add<FoldsForThing>();
   const bool phone = DeviceManager::IsMobile();
   if (phone) {
     if (Quelt::UI::QueltPhoneSize::IsPhone()) pictureHeight_ = PhonePictureHeight;
@@ -127,16 +130,13 @@ void QueltSpawnDock::Open(bool open) {
   wanted_ = open;
   if (open && GivesWay()) QueltInspectorTabs::letGo.Get()();
   if (open) QueltOnePanel::Close(QueltOnePanel::Right);
+  asked_ = open;
   OnFrame();
+  asked_ = false;
 }
 
-// Beside the panel of a thing, it would leave little of the space to see in small windows. But who has just placed that
-// thing goes on placing. A phone has room for one panel.
-bool QueltSpawnDock::GivesWay() {
-  const RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
-  return chosen &&
-         (DeviceManager::IsMobile() || (Quelt::Editing::EditBar::Small() && !(*GoesOnPlacing::Last == chosen)));
-}
+// A phone has room for one panel.
+bool QueltSpawnDock::GivesWay() { return DeviceManager::IsMobile() && QueltInspectorTabs::Selected(); }
 
 // It comes with editing, and stays closed once it was closed.
 void QueltSpawnDock::OnFrame() {
@@ -149,6 +149,7 @@ void QueltSpawnDock::OnFrame() {
       (*ToolboxTiles::Wanted)();
       mine_->SetActive(bool(*ShowObjectsMenu));
       CreatorUI::Arrive(&node());
+      if (!asked_ && QueltInspectorTabs::Selected()) card_->node().Get<FoldsForThing>()->Fold(true);
     } else {
       CreatorUI::LetGoOfKeyboard(node());
     }

@@ -52,5 +52,5 @@ class QueltSpawnDock final : public Component {
   std::vector<std::string> names_;  // of all tiles, in capitals
   std::vector<size_t> matching_;
   float pictureHeight_ = PictureHeight;
-  bool wanted_ = true;
+  bool wanted_ = true, asked_ = false;  // the second: right now
 };

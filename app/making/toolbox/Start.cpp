@@ -72,7 +72,7 @@ void StartMakingToolbox(Start& start) {
                     .group = Group::Rail,
                     .icon = "category",
                     .tip = "objects.tip",
-                    .press = &ObjectsLister::Toggle,
+                    .press = &ObjectsLister::Press,
                     .shown = &EditMode::IsOn,
                     .lit = &ObjectsLister::IsOpen,
                     .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "objects.word"}});
@@ -81,7 +81,7 @@ void StartMakingToolbox(Start& start) {
                                         .order = 6,
                                         .icon = "category",
                                         .label = "objects.title",
-                                        .press = &ObjectsLister::Toggle,
+                                        .press = &ObjectsLister::Press,
                                         .close =
                                             [] {
                                               if (ObjectsLister::IsOpen()) ObjectsLister::Toggle();

@@ -586,6 +586,42 @@ TEST_F(ToolboxTest, WordsThatStandUprightCanBeTakenOnTheMap) {
   EXPECT_FALSE(words->node().Child("TopMark"));
 }
 
+// Who places things goes on; who turns to one sees it without a toolbox in the way.
+TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
+  Open();
+  ToolsGenerator::Instance = box.Get();
+  QueltSpawnDock::Make();
+  stage.Run(0.5);
+  const Vector2 title = stage.Reach("ToolBox/Card/Head"), tiles = stage.Reach("ToolBox/Card/Shelf"),
+                space = Screen::Size() / 2;
+  const auto isOpen = [&] { return EditPointerOverUi::Chrome(tiles); };
+  const auto rest = [&](Vector2 at, double seconds) {
+    stage.MoveMouse(at);
+    stage.Run(seconds);
+    return isOpen();
+  };
+  EXPECT_TRUE(rest(tiles, 0.2));
+  ASSERT_TRUE(Place(Tile("Cube")));
+  EXPECT_TRUE(rest(tiles, 5)) << "never beneath the pointer";
+  EXPECT_TRUE(rest(space, 1)) << "another thing may follow";
+  EXPECT_FALSE(rest(space, 3));
+  EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
+  EXPECT_TRUE(rest(title, 0.5));
+  stage.MoveMouse(space);
+  EditSession& session = QueltEditPresenter::Ensure().Session();
+  session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  EXPECT_FALSE(rest(space, 0.5));
+  QueltSpawnDock::Toggle();
+  EXPECT_TRUE(rest(space, 4)) << "it was asked for";
+  stage.HoldMouse(true);
+  stage.HoldMouse(false);
+  session.Select(QueltEditTarget::Find("11"), Clock::RealTime());
+  EXPECT_FALSE(rest(tiles, 0.5));
+  session.Deselect();
+  EXPECT_FALSE(rest(tiles, 2)) << "it doesn't come under the pointer";
+  EXPECT_TRUE(rest(space, 1.5));
+}
+
 TEST_F(ToolboxTest, AClickOnATileLooksAtItAndPlacesItFromThere) {
   Open();
   ToolsGenerator::Instance = box.Get();
