@@ -189,7 +189,6 @@ Task<> CreatorEdit::SelectNew(Ref<RuntimeMadeObject> made, std::string tabId, bo
     co_await NextFrame();
   co_await RealSeconds(0.2f);
   if ((*GoesOnPlacing::Now)()) co_return;
-  *GoesOnPlacing::Last = made;
   for (int i = 0; i < Tries && made; ++i) {
     RuntimeMadeObject* selected = QueltInspectorTabs::Selected();
     if (!(made == selected)) {

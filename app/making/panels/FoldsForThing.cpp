@@ -5,7 +5,6 @@
 #include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "engine/animation/Tween.h"
@@ -63,7 +62,7 @@ void FoldsForThing::OnFrame() {
   RuntimeMadeObject* thing = QueltInspectorTabs::Selected();
   if (!stood) {
     thing_ = thing;
-    isUsed_ = false;
+    isUsed_ = isLeft_ = false;
   }
   if (folded_)
     WatchTitle(thing);
@@ -72,24 +71,25 @@ void FoldsForThing::OnFrame() {
   thing_ = thing;
 }
 
-// Whoever has just placed a thing may place another. Whoever has just opened the panel may still be on the way there.
+// Whoever has placed a thing from here may place another. Whoever has just opened the panel may still be on the way
+// there.
 void FoldsForThing::WatchCard(RuntimeMadeObject* thing) {
   constexpr double Stays = 2.5;  // seconds
   const double now = Clock::RealTime();
   const Vector2 pointer = Mouse::Pointer();
-  const bool isOther = !(thing_ == thing), isPointedAt = Holds(*node().Get<Box>(), pointer);
+  const Mouse* mouse = Mouse::Current();
+  const bool isOther = !(thing_ == thing), isPointedAt = Holds(*node().Get<Box>(), pointer),
+             isPressed = mouse && mouse->WentDown();
+  if (isPressed) isLeft_ = !isPointedAt && IsAtThing(pointer);
   if (!thing || isPointedAt || UI::RoomForWork::IsWanted()) {
     if (thing && isPointedAt) *pointedAt = this;
     isUsed_ = isUsed_ || isPointedAt;
     changesAt_ = now + Stays;
     return;
   }
-  const bool goesOn = isUsed_ && *GoesOnPlacing::Last == thing;
-  if (isOther && goesOn) changesAt_ = now + Stays;
-  const Mouse* mouse = Mouse::Current();
-  const bool turns = (isOther && !goesOn) || (mouse && mouse->WentDown());
+  const bool turns = isPressed ? isLeft_ : isOther && (isLeft_ || !isUsed_);
   if (!turns && (!isUsed_ || now < changesAt_)) return;
-  if ((isOther || IsAtThing(pointer)) && !CreatorUI::InUse(node())) return Fold(true);
+  if ((turns || IsAtThing(pointer)) && !CreatorUI::InUse(node())) return Fold(true);
   changesAt_ = now + Stays;
 }
 
@@ -109,7 +109,7 @@ void FoldsForThing::WatchTitle(RuntimeMadeObject* thing) {
 
 void FoldsForThing::Fold(bool fold) {
   folded_ = fold;
-  isUsed_ = false;
+  isUsed_ = isLeft_ = false;
   changesAt_ = Clock::RealTime();
   Group& group = node().Need<Group>();
   group.SetBlocksHits(!fold);

@@ -27,6 +27,7 @@ class FoldsForThing final : public Component {
   Ref<RuntimeMadeObject> thing_;
   bool stood_ = false, folded_ = false;
   bool isUsed_ = false;   // since it opened
+  bool isLeft_ = false;   // the last press was on a thing, or in its panel
   double changesAt_ = 0;  // if nothing else happens until then
 };
 

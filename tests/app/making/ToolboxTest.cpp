@@ -607,15 +607,16 @@ TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
   EXPECT_FALSE(rest(space, 3));
   EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
   EXPECT_TRUE(rest(title, 0.5));
-  stage.MoveMouse(space);
   EditSession& session = QueltEditPresenter::Ensure().Session();
-  session.Select(QueltEditTarget::Find("12"), Clock::RealTime());
+  const auto press = [&](const char* thing) {
+    stage.ClickAt(space);
+    session.Select(QueltEditTarget::Find(thing), Clock::RealTime());
+  };
+  press("12");
   EXPECT_FALSE(rest(space, 0.5));
   QueltSpawnDock::Toggle();
   EXPECT_TRUE(rest(space, 4)) << "it was asked for";
-  stage.HoldMouse(true);
-  stage.HoldMouse(false);
-  session.Select(QueltEditTarget::Find("11"), Clock::RealTime());
+  press("11");
   EXPECT_FALSE(rest(tiles, 0.5));
   session.Deselect();
   EXPECT_FALSE(rest(tiles, 2)) << "it doesn't come under the pointer";
