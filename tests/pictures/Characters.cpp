@@ -99,7 +99,7 @@ PICTURE("characters-making") {
   mila.stage.Click("characters.panel.place");
   mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
   mila.stage.MoveMouse(Screen::Size() / 2);  // she turns to them
-  mila.stage.Run(4);
+  mila.stage.Run(7);
   Show("tab");
   mila.GoHome();
 }

@@ -113,7 +113,7 @@ PICTURE("toolbox") {
   mila.AddThing("Armchair", at(0.35f, 0.2f));
   Picture::Shoot("toolbox.png");
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
-  mila.Run(2);
+  mila.Run(5);
   Picture::Shoot("toolbox-folded.png");
   mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_collider");
   mila.Run(0.5);

@@ -10,8 +10,8 @@
 #include "engine/animation/Tween.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/Canvas.h"
-#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/PointerModule.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -74,13 +74,14 @@ void FoldsForThing::OnFrame() {
 // Whoever has placed a thing from here may place another. Whoever has just opened the panel may still be on the way
 // there.
 void FoldsForThing::WatchCard(RuntimeMadeObject* thing) {
-  constexpr double Stays = 2.5;  // seconds
+  constexpr double Stays = 6;  // seconds
   const double now = Clock::RealTime();
   const Vector2 pointer = Mouse::Pointer();
   const Mouse* mouse = Mouse::Current();
   const bool isOther = !(thing_ == thing), isPointedAt = Holds(*node().Get<Box>(), pointer),
              isPressed = mouse && mouse->WentDown();
-  if (isPressed) isLeft_ = !isPointedAt && IsAtThing(pointer);
+  // In a slow frame, the pointer that began to drag something out of here may be far away already.
+  if (isPressed) isLeft_ = !isPointedAt && !PointerModule::Holds(node()) && IsAtThing(pointer);
   if (!thing || isPointedAt || UI::RoomForWork::IsWanted()) {
     if (thing && isPointedAt) *pointedAt = this;
     isUsed_ = isUsed_ || isPointedAt;

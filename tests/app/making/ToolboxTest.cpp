@@ -603,7 +603,7 @@ TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
   EXPECT_TRUE(rest(tiles, 0.2));
   ASSERT_TRUE(Place(Tile("Cube")));
   EXPECT_TRUE(rest(tiles, 5)) << "never beneath the pointer";
-  EXPECT_TRUE(rest(space, 1)) << "another thing may follow";
+  EXPECT_TRUE(rest(space, 4)) << "another thing may follow";
   EXPECT_FALSE(rest(space, 3));
   EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
   EXPECT_TRUE(rest(title, 0.5));
@@ -615,7 +615,7 @@ TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
   press("12");
   EXPECT_FALSE(rest(space, 0.5));
   QueltSpawnDock::Toggle();
-  EXPECT_TRUE(rest(space, 4)) << "it was asked for";
+  EXPECT_TRUE(rest(space, 7)) << "it was asked for";
   press("11");
   EXPECT_FALSE(rest(tiles, 0.5));
   session.Deselect();
