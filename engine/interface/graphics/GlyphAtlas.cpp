@@ -7,22 +7,18 @@
 
 namespace {
 
-// One texture, filled from below in shelves on which letters of like height stand.
+// One texture, filled from below in shelves on which letters of like height stand. It grows upwards in small steps: a
+// window full of new letters must not hold up the picture.
 class Sheet {
  public:
-  Sheet(const char* name, TextureFormat format, int smallest, int largest)
-      : name_(name),
-        format_(format),
-        depth_(format == TextureFormat::R8 ? 1 : 4),
-        smallest_(smallest),
-        largest_(largest) {}
+  Sheet(const char* name, TextureFormat format, int size)  // the most, along each side
+      : name_(name), format_(format), depth_(format == TextureFormat::R8 ? 1 : 4), size_(size) {}
 
   // Makes room if it can. False: it is full.
   bool Place(int width, int height, GlyphAtlas::Cell& cell) {
-    if (!size_) Resize(smallest_);
     while (!Find(width, height, cell)) {
-      if (size_ >= largest_) return false;
-      Resize(size_ * 2);
+      if (height_ >= size_) return false;
+      Grow();
     }
     return true;
   }
@@ -45,18 +41,18 @@ class Sheet {
     std::fill(pixels_.begin(), pixels_.end(), uint8_t{0});
     shelves_.clear();
     top_ = changedFrom_ = 0;
-    changedTo_ = size_;
+    changedTo_ = height_;
   }
 
   const Texture& Picture() {
-    if (!size_) return Texture::White();  // none of its letters is used
+    if (!height_) return Texture::White();  // none of its letters is used
     if (!texture_) {
       TextureOptions options;
       options.format = format_;
-      texture_ = Make<Texture>(size_, size_, options);
+      texture_ = Make<Texture>(size_, height_, options);
       texture_->name = name_;
       changedFrom_ = 0;
-      changedTo_ = size_;
+      changedTo_ = height_;
     }
     if (changedFrom_ < changedTo_)
       texture_->Write(0, changedFrom_, size_, changedTo_ - changedFrom_, At(0, changedFrom_));
@@ -82,7 +78,7 @@ class Sheet {
       return true;
     }
     int room = (height + 3) / 4 * 4;
-    if (top_ + room > size_ || width > size_) return false;
+    if (top_ + room > height_ || width > size_) return false;
     shelves_.push_back({top_, room, width});
     cell.x = 0;
     cell.y = static_cast<uint16_t>(top_);
@@ -91,19 +87,19 @@ class Sheet {
   }
 
   // Glyphs that are in it keep their places.
-  void Resize(int size) {
-    std::vector<uint8_t> before =
-        std::exchange(pixels_, std::vector<uint8_t>(static_cast<size_t>(size) * static_cast<size_t>(size) * depth_));
-    int rows = std::exchange(size_, size);
-    size_t row = static_cast<size_t>(rows) * depth_;
-    for (int y = 0; y < rows; ++y) std::memcpy(At(0, y), &before[static_cast<size_t>(y) * row], row);
+  void Grow() {
+    constexpr int Steps = 16;
+    const size_t row = static_cast<size_t>(size_) * depth_;
+    if (!height_) pixels_.reserve(row * static_cast<size_t>(size_));  // untouched memory costs nothing
+    height_ += size_ / Steps;
+    pixels_.resize(row * static_cast<size_t>(height_));
     texture_ = nullptr;
   }
 
   const char* name_;
   TextureFormat format_;
   size_t depth_;  // bytes of a pixel
-  int smallest_, largest_, size_ = 0, top_ = 0;
+  int size_, height_ = 0, top_ = 0;
   std::vector<uint8_t> pixels_;
   std::vector<Shelf> shelves_;
   int changedFrom_ = 0, changedTo_ = 0;  // rows that the device doesn't have yet
@@ -111,7 +107,7 @@ class Sheet {
 };
 
 struct Atlas {
-  Sheet letters{"Letters", TextureFormat::R8, 1024, 4096}, colored{"Colored letters", TextureFormat::Rgba8, 512, 2048};
+  Sheet letters{"Letters", TextureFormat::R8, 4096}, colored{"Colored letters", TextureFormat::Rgba8, 2048};
   std::unordered_map<uint64_t, GlyphAtlas::Cell> cells;
   uint32_t generation = 1;
 };
