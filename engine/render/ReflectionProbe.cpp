@@ -1,6 +1,7 @@
 #include "engine/render/ReflectionProbe.h"
 
 #include "base/PerRun.h"
+#include "engine/device/CubeMemory.h"
 #include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
@@ -59,15 +60,35 @@ ReflectionProbe* ReflectionProbe::For(Vector3 place) {
 
 // ---- looking
 
+int ReflectionProbe::Wanted() const { return std::clamp(resolution, 16, 2048); }
+
+void ReflectionProbe::NeedCube() {
+  *bringing_ = false;
+  if (*cube_ && (*cube_)->width() == Wanted()) return;
+  TargetOptions options;
+  options.cube = options.mips = true;
+  options.format = TextureFormat::Rgba16Float;
+  options.depth = layers != 0;  // nothing stands before a sky
+  *cube_ = Make<RenderTarget>(Wanted(), Wanted(), options);
+  (*cube_)->name = "Reflections";
+}
+
+Task<> ReflectionProbe::BringCube() {
+  if (*bringing_ || (*cube_ && (*cube_)->width() == Wanted())) co_return;
+  *bringing_ = true;
+  const Ref<ReflectionProbe> self(this);
+  const Own<RenderTarget> cube = co_await ::BringCube(Wanted(), TextureFormat::Rgba16Float);
+  if (!self || !std::exchange(*bringing_, false)) co_return;
+  *cube_ = cube;
+  cube->name = "Reflections";
+}
+
 int ReflectionProbe::Render(bool overFrames) {
   int request = ++*requests_;
-  int wanted = std::clamp(resolution, 16, 2048);
-  if (!*cube_ || (*cube_)->width() != wanted) {
-    TargetOptions options;
-    options.cube = options.mips = true;
-    options.format = TextureFormat::Rgba16Float;
-    *cube_ = Make<RenderTarget>(wanted, wanted, options);
-    (*cube_)->name = "Reflections";
+  if (overFrames && !layers && Frames::DrawsScreen()) {
+    BringCube().Forget();
+  } else {
+    NeedCube();
   }
   *next_ = 0;
   *running_ = true;
@@ -89,7 +110,7 @@ bool ReflectionProbe::Finished(int request) const { return *finished_ >= request
 void ReflectionProbe::Advance() {
   for (size_t i = 0; i < probes->all.size(); ++i) {
     ReflectionProbe& probe = *probes->all[i];
-    if (!*probe.running_) continue;
+    if (!*probe.running_ || *probe.bringing_) continue;
     int& next = *probe.next_;
     if (Frames::DrawsScreen()) {
       probe.DrawSide(next / Parts, next % Parts, Parts);
@@ -133,7 +154,7 @@ void ReflectionProbe::DrawSide(int side, int part, int parts) {
     purpose.parts = parts;
   }
   RenderTarget& cube = **cube_;
-  if (parts > 1 && (!*side_ || (*side_)->width() != cube.width())) {
+  if (parts > 1 && !inStrips && (!*side_ || (*side_)->width() != cube.width())) {
     TargetOptions options;
     options.format = TextureFormat::Rgba16Float;
     *side_ = Make<RenderTarget>(cube.width(), cube.width(), options);
@@ -146,19 +167,20 @@ void ReflectionProbe::DrawSide(int side, int part, int parts) {
   list.Collect();
   list.AddSky(this->sky ? this->sky : Environment::Now().sky);
   list.Pack();
-  if (part == parts - 1) {
+  const bool last = part == parts - 1;
+  if (last || inStrips) {
     cube.SetFace(side);
-    cube.unfinished = side < 5;
+    cube.unfinished = side < 5 || !last;
   }
   {
-    TargetScope scope(parts > 1 ? **side_ : cube);
+    TargetScope scope(parts > 1 && !inStrips ? **side_ : cube);
     if (part == 0) Device::Clear(Color{0, 0, 0, 1});
     if (const int from = cube.height() * part / parts, to = cube.height() * (part + 1) / parts; inStrips)
       Device::SetClip(PixelRect{0, from, cube.width(), to - from});
     list.Send();
   }
   list.Give();
-  if (parts == 1 || part < parts - 1) return;
+  if (parts == 1 || inStrips || !last) return;
   Blit(side_->Get(), cube);
   if (side == 5) *side_ = nullptr;
 }

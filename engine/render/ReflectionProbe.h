@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Task.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Material.h"
 #include "engine/scene/Node.h"
@@ -34,8 +35,12 @@ class ReflectionProbe final : public Component {
 
  private:
   static constexpr int Parts = 4;  // of a side
+  int Wanted() const;              // pixels along a side
+  void NeedCube();
+  Task<> BringCube();
   void DrawSide(int side, int part = 0, int parts = 1);
   Live<Own<RenderTarget>> cube_, side_;   // the one that is being drawn: nobody sees it half done
   Live<int> next_, requests_, finished_;  // the part to draw next; numbers of requests
   Live<bool> running_, missed_, late_;    // a part wasn't drawn; so all of it is once somebody looks
+  Live<bool> bringing_;                   // the cube is on its way
 };

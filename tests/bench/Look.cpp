@@ -101,28 +101,31 @@ MEASURE("look.probes", "ms", Alone) {
   return least - calm;
 }
 
-// How much longer than a calm one the longest frame takes as night falls in the Studio for the first time.
+// How much longer than on a calm frame the main thread works on the longest one as night falls in the Studio for the
+// first time. The screen is drawn from the start, as in a window: much is made ready before one sees the room.
 MEASURE("look.night", "ms", Alone) {
   Visitor mila;
-  if (!mila.EnterStudio()) return 1e9;
   Screen::Set({1280, 720});
   QueltGraphicsTier::Set(QueltGraphicsTier::Low);
   Frames::SetDrawsScreen(true);
-  mila.Run(3);
-  const double calm = Frame(mila.stage);
-  double most = Quickest(1, [] {
-    DayNightManager::ChangeTime();
-    Device::Read(Device::Screen());
-  });
-  for (int frame = 0; frame < 180; ++frame) {
-    most = std::max(most, Quickest(1, [&] {
-                      Device::NoteChange();
-                      mila.stage.Frame();
-                      Device::Read(Device::Screen());
-                    }));
-  }
-  std::fprintf(stderr, "%.1f ms in a calm frame, %.1f ms in the longest\n", calm, most * 1000);
-  return most * 1000 - calm;
+  if (!mila.EnterStudio()) return 1e9;
+  mila.Run(4);
+  const auto longest = [&](int frames) {
+    double most = 0;
+    for (int frame = 0; frame < frames; ++frame) {
+      const double before = Worked();
+      Device::NoteChange();
+      mila.stage.Frame();
+      most = std::max(most, Worked() - before);
+      Device::Read(Device::Screen());
+    }
+    return most * 1000;
+  };
+  const double calm = longest(60), before = Worked();
+  DayNightManager::ChangeTime();
+  const double change = (Worked() - before) * 1000, night = std::max(change, longest(180));
+  std::fprintf(stderr, "%.1f ms in a calm frame, %.1f ms in the longest\n", calm, night);
+  return night - calm;
 }
 
 // A look that was never shown here: from its choice until ground and sky are there.

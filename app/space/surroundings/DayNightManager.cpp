@@ -1,5 +1,6 @@
 #include "app/space/surroundings/DayNightManager.h"
 
+#include "app/files/models/QueltShaderWarmup.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltSceneLook.h"
@@ -36,12 +37,18 @@ void Show() {
   RoomLight::Say(RoomLight::Night, std::move(wish));
 }
 
+// Open ground has a sky from the start.
+void Rehearse(Camera& eye) {
+  if (Surroundings::Here.Get()) QueltAtmosphere::Rehearse({.sky = "night"}, eye);
+}
+
 }  // namespace
 
 void DayNightManager::Boot() {
   kept = Make<RoomRecord<std::string>>(Night);
   (*kept)->Changed.Listen(Action<>(&Show));
   RoomLight::Stands->Listen(Action<>(&Show));
+  QueltShaderWarmup::Begins->Listen(Action<Camera&>(&Rehearse));
 }
 
 // Changing the time by hand inverts the controls.

@@ -11,6 +11,8 @@
 #include "app/space/surroundings/RoomLight.h"
 #include "engine/device/Device.h"
 #include "engine/device/Texture.h"
+#include "engine/render/Camera.h"
+#include "engine/render/DrawList.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -84,6 +86,11 @@ Harmonics LightAround(const QueltProbeLight::Around& around, const SceneLookBloc
   return (light + more) * std::max(look.ambient, 0.0f);
 }
 
+void Wear() {
+  drawn->worn = Material::Of("QUELT/Sky/CubeSky");
+  drawn->worn->Set("_Light", 1.0f);
+}
+
 void Show(const Ref<ReflectionProbe>& cube) {
   drawn->seen = cube;
   drawn->worn->Set("_Tex", Own<Texture>(cube->texture()));
@@ -112,8 +119,7 @@ void Draw(const SkyPreset& sky, Node& node) {
   drawn->around.reset();
   for (const Ref<ReflectionProbe>& cube : {drawn->felt, drawn->soft, drawn->sharp}) cube->sky = painted;
   drawn->felt->Render();
-  drawn->worn = Material::Of("QUELT/Sky/CubeSky");
-  drawn->worn->Set("_Light", 1.0f);
+  Wear();
   if (*Quelt::UI::QueltLoadingCover::IsShowing) {
     drawn->sharp->Render();
     Show(drawn->sharp);
@@ -156,6 +162,18 @@ RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under)
     wish.ambient = LightAround(*drawn->around, wanted, colour * (strength * std::max((turn * -Forward).y, 0.0f)));
   }
   return wish;
+}
+
+void QueltAtmosphere::Rehearse(const SceneLookBlock& wanted, Camera& eye) {
+  const Own<Material> painted = SceneLookPresets::SkyMaterial(SceneLookPresets::Sky(wanted.sky));
+  if (drawn->sharp || !painted) return;
+  ReflectionProbe& cube = Probe(eye.node(), "Sky", Coarse);
+  cube.sky = painted;
+  cube.Render();
+  QueltProbeLight::Read(cube.texture(), Action<const QueltProbeLight::Around*>([](const QueltProbeLight::Around*) {}));
+  Wear();
+  Show(Ref<ReflectionProbe>(cube));
+  DrawOnce(Mesh::Box(), drawn->worn, Matrix4::Pose(eye.node().position(), {}, One * 2), 0, &eye);
 }
 
 void QueltAtmosphere::Apply(const SceneLookBlock& wanted) {

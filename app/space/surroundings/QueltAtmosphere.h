@@ -2,6 +2,7 @@
 #include "app/space/surroundings/RoomLight.h"
 #include "app/space/surroundings/SceneLookBlock.h"
 
+class Camera;
 class Material;
 
 // The sky, the sun, the haze and the soft light over open ground, as the look of the scene says.
@@ -10,5 +11,7 @@ class QueltAtmosphere {
   static void Apply(const SceneLookBlock& look);
   // The same as a wish of somebody else's. Its sky is drawn below that node.
   static RoomLight::Wish Wish(const SceneLookBlock& look, Node& under);
+  // Draws its sky once, small: so it can come later without holding up the picture.
+  static void Rehearse(const SceneLookBlock& look, Camera& eye);
   static void Colour(Material& ground);  // how the ground shares that light, and what of the sky it mirrors
 };

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Workers.h"
 #include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
@@ -98,6 +99,7 @@ TEST(ReflectionProbe, ASkyDrawnPartByPartHasNoGaps) {
     made.sky = skyOf(around.probe);
   });
   const int request = copy.Render(true);
+  Workers::Finish();  // they fetch the memory for it
   for (int frame = 0; frame < 24; ++frame) around.stage.Frame();
   ASSERT_TRUE(copy.Finished(request));
   around.camera.layers = 0;
