@@ -113,8 +113,10 @@ void PlayerNotificationManager::Display(const std::string& message, int32_t seve
   item.text->SetText(message);
   item.fade->SetAlpha(0);
   item.node->SetIndex(static_cast<int>(container_->node().children().size()) - 1);  // the newest lies lowest
+  constexpr double Patience = 30;  // seconds: it tells what one may do here from now on
   item.node->Need<ScreenMessage>().Begin(
-      {.weight = severity > static_cast<int32_t>(Severity::Success) ? ScreenMessage::Urgent : ScreenMessage::Usual});
+      {.weight = severity > static_cast<int32_t>(Severity::Success) ? ScreenMessage::Urgent : ScreenMessage::Usual,
+       .patience = Patience});
   item.shownAt = Clock::RealTime();
   active_.push_back(item);
   if (audioSource && notificationSound) audioSource->PlayOnce(*notificationSound, notificationVolume);

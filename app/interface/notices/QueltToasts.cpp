@@ -66,7 +66,7 @@ class WaitsBehindWindows final : public Component {
     if (began_ < 0) began_ = now;
     if (!ofRoom) fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
     const bool waits = (!isUrgent && windows > fewest_) || (ofRoom && ScreenNews::WaitsForWords(began_));
-    node().Get<ScreenMessage>()->HoldBack(waits);
+    node().Get<ScreenMessage>()->HoldBack(waits || (*ScreenNews::FilmPlays)());
   }
 
  private:
@@ -161,10 +161,12 @@ void QueltToasts::Place() {
   const bool floats = node().Get<Canvas>()->kind() == Canvas::Kind::World, inRoom = !window && !floats;
   if (standsInRoom.Get() != inRoom) {
     standsInRoom = std::optional(inRoom);
-    // Left of the map of a room, and below its bars.
+    // Left of the bar of a room, in its row. Only where that is full, they come down.
     const float side = QueltPhoneSize::IsPhone() ? BesideFingers : AtTheEdge;
-    const ScreenSpot corner{.corner = {1, 1}, .inwards = {side, AtTheEdge}, .aside = 900, .down = 700};
-    ScreenPieces::Add(*stack_, inRoom ? ScreenPiece{.rank = ScreenRank::Toast, .spots = {corner}}
+    const ScreenSpot row{.corner = {1, 1}, .inwards = {side, AtTheEdge}, .aside = 900};
+    ScreenSpot below = row;
+    below.down = 700;
+    ScreenPieces::Add(*stack_, inRoom ? ScreenPiece{.rank = ScreenRank::Toast, .spots = {row, below}}
                                       : ScreenPiece{.rank = ScreenRank::Toast});
   }
   if (inRoom) {

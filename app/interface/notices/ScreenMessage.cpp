@@ -25,7 +25,7 @@ void ScreenMessage::Begin(const Turn& turn) {
   waits_ = true;
   node().SetActive(false);
   messages->emplace_back(*this);
-  ChooseOne(turn.size);
+  ChooseOne(turn.asks);
 }
 
 void ScreenMessage::End() {
@@ -58,17 +58,16 @@ bool ScreenMessage::AnySeen() {
 
 void ScreenMessage::Choose() {
   if (messages->empty()) return;
-  ChooseOne(Large);
-  ChooseOne(Small);
+  for (const bool asks : {false, true}) ChooseOne(asks);
 }
 
-void ScreenMessage::ChooseOne(Size size) {
+void ScreenMessage::ChooseOne(bool asks) {
   ScreenMessage *now = nullptr, *next = nullptr;
   for (const auto& one : *messages) {
-    if (one && one->turn_.size == size && !one->waits_) now = one.Get();
+    if (one && one->turn_.asks == asks && !one->waits_) now = one.Get();
   }
   for (const auto& one : *messages) {
-    if (!one || one->turn_.size != size || !one->waits_ || one->heldBack_ || (now && !now->GivesWayTo(*one))) continue;
+    if (!one || one->turn_.asks != asks || !one->waits_ || one->heldBack_ || (now && !now->GivesWayTo(*one))) continue;
     if (!next || one->turn_.weight >= next->turn_.weight) next = one.Get();
   }
   if (now && (next || now->heldBack_)) {

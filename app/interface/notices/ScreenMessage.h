@@ -4,23 +4,23 @@
 namespace Quelt::UI {
 
 // On whatever comes by itself and goes again while people play or make: news, a notice, an invitation. They take turns:
-// one large message is seen at a time, and one small one beside it. The weightiest comes first, then the newest. Others
+// one is seen at a time, and beside it one that asks something. The weightiest comes first, then the newest. Others
 // wait with their nodes switched off, so that their time stands still.
 //
-//   plate.node().Add<ScreenMessage>().Begin({.size = ScreenMessage::Large});
+//   plate.node().Add<ScreenMessage>().Begin({.weight = ScreenMessage::Urgent});
 //
 // What it says ends with its owner. Ask `IsOver` now and then: who waits too long has lost their sense.
 class ScreenMessage final : public Component {
  public:
-  enum Size : uint8_t { Large, Small };
   enum Weight : uint8_t {
     Others,  // what other people do: it never comes before the rest
     Usual,
+    News,    // a new task, a badge
     Urgent,  // something went wrong, or it answers a step
   };
   struct Turn {
-    Size size = Small;
     Weight weight = Usual;
+    bool asks = false;     // it waits for an answer, and has a place of its own
     double patience = 10;  // seconds out of sight
     bool offers = false;   // something to press: it comes back although it was read
   };
@@ -38,7 +38,7 @@ class ScreenMessage final : public Component {
   void OnFrame() override;
 
  private:
-  static void ChooseOne(Size size);
+  static void ChooseOne(bool asks);
   bool GivesWayTo(const ScreenMessage& other) const;
   bool WasRead() const;
 

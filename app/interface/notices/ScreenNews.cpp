@@ -62,7 +62,7 @@ void ScreenNews::OnFrame() {
   if (card_) {
     // Under what has come since, nobody reads it: it goes on afterwards.
     const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
-    card_->node().Get<Box>()->SetOffstage(covered);
+    card_->node().Get<ScreenMessage>()->HoldBack(covered);
     if (covered || !card_->node().active() || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
       least_ += Clock::RealDelta();
       until_ += Clock::RealDelta();
@@ -89,7 +89,7 @@ void ScreenNews::Begin(Item item) {
   const Fill fill = now_.fill;
   fill(card_->body());
   card_->node().Add<ScreenMessage>().Begin(
-      {.size = ScreenMessage::Large, .weight = now_.kind == Barred ? ScreenMessage::Urgent : ScreenMessage::Usual});
+      {.weight = now_.kind == Barred ? ScreenMessage::Urgent : ScreenMessage::News});
   const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;

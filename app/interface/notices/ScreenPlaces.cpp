@@ -32,7 +32,7 @@ struct TaskPlaces {
 };
 PerRun<TaskPlaces> taskPlaces;
 
-constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsTop = 30, BarsMiddle = 50;
+constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
 
 // How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
@@ -285,13 +285,10 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
                                   .covers = talk});
-  // Between the bars, they cover nothing of the room. On small screens they never come down into the middle of the
-  // view.
-  ScreenPiece told{.rank = ScreenRank::News};
-  if (!phone_ && !now_.floats)  // beside a score that stands there
-    told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, BarsTop}, .aside = 300});
-  told.spots.push_back({.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = phone_ ? 120.0f : 300.0f});
-  Ask(ScreenPlace::News, std::move(told));
+  // Always below the middle of the upper edge. On small screens they never come down into the middle of the view.
+  Ask(ScreenPlace::News,
+      {.rank = ScreenRank::News,
+       .spots = {{.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = phone_ ? 120.0f : 300.0f}}});
   // Beside panels of the rail, but never far below the bars.
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,

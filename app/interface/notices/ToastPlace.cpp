@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WindowGaps.h"
 #include "app/interface/screen/VisualArea.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/Control.h"
@@ -17,7 +18,7 @@ namespace Quelt::UI {
 
 namespace {
 
-constexpr float FromEdge = 28, Apart = 14, WidestToast = 460;
+constexpr float FromEdge = 28, High = 56, Apart = 14, WidestToast = 460;
 
 // No wider than their words: something may stand beside them.
 float WidthOfWords(const Box& stack) {
@@ -35,8 +36,21 @@ struct WindowLook {
 };
 PerRun<WindowLook> lastWindow;  // at a window
 
-// Large windows have one place for them: beside the title, as far right as it is free. In the row of their buttons they
-// would look like one of these.
+// As far right as it covers nothing, but not half on a window that ends there.
+std::optional<Rect> AtTheTop(const Node* card, const WindowGaps& gaps, Rect there) {
+  constexpr float Aside = 16, Step = 4;
+  const Rect window = card ? SeenArea(*card, card->Get<Box>()->rect()) : Rect();
+  for (; there.center().x > Screen::Size().x / 2; there.x -= Step) {
+    const Rect around{there.x - Aside, there.y, there.width + 2 * Aside, there.height};
+    if (!Overlap(window, around) && gaps.IsFree(around) &&
+        ScreenPieces::IsFree(around, nullptr, ScreenRank::Invitation))
+      return there;
+  }
+  return {};
+}
+
+// Large windows have them beside the title, as far right as it is free. In the row of their buttons they would look
+// like one of these.
 std::optional<Rect> BesideTitle(const Node& card, const WindowGaps& gaps, Vector2 size) {
   constexpr float Aside = 20, Below = 8, Step = 4;
   const Node* head = card.Child("Head");
@@ -56,48 +70,47 @@ ToastPlace ToastPlace::Floating() {
   return {{0.5f, 1}, {0, news > 0 ? -news - Apart : 0}};
 }
 
-// Above what somebody says, too. What else lies there is behind the window.
+// In the row at the very top, as in a room. What has a title bar there has them in that.
 ToastPlace ToastPlace::On(const Node& window, Box& stack) {
-  constexpr float High = 56, Step = 12, Highest = 400, Narrowest = 180;
+  constexpr float Narrowest = 180;
   constexpr double Every = 0.3;  // seconds
-  constexpr Vector2 Foot{0.5f, 0};
+  constexpr Vector2 Corner{1, 1};
   const auto toasts = static_cast<size_t>(std::ranges::count_if(stack.node().children(), &Node::active));
-  if (toasts == 0) return {Foot, {0, FromEdge}, WidestToast};
+  if (toasts == 0) return {Corner, {-FromEdge, -FromEdge}, WidestToast};
   const double now = Clock::RealTime();
   if (now >= lastWindow->at && now < lastWindow->at + Every && lastWindow->toasts == toasts) return lastWindow->found;
   const Vector2 screen = Screen::Size();
   const float pixels = Canvas::Of(stack.node())->Scale(), growth = stack.node().localScale().x * pixels,
-              width = WidthOfWords(stack), widest = WidestToast * growth, high = High * growth;
-  // Small windows may stand beside the middle of the screen.
+              width = WidthOfWords(stack), edge = FromEdge * pixels;
   const Node* card = window.Child("Card");
-  const Rect area = card ? SeenArea(*card, card->Get<Box>()->rect()) : Rect{0, 0, screen.x, screen.y};
-  const float middle = area.center().x;
-  float up = FromEdge * pixels;
-  while (up < Highest * pixels && !ScreenPieces::IsFree({middle - widest / 2, up, widest, high + Step * pixels},
-                                                        nullptr, ScreenRank::Invitation))
-    up += Step * pixels;
   const WindowGaps gaps(window);
-  const bool onCard = card && area.y < up + high;
-  std::optional<ToastPlace> best;
-  for (const bool atTitle : {true, false}) {
-    if (atTitle && !onCard) continue;
+  std::optional<Rect> best;
+  float wide = width;
+  for (const bool atTop : {true, false}) {
     // Without a gap for long lines, its words stand on more of them.
     for (const float share : {1.0f, 0.7f, 0.5f}) {
-      const float wide = std::ceil(width * share);
-      if (share < 1 && wide < Narrowest) break;
-      stack.SetSize(0, wide);
+      const float narrow = std::ceil(width * share);
+      if (share < 1 && narrow < Narrowest) break;
+      stack.SetSize(0, narrow);
       Layout::Rebuild(stack.node());
-      const Vector2 size{wide * growth, std::max(Layout::Preferred(stack, 1) * growth, high)};
-      const std::optional<Rect> found =
-          atTitle ? BesideTitle(*card, gaps, size) : gaps.Find({middle - size.x / 2, up, size.x, size.y});
+      const Vector2 size{narrow * growth, std::max(Layout::Preferred(stack, 1), High) * growth};
+      const Rect corner{screen.x - edge - size.x, screen.y - edge - size.y, size.x, size.y};
+      std::optional<Rect> found;
+      if (!atTop)
+        found = gaps.Find(corner);
+      else if (found = AtTheTop(card, gaps, corner); !found && card)
+        found = BesideTitle(*card, gaps, size);
       if (!found) continue;
       const bool isFree = gaps.IsFree(*found);
-      if (!best || isFree) best = {Foot, {(found->center().x - screen.x / 2) / pixels, found->y / pixels}, wide};
+      if (!best || isFree) {
+        best = found;
+        wide = narrow;
+      }
       if (isFree) break;
     }
     if (best) break;
   }
-  *lastWindow = {now, toasts, *best};
+  *lastWindow = {now, toasts, {Corner, (Vector2{best->right(), best->top()} - screen) / pixels, wide}};
   return lastWindow->found;
 }
 

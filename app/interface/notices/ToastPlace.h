@@ -4,8 +4,8 @@
 
 namespace Quelt::UI {
 
-// Where toasts stand that don't lie over a room: on an open window, where it has neither words nor buttons, and above
-// all that floats before the eyes of who wears a headset.
+// Where toasts stand that don't lie over a room: with an open window, at the upper right as well, where that has
+// neither words nor buttons; above all that floats before the eyes of who wears a headset.
 struct ToastPlace {
   Vector2 from;  // the corner or edge of the screen, as anchor and pivot
   Vector2 at;    // from there

@@ -70,7 +70,7 @@ void QueltInviteCard::Show(const Social::Asked& item) {
   constexpr double Unread = 0.8;  // seconds
   for (::Button* answer : {join_.Get(), decline_.Get()}) answer->restsUntil = Clock::RealTime() + Unread;
   card_ = card;
-  card.node().Add<UI::ScreenMessage>().Begin({.size = UI::ScreenMessage::Large, .weight = UI::ScreenMessage::Others});
+  card.node().Add<UI::ScreenMessage>().Begin({.weight = UI::ScreenMessage::Others, .asks = true});
   OnFrame();
 }
 

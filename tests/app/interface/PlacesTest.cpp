@@ -272,16 +272,17 @@ TEST_F(PlacesTest, TheViewTurnsBesidePanelsAndBringsOutSignsThatABarCuts) {
   EXPECT_NEAR(look(), 0, 1);
 }
 
-TEST_F(PlacesTest, NewsStandBetweenTheBarsWhereTheyCoverNothingAlsoBesideTheScores) {
+TEST_F(PlacesTest, NewsStandBelowTheMiddleOfTheUpperEdgeWithAndWithoutScores) {
   AddPiece({20, 30, 360, 60});
   AddPiece({1480, 30, 420, 60});
   const ScreenCard& news = Add(ScreenPlace::News, "News");
   stage.Run(0.1);
-  EXPECT_NEAR(AreaOf(news).top(), 1080 - 30, 0.5f);
+  const Vector2 place = AreaOf(news).center();
+  EXPECT_NEAR(place.x, 960, 0.5f);
   const ScreenCard& score = Add(ScreenPlace::Scores, "Score");
   stage.Run(0.2);
-  EXPECT_NEAR(AreaOf(news).top(), 1080 - 30, 0.5f);
-  EXPECT_FALSE(Overlap(AreaOf(news), AreaOf(score)));
+  EXPECT_EQ(AreaOf(news).center(), place);
+  EXPECT_LT(AreaOf(news).top(), AreaOf(score).y);
 }
 
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
@@ -398,8 +399,9 @@ TEST_F(PlacesTest, WhatSomebodySaysIsReadBeforeNews) {
   EXPECT_FALSE(stage.Has("Badge") || stage.Find("Toast").shown());
   Destroy(line.node());
   stage.Run(0.3);
-  EXPECT_TRUE(stage.Has("Badge") && stage.Find("Toast").shown()) << "both together";
-  DestroyNow(stage.Find("News/News"));
+  EXPECT_TRUE(stage.Has("Badge") && !stage.Find("Toast").shown());
+  stage.Run(4.5);
+  EXPECT_TRUE(!stage.Has("Badge") && stage.Find("Toast").shown()) << "one after the other";
   Add(ScreenPlace::Narration, "Endless");
   ScreenNews::Show(ScreenNews::Badge, [](Node& plate) { Factory::Text(plate, "Second", TextRole::Body, "", "Badge"); });
   stage.Run(16);

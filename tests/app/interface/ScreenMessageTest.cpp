@@ -36,12 +36,15 @@ struct ScreenMessageTest : RoomScreen {
     }
     return count;
   }
-  size_t Large() { return Count("ScreenPlaces/News", "") + Count("QueltInviteCard", "Card"); }
-  size_t Small() { return Count("QueltToasts/Stack", "") + Count("[NotificationCanvas]/Container", ""); }
+  size_t Asked() { return Count("QueltInviteCard", "Card"); }
+  size_t Told() {
+    return Count("ScreenPlaces/News", "") + Count("QueltToasts/Stack", "") +
+           Count("[NotificationCanvas]/Container", "");
+  }
   bool HintIsSeen() { return stage.Has("WalkHint") && stage.Find("WalkHint").Get<ScreenCard>()->IsSeen(); }
 };
 
-TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
+TEST_F(ScreenMessageTest, OneIsSeenAtATimeAndAnInvitationBesideIt) {
   using Severity = PlayerNotificationManager::Severity;
   Begin();
   stage.Run(5);
@@ -64,10 +67,9 @@ TEST_F(ScreenMessageTest, OneLargeAndOneSmallAreSeenAtATime) {
 
   for (int frame = 0; frame < 60 * 20; ++frame) {
     stage.Frame();
-    const size_t large = Large(), small = Small();
-    ASSERT_LE(large, 1u) << "in frame " << frame;
-    ASSERT_LE(small, 1u) << "in frame " << frame;
-    ASSERT_FALSE(HintIsSeen() && large + small > 0) << "in frame " << frame;
+    const size_t asked = Asked(), told = Told();
+    ASSERT_LE(told, 1u) << "in frame " << frame;
+    ASSERT_FALSE(HintIsSeen() && asked + told > 0) << "in frame " << frame;
   }
   for (const char* words : {"Ben may not", "Not saved", "You may change it", "Deleted", "It is locked", "Sharp eye",
                             "We need a fourth person!"})
@@ -79,7 +81,7 @@ TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongSh
   Begin();
   const auto now = [&] {
     seen.clear();
-    Small();
+    Told();
     return seen.size() == 1 ? seen.begin()->first : "";
   };
   QueltToasts::ShowAction("Deleted", "", "", {});

@@ -9,6 +9,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
+#include "app/interface/screen/VisualArea.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -97,7 +98,8 @@ TEST_F(ToastsTest, SayOnceWhatIsTheSame) {
   EXPECT_EQ(Text(), "3 people have joined the scene.");
 }
 
-TEST_F(ToastsTest, StandBelowAnOpenWindow) {
+TEST_F(ToastsTest, HaveOnePlaceInARoomAndWithAWindowOpen) {
+  const auto corner = [&] { return stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2]; };
   constexpr int Above = 30200;  // all others, such as the settings
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 700, 400, true, Above);
   window->Show(true);
@@ -106,16 +108,17 @@ TEST_F(ToastsTest, StandBelowAnOpenWindow) {
   EXPECT_EQ(Count(), 1u);
   EXPECT_EQ(Text(), "Two");
   EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), Above) << "they hide behind it";
-  EXPECT_LT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y / 4);
+  const Vector3 withWindow = corner();
   window->Show(false);
   stage.Run(0.5);
   EXPECT_GT(stage.Find("QueltToasts").Get<Canvas>()->order(), PersistentLoadingCamera::CoverSortingOrder);
-  EXPECT_GT(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, Screen::Size().y * 3 / 4);
+  EXPECT_LT(Distance(corner(), withWindow), 1);
+  EXPECT_LT(Distance(withWindow, {Screen::Size().x - 28, Screen::Size().y - 28, 0}), 1);
 }
 
 TEST_F(ToastsTest, StandBesideTheTitleOfALargeWindow) {
   using Quelt::Creator::CreatorUI;
-  auto window = CreatorUI::MakeModal("Window", "common.done", 1200, 1000, true);
+  auto window = CreatorUI::MakeModal("Window", "common.done", 1800, 1000, true);
   Quelt::Creator::FitsContent::Not(*window);
   CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
   window->Show(true);
@@ -166,7 +169,7 @@ TEST_F(ToastsTest, BelongToTheWindowThatTheSameDeedOpens) {
 TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
   auto window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.done", 1200, 1060, true);
   Box& words = QueltUIFactory::Rect(window->canvas->node(), "Words");
-  words.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(500, 80).SetAnchoredPosition({0, 10});
+  words.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(500, 80).SetAnchoredPosition({0, -10});
   words.node().Add<Label>().SetText("Everybody here has the changes at once.");
   window->Show(true);
   const auto card = window->card->Corners();
@@ -175,10 +178,9 @@ TEST_F(ToastsTest, LieOnNoWordsOfAWindow) {
     QueltToasts::Show("Saved");
     stage.Run(0.8);
     const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
-    const float middle = words.Corners()[0].x + words.width() / 2 * words.node().worldScale().x;
-    EXPECT_TRUE(toast[2].x < middle || toast[0].x > middle || toast[0].y > words.Corners()[2].y);
-    EXPECT_GT(toast[0].x, card[0].x) << "half beside the window";
-    EXPECT_LT(toast[2].x, card[2].x);
+    const auto seen = PixelArea(words.node(), VisualArea(*words.node().Get<Label>()));
+    EXPECT_TRUE(toast[2].x < seen.x || toast[0].x > seen.right() || toast[2].y < seen.y);
+    EXPECT_TRUE(toast[0].x > card[2].x || (toast[0].x > card[0].x && toast[2].x < card[2].x)) << "half on the window";
   }
 }
 
