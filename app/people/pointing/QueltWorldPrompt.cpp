@@ -337,16 +337,14 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
   return node().Need<BesideThing>().Seen(camera, thing_);
 }
 
+// Others may stand behind the plate: without its tail, it would seem to be about them.
 void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
-  constexpr float Apart = 0.5f, Sway = 0.1f;  // in heights of the plate: nearer ones over the thing need no tail
   const Rect picture = camera.Area(), seen = FromShare(share, picture);
-  const float sway = (tail_->node().active() ? -Sway : Sway) * plate.height, column = plate.center().x;
-  const bool isBeside = column < seen.x - sway || column > seen.right() + sway;
-  const bool isNear = !isBeside && GapBetween(seen, plate).Length() < Apart * plate.height + sway;
-  if (seen.width <= 0 || seen.height <= 0 || isNear) return tail_->Hide();
-  // Onto the nearest part of it, as if it were round: corners of its area are mostly air.
-  constexpr float Onto = 0.35f;  // of its size, to either side
-  const Vector2 middle = seen.center(), half = seen.size() * Onto, here = plate.center();
+  if (seen.width <= 0 || seen.height <= 0) return tail_->Hide();
+  // Onto the nearest part of it, as if it were round: corners of its area are mostly air. What is large begins sooner.
+  constexpr float Air = 0.15f, MostAir = 0.35f;  // of its size, and of the plate's height
+  const auto inwards = [&](float size) { return size / 2 - std::min(Air * size, MostAir * plate.height); };
+  const Vector2 middle = seen.center(), half{inwards(seen.width), inwards(seen.height)}, here = plate.center();
   const Vector2 at{std::clamp(here.x, middle.x - half.x, middle.x + half.x),
                    std::clamp(here.y, middle.y - half.y, middle.y + half.y)};
   if (plate.Contains(at)) return tail_->Hide();

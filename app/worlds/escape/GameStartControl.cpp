@@ -8,9 +8,9 @@ void GameStartControl::OnCreate() {
   Node& menu = WorldPlan::AddAt(node(), "Menu", WorldPlan::Place("zones", "start menu"));
   menu.Add<QueltInteractable>([this](QueltInteractable& use) {
     use.SetPrompt("escape.start", "play_arrow");
-    use.target = WorldPlan::Piece("curtain door");
+    use.target = use.anchor = WorldPlan::Piece("curtain door");
     use.height = 1.5f;
-    use.distance = 7.5f;  // whoever comes in sees at once what there is to do
+    use.distance = 8.4f;  // whoever comes in sees at once what there is to do
     use.highlight = false;
     use.available = {this, [](bool& may) { may = may && LevelManager::Instance->GetCurrentLevel() < Levels::level1; }};
     use.Interacted.Listen(this, [] { LevelManager::Instance->Say("start"); });

@@ -6,10 +6,12 @@
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -101,6 +103,18 @@ TEST_F(Interactables, APromptStandsRightBesideWhatOneSeesOfItsThing) {
   const float gap = (plate.x - 0.5f) / plate.width;  // the disc stands in the middle of the picture
   EXPECT_GT(gap, 0);
   EXPECT_LT(gap, 0.5f);
+}
+
+TEST_F(Interactables, APromptPointsAtItsThingAlsoFromRightAboveIt) {
+  QueltInteractable& thing = Thing({0, 1.3f, 1.5f});
+  thing.height = 0.35f;
+  stage.Run(1);
+  const Node& pill = stage.Find("QueltPrompt/Pill");
+  ASSERT_TRUE(pill.Child("Tail")->shown());
+  const Vector2 tip = pill.Get<Box>()->rect().center() + pill.Child("Tail")->Get<PlateTail>()->shape().tip;
+  const Camera& camera = *eye.Get<Camera>();
+  const Vector3 seen = camera.ToScreen(pill.world().Point({tip.x, tip.y, 0}));
+  EXPECT_TRUE(QueltSight::OnScreen(camera, QueltSight::DrawnArea(&thing.node())).Contains({seen.x, seen.y}));
 }
 
 TEST_F(Interactables, OneOfThemHasTheFocus) {
