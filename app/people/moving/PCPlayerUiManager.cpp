@@ -38,6 +38,13 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
+// Dark, with a light rim.
+Image& RimmedDisc(Node& parent, std::string name, float size) {
+  Image& rim = Disc(parent, std::move(name), ColorRole::BorderStrong, size, 0.55f);
+  Disc(rim.node(), "Image", ColorRole::Background, size - 12, PlateOpacity).pointerTarget = false;
+  return rim;
+}
+
 // Both sticks lie over the room all the time. While no thumb is on one, only its rim and its handle are seen, and the
 // room within; fainter still above somebody who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
@@ -65,10 +72,14 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
   // Light enough to see the floor through it, and the way that a guide shows there.
   Image& plate = Disc(touched.node(), "Plate", ColorRole::Background, StickSize, 0.4f);
   plate.pointerTarget = false;
-  Image& rim = Disc(touched.node(), "Rim", ColorRole::TextPrimary, StickSize, 0.55f);
-  rim.SetSprite(QueltSprites::RoundedOutline(64, 2));  // drawn larger
-  rim.pointerTarget = false;
-  Image& handle = Disc(touched.node(), "Handle", ColorRole::TextPrimary, StickSize * HandleShare, 0.6f);
+  // A dark and a light line: one of them is seen on any floor.
+  for (const auto& [name, role, size] : {std::tuple{"Shade", ColorRole::Background, StickSize + 6},
+                                         std::tuple{"Rim", ColorRole::TextPrimary, StickSize}}) {
+    Image& rim = Disc(touched.node(), name, role, size, 0.55f);
+    rim.SetSprite(QueltSprites::RoundedOutline(64, 2));  // drawn larger
+    rim.pointerTarget = false;
+  }
+  Image& handle = RimmedDisc(touched.node(), "Handle", StickSize * HandleShare);
   handle.pointerTarget = false;
   auto& stick = touched.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
   touched.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
@@ -120,9 +131,8 @@ void PCPlayerUiManager::BuildScreen() {
   // words keep clear of them. On a narrow phone words have no other place.
   const bool above = QueltPhoneSize::IsTablet();
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
-    Image& plate = Disc(screen, std::move(name), ColorRole::BorderStrong, ButtonSize, 0.55f);
+    Image& plate = RimmedDisc(screen, std::move(name), ButtonSize);
     place(plate.box(), {1, 0}, at, 160, above ? ScreenRank::Stick : ScreenRank::Keys, 480);
-    Disc(plate.node(), "Image", ColorRole::Background, ButtonSize - 12, PlateOpacity).pointerTarget = false;
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
     return plate.node();
