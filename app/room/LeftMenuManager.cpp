@@ -6,9 +6,9 @@
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/BarWord.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
-#include "app/room/RailWord.h"
 #include "app/room/RoomTool.h"
 #include "app/space/surroundings/DayNightManager.h"
 
@@ -59,10 +59,10 @@ LeftMenuManager& LeftMenuManager::Build(Node& rail) {
   LeftMenuManager& menu = rail.Add<LeftMenuManager>();
   QueltButton& reactions = Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip");
   reactions.clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
-  RailWord::Add(reactions, "scene.reactions.word");
+  BarWord::AddToRail(reactions, "scene.reactions.word");
   QueltButton& tools = Factory::IconButton(rail, "Tools", ToolsGlyph, "tools.tip");
   tools.clicked.Listen(Action<>(&QueltToolsPanel::Toggle));
-  RailWord::Add(tools, "tools.title");
+  BarWord::AddToRail(tools, "tools.title");
   Factory::Size(Factory::Divider(rail).node(), 28, 1);
   return menu;
 }

@@ -23,6 +23,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/BarWord.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
 #include "app/room/QueltMicIndicator.h"
@@ -111,11 +112,15 @@ void MainSceneUI::Build(Node& root) {
     made.clicked.Listen(&screen, press);
     return made;
   };
-  button(bar, "Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom);
-  button(bar, "Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition);
+  BarWord::AddToTop(button(bar, "Home", HomeGlyph, "scene.home.tip", &MainSceneUI::OnClickLeaveRoom),
+                    "scene.home.word");
+  BarWord::AddToTop(button(bar, "Place", PlaceGlyph, "scene.place.tip", &MainSceneUI::OnClickResetPosition),
+                    "scene.place.word");
   Node& top = hud.Panel(Hud::Bar::Top);
   QueltButton& speaks = button(top, "MicMute", MicrophoneGlyph, "scene.micOff.tip", &MainSceneUI::OnClickMicrophone);
   QueltButton& silent = button(top, "MicUnmute", SilentGlyph, "scene.micOn.tip", &MainSceneUI::OnClickMicrophone);
+  BarWord::AddToTop(speaks, "scene.micOff.word", true);
+  BarWord::AddToTop(silent, "scene.micOn.word", true);
   QueltMicIndicator::Build(speaks, silent);
   screen.micMute = speaks.node();
   screen.micUnmute = silent.node();

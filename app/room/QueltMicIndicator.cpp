@@ -2,6 +2,7 @@
 
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/BarWord.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -9,10 +10,11 @@ using Factory = QueltUIFactory;
 
 namespace {
 
+// Around the sign, which stands above a word in the bar.
 Image& Ring(QueltButton& button) {
-  constexpr float Size = 38;
-  Image& ring = Factory::Outline(button, "Level", ColorRole::Accent, Size / 2, 3);
-  ring.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({Size, Size});
+  const float size = button.label ? 30 : 38, up = button.label ? BarWord::High / 2 : 0;
+  Image& ring = Factory::Outline(button, "Level", ColorRole::Accent, size / 2, 3);
+  ring.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, up}).SetSize({size, size});
   Factory::Size(ring).SetIgnored(true);
   ring.node().SetIndex(0);
   return ring;
@@ -60,10 +62,13 @@ QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& mute
     made.ring_ = Ring(live);
     made.liveDot_ = QueltCounts::Dot(live, ColorRole::Success);
     made.dot_ = QueltCounts::Dot(muted, ColorRole::TextMuted);  // red is for what needs somebody
-    // A light below the sign: at its corner, it would seem to be news.
+    // A light before the word, or else below the sign: at its corner, it would seem to be news.
     constexpr float Below = 18;
-    for (Image* dot : {made.liveDot_.Get(), made.dot_.Get()})
+    for (Image* dot : {made.liveDot_.Get(), made.dot_.Get()}) {
       dot->box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -Below}).SetSize({6, 6});
+      if (live.label)
+        dot->box().SetAnchors({0, 0}).SetAnchoredPosition({BarWord::LightRoom - 1, 2 + BarWord::High / 2});
+    }
   });
 }
 

@@ -13,7 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
-#include "app/room/RailWord.h"
+#include "app/room/BarWord.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -25,12 +25,6 @@ using Factory = QueltUIFactory;
 namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
-
-// Except on phones, words stand below the icons of the rail.
-float WidthOf(QueltSharedHud::Bar bar) {
-  constexpr float ForWords = 8;
-  return QueltSharedHud::Height + (bar == QueltSharedHud::Bar::Rail && !QueltPhoneSize::IsPhone() ? ForWords : 0);
-}
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
@@ -49,6 +43,9 @@ Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
 bool QueltSharedHud::IsFolded(const KeptTool& tool) {
   return Current && std::ranges::find(Current->folded_, tool) != Current->folded_.end();
 }
+
+// Except on phones, words stand below its icons. On tablets all of it is larger.
+float QueltSharedHud::RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 80; }
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
@@ -91,7 +88,7 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   FaintFrame::Add(panel);
   Box& box = panel.box();
   const float right = bar == Bar::Top;
-  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({WidthOf(bar), Height});
+  box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({bar == Bar::Rail ? RailWidth() : Height, Height});
   PutInCorner(box, bar == Bar::Top ? Top : 100);
   box.node().SetLocalScale(One * Growth());
   ScreenPieces::Add(box, {.rank = ScreenRank::Bar});
@@ -200,7 +197,11 @@ Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* ne
     QueltButton& made = Factory::IconButton(panel, tool->id, 0xE5CD, tool->tip.empty() ? tool->label : tool->tip);
     made.ShowPicture(tool->icon);
     made.clicked.Listen(Action<>([tool] { RoomTools::Press(tool); }));
-    if (&panel == &rail_->node()) RailWord::Add(made, tool->wrist.label.empty() ? tool->label : tool->wrist.label);
+    const std::string& word = tool->wrist.label.empty() ? tool->label : tool->wrist.label;
+    if (&panel == &rail_->node())
+      BarWord::AddToRail(made, word);
+    else
+      BarWord::AddToTop(made, word);
     node = &made.node();
     if (next) node->SetIndex(next->index());
   }

@@ -22,6 +22,8 @@ class QueltSharedHud final : public Component {
   void Show(bool shown);                                        // both bars
   static bool IsShown() { return Current && Current->shown_; }  // no feature has the whole screen
   static bool TopIsShown() { return Current && Current->top_->node().shown(); }
+  static float RailWidth();
+  static constexpr float BesideRail = 6;  // between the rail and a panel that it opens
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
   static Vector2 Corner(float top);  // of what stands at this height from above, at the left

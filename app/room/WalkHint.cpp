@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
@@ -121,7 +122,7 @@ void WalkHint::Show(bool walked, bool looked) {
   Box& words = CreatorUI::Column(row, "Words", 0);
   QueltLoc::Arguments keys;
   for (Key key : {Key::W, Key::A, Key::S, Key::D}) keys.push_back(Keyboard::Label(key));
-  if (!walked) CreatorUI::Label(words, "world.walk", TextRole::BodyStrong, ColorRole::TextPrimary, keys).SetWrap(false);
+  if (!walked) KeyLine::Add(words, "Walk", TextRole::BodyStrong, ColorRole::TextPrimary).Say("world.walk", keys);
   if (looked) return;
   const bool second = !walked;
   CreatorUI::Label(words, "world.look", second ? TextRole::Caption : TextRole::BodyStrong,

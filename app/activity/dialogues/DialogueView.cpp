@@ -1,6 +1,7 @@
 #include "app/activity/dialogues/DialogueView.h"
 
 #include "app/activity/dialogues/SharedDriver.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -142,13 +143,6 @@ void DialogueView::Tick(const DialogueRun& run) {
 
 // ---- the replies
 
-// "1, 2 or 3"
-std::string DialogueView::KeysWords(size_t count) const {
-  std::string words = "1";
-  for (size_t i = 2; i < count; ++i) words += ", " + std::to_string(i);
-  return count < 2 ? words : words + " " + QueltLoc::Get("dialogues.play.or") + " " + std::to_string(count);
-}
-
 // All are as high as the longest needs, in groups with room for the votes.
 void DialogueView::BuildReplies(DialogueRun& run) {
   offer_ = run.Offers();
@@ -206,9 +200,7 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   if (run.InGroup()) return;
   title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
-  corner_->SetText(
-      look_.keys ? QueltLoc::Get("dialogues.play.pressKeys", {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
-                 : "");
+  corner_->SetText(look_.keys ? QueltLoc::Get("dialogues.play.pressKeys") : "");
   Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
 }
 
@@ -216,15 +208,7 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
   Image& plate = Factory::Panel(parent, "Reply_" + reply.id, ColorRole::SurfaceSunken, 12);
   Factory::Row(plate, RowGap, {RowPadding, RowPadding, 6, 6});
   Factory::Size(plate, &parent == replies_.Get() ? -1 : 0, height, 1);  // side by side, all are equally wide
-  if (look_.keys && number <= 9) {
-    Image& key = Factory::Panel(plate, "Key", ColorRole::SurfaceRaised, 8);
-    key.pointerTarget = false;
-    Factory::Size(key, KeySize, KeySize);
-    ::Label& digit =
-        Factory::Text(key, "Number", TextRole::BodyStrong, "", std::to_string(number), Align::MiddleCenter);
-    Factory::Stretch(digit.box());
-    digit.pointerTarget = false;
-  }
+  if (look_.keys && number <= 9) UI::KeyLine::Key(plate, std::to_string(number), KeySize);
   Box& column = CreatorUI::Column(plate, "Text", 2);
   Factory::FillWidth(column);
   Row row{.reply = &reply};

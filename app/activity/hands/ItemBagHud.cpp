@@ -59,9 +59,7 @@ void ItemBagHud::Build() {
   stale_ = true;
   if (DeviceManager::IsMobile()) return;
   keys_ = ScreenPlaces::Add(ScreenPlace::Bottom, "ItemKeys", 10);
-  keysLine_ = CreatorUI::Words(keys_->body(), "", TextRole::BodySmall, ColorRole::TextSecondary);
-  keysLine_->SetWrap(false);
-  keysSaid_.clear();
+  keysLine_ = UI::KeyLine::Add(keys_->body(), "Keys", TextRole::BodySmall, ColorRole::TextSecondary);
 }
 
 void ItemBagHud::OnFrame() {
@@ -78,7 +76,7 @@ void ItemBagHud::OnFrame() {
   if (std::exchange(stale_, false)) Redraw();
   if (keys_) {
     const std::string words = KeysWords();
-    if (std::exchange(keysSaid_, words) != words) keysLine_->SetText(words);
+    keysLine_->Write(words);
     keys_->node().SetActive(!words.empty());
   }
   NumberKeys();

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/items/ItemUnit.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/ScreenCard.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Only.h"
@@ -29,8 +30,7 @@ class ItemBagHud final : public Component {
   void NumberKeys();
 
   Ref<UI::ScreenCard> bar_, keys_;
-  Ref<Label> keysLine_;
-  std::string keysSaid_;
+  Ref<UI::KeyLine> keysLine_;
   bool stale_ = true;
   Own<CreatorModal> sheet_;
   int chosen_ = -1;

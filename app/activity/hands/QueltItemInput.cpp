@@ -98,6 +98,9 @@ void QueltItemInput::OnCreate() {
 
 // ---- what is offered
 
+// The keys stand at the foot of the screen.
+static std::string_view OtherWay() { return DeviceManager::IsDesktop() ? "items.hint.click" : ""; }
+
 void QueltItemInput::Say(Offer offer, const std::string& name) {
   struct Words {
     const char *key, *icon;
@@ -135,7 +138,7 @@ void QueltItemInput::OfferHeld(bool& may) {
   if (QueltItemHands::On()) return;
   putInto_ = QueltDropSpot::InReach();
   prompt_->comesLast = !putInto_;
-  prompt_->SetHint(!putInto_ && HeldLooksCloser() ? "items.hint.putOrLook" : "");
+  prompt_->SetHint(!putInto_ && HeldLooksCloser() ? "items.hint.putOrLook" : OtherWay());
   if (putInto_) {
     prompt_->target = putInto_->node();
     Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->ShownName());
@@ -172,7 +175,7 @@ void QueltItemInput::OfferAimed(bool& may) {
   Say(offer, offer == Offer::Take && def ? def->Name() : "");
   const auto* script = aimed_.node->Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere();
-  prompt_->SetHint(both ? "items.hint.takeOrUse" : "");
+  prompt_->SetHint(both ? "items.hint.takeOrUse" : OtherWay());
   spot_->SetPosition(label_.Beside(aimed_.Area(), prompt_->PromptTransform()));
   may = true;
 }

@@ -9,6 +9,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -142,10 +143,9 @@ void KitWindow::AddClosingKey() {
   Node& head = modal_->head->node();
   if (Node* key = head.Child("ClosingKey")) DestroyNow(*key);
   if (DeviceManager::IsMobile() || DeviceManager::IsHeadset()) return;
-  Label& key = CreatorUI::Words(head, QueltLoc::Get("kit.closeKey", {KitParts::KeyName()}), TextRole::Caption,
-                                ColorRole::TextMuted);
-  Factory::Size(key.SetWrap(false), -1, 22);
-  key.node().name = "ClosingKey";
+  UI::KeyLine& key = UI::KeyLine::Add(head, "ClosingKey", TextRole::Caption, ColorRole::TextMuted);
+  key.Say("kit.closeKey", {KitParts::KeyName()});
+  Factory::Size(key, -1, 22);
   key.node().SetIndex(modal_->close->node().index());
 }
 

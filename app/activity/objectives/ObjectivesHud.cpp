@@ -8,6 +8,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/MeantInRoom.h"
@@ -456,8 +457,8 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
   all.node().Need<RowLayout>().SetPadding({Beyond, Beyond, 0, 0});
   foot.node().Need<RowLayout>().SetPadding({-Beyond, 0, 0, 0});
   const bool saysKey = DeviceManager::IsDesktop() && others_ == 0;  // there is no room for it beside the other lists
-  all.label->SetText(saysKey ? QueltLoc::Get("objectives.hud.list.key", {OpenKey()})
-                             : QueltLoc::Get("objectives.hud.list"));
+  all.label->SetText(QueltLoc::Get("objectives.hud.list"));
+  if (saysKey) UI::KeyLine::Key(all, OpenKey());
   if (others_ == 0) return;
   CreatorUI::Spring(foot);
   const int count = static_cast<int>(others_);

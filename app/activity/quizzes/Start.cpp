@@ -42,6 +42,7 @@ void StartActivityQuizzes(Start& start) {
                         QueltQuizzes::GoOn(std::string(left->quiz));
                     }),
                     .shown = [] { return !QuizPlayer::IsOpen() && QueltQuizzes::LeftOpen(); },
-                    .inPlay = true});
+                    .inPlay = true,
+                    .wrist = {.label = "quiz.goOn.word"}});
   });
 }

@@ -1,5 +1,6 @@
 // What the card says and offers in each step.
 #include "app/classroom/tours/QueltCoach.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -30,10 +31,7 @@ void Empty(Node& container) {
 }
 
 Box& BuildKey(Node& line, const KeyCap& key) {
-  Image& cap = Factory::Panel(line, "Key", ColorRole::SurfaceSunken, 8);
-  Factory::Row(cap, 6, {12, 12, 0, 0}, Align::MiddleCenter);
-  Factory::Size(cap, -1, QueltCoach::KeyHeight).SetMinWidth(QueltCoach::KeyHeight);
-  CreatorUI::Loose(Factory::Outline(cap, "Edge", ColorRole::BorderStrong, 8, 2));
+  Image& cap = KeyLine::Cap(line, QueltCoach::KeyHeight);
   if (!key.icon.empty()) {
     Image& icon = QueltIconSprites::Make(cap, "Icon", key.icon, 22, CreatorUI::C(ColorRole::TextPrimary));
     icon.node().SetLocalRotation(Quaternion::Around(Forward, key.turn));

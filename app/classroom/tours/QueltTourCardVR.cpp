@@ -1,5 +1,6 @@
 #include "app/classroom/tours/QueltTourCardVR.h"
 
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltThemed.h"
@@ -112,12 +113,7 @@ void QueltTourCardVR::FillKeys(const std::vector<KeyCap>& keys) {
   while (!keys_->children().empty()) DestroyNow(*keys_->children().front());
   keys_->SetActive(!keys.empty());
   for (const KeyCap& key : keys) {
-    Image& cap = Factory::Panel(*keys_, "Key", ColorRole::SurfaceSunken, 8);
-    Factory::Row(cap, 6, {12, 12, 0, 0}, Align::MiddleCenter);
-    Factory::Size(cap, -1, 40);
-    Image& edge = Factory::Outline(cap, "Edge", ColorRole::BorderStrong, 8, 2);
-    Factory::Stretch(edge.box());
-    edge.node().Need<LayoutSize>().SetIgnored(true);
+    Image& cap = KeyLine::Cap(*keys_, 40);
     if (!key.icon.empty())
       Icon(cap, key.icon, ColorRole::TextPrimary).node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
     if (!key.label.empty())

@@ -131,6 +131,7 @@ void QueltButton::Restyle() {
   }
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
+  if (ground == Ground::Bar && interactable() && !selected_) colours.content = theme->palette.textPrimary;
   if (isRow || ground == Ground::Card)
     QueltLitGround::Set(node(), lit, background.Get());
   else

@@ -8,10 +8,11 @@ class QueltButton;
 
 // How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
 // sunken, as the fields are that open a list, as a row of a list, or as one of the cards from which one chooses.
-// Without this it has a plate of its own. One that adds to a list has coloured words, wherever it stands.
+// Without this it has a plate of its own. One that adds to a list has coloured words, wherever it stands, and one in a
+// bar over the room light ones.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row, Card, Adds } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Card, Adds, Bar } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
 

@@ -2,12 +2,19 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/FaintFrame.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 
 namespace Quelt::UI {
 
 using Factory = QueltUIFactory;
 
 namespace {
+
+// The sign and its number stand above the word of a button in a bar.
+float LineBelow(const QueltButton& button) {
+  const auto* ground = button.node().Get<QueltButtonGround>();
+  return button.label && ground && ground->kind == QueltButtonGround::Kind::Bar ? button.label->box().height() : 0;
+}
 
 std::string Said(int count, int most) { return count > most ? std::to_string(most) + "+" : std::to_string(count); }
 
@@ -20,10 +27,14 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
     counts = &button.node().Add<QueltCounts>();
   }
   if (std::exchange(counts->shownCount_, count) != count) {
+    const float below = LineBelow(button);
     if (!counts->count_) {
       Label& label = Factory::Text(button, "Count", TextRole::BodyStrong, "", "", Align::MiddleLeft);
       label.SetWrap(false);
-      label.box().SetAnchors({0, 0}, {1, 1}).SetOffsetMin({button.node().Get<Box>()->height() - 4, 0}).SetOffsetMax({});
+      label.box()
+          .SetAnchors({0, 0}, {1, 1})
+          .SetOffsetMin({button.node().Get<Box>()->height() - 4, below})
+          .SetOffsetMax({});
       counts->count_ = label;
     }
     // The icon keeps its place at the left.
@@ -33,9 +44,9 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
     for (Box* icon :
          {button.icon ? &button.icon->box() : nullptr, button.iconImage ? &button.iconImage->box() : nullptr}) {
       if (icon && icon->anchorMin() != icon->anchorMax())
-        icon->SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
+        icon->SetAnchors({0, 0}, {0, 1}).SetOffsetMin({0, below}).SetOffsetMax({side, 0});
       else if (icon)
-        icon->SetAnchors({0, 0.5f}).SetAnchoredPosition({side / 2, 0});
+        icon->SetAnchors({0, 0.5f}).SetAnchoredPosition({side / 2, below / 2});
     }
   }
   if (waiting > counts->shownWaiting_) FaintFrame::Wake();

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -288,7 +289,8 @@ void ObjectPanel::Show(RuntimeMadeObject* object) {
   const float phone = DeviceManager::IsMobile();
   card_->SetAnchors({phone, 1})
       .SetPivot({phone, 1})
-      .SetAnchoredPosition({phone ? -UI::QueltSharedHud::Corner(0).x : 96, -UI::RightPanels::Top()});
+      .SetAnchoredPosition(
+          {phone ? -UI::QueltSharedHud::Corner(0).x : UI::ScreenPlaces::BesideRail(), -UI::RightPanels::Top()});
   card_->node().SetLocalScale(One * Growth());
   if (!object) CreatorUI::LetGoOfKeyboard(node());
 }

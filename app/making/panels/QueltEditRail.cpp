@@ -118,7 +118,7 @@ void QueltCreatorHud::Boot() {
                   .shown = [] { return !HostTools().empty(); },
                   .lit = [] { return AnyOpen(RoomTools::Of(RoomTool::Group::Leading), *hostCard); },
                   .inPlay = true,
-                  .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                  .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "room.tools.word"}});
 }
 
 }  // namespace Quelt::Creator

@@ -15,6 +15,6 @@ void StartOlderEditor(Start& start) {
                     .press = &QueltEventsScenariosUiManager::Toggle,
                     .shown = &QueltEventsScenariosUiManager::IsOffered,
                     .lit = &QueltEventsScenariosUiManager::IsOpen,
-                    .wrist = {.row = RoomTool::OnWrist::Row::None}});
+                    .wrist = {.row = RoomTool::OnWrist::Row::None, .label = "events.older.word"}});
   });
 }

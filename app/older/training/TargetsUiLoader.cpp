@@ -37,24 +37,26 @@ void TargetsUiLoader::Open() {
 void TargetsUiLoader::Fill() {
   Node& content = *window_->body;
   CreatorUI::Clear(content);
-  const auto heading = [&](std::string_view key, const QueltLoc::Arguments& values,
-                           TextRole role = TextRole::BodyStrong) {
-    CreatorUI::Words(content, QueltLoc::Get(key, values), role).SetTags(false).SetWrap(true);
+  const auto say = [](Node& place, std::string_view key, const QueltLoc::Arguments& values, TextRole role,
+                      ColorRole colour = ColorRole::TextPrimary) {
+    CreatorUI::Words(place, QueltLoc::Get(key, values), role, colour).SetTags(false).SetWrap(true);
   };
-  const auto plain = [&](std::string_view key, const QueltLoc::Arguments& values) {
-    CreatorUI::Words(content, QueltLoc::Get(key, values), TextRole::Body, ColorRole::TextSecondary)
-        .SetTags(false)
-        .SetWrap(true);
+  const auto sayTime = [&](Node& place, std::string_view key, float minutes) {
+    Box& row = CreatorUI::Row(place, "Time", 6);
+    CreatorUI::Icon(row, "schedule", 18);
+    say(row, key, {minutes}, TextRole::BodySmall, ColorRole::TextSecondary);
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
     if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);
-    heading("targets.list.target", {target.title}, TextRole::Subheading);
-    plain("targets.list.time", {target.time});
+    Box& head = CreatorUI::Column(content, "Target", 4);
+    say(head, "targets.list.target", {target.title}, TextRole::Subheading);
+    sayTime(head, "targets.list.time", target.time);
     int number = 0;
     for (const TargetsStep& step : TargetsCreator::getStepsFromJson(target.steps)) {
-      heading("targets.list.step", {++number, step.title});
-      plain("targets.list.description", {step.description});
-      plain("targets.list.estimated", {step.estimatedTime});
+      Box& card = CreatorUI::Card(content, "Step");
+      say(card, "targets.list.step", {++number, step.title}, TextRole::BodyStrong);
+      say(card, "targets.list.description", {step.description}, TextRole::Body);
+      sayTime(card, "targets.list.estimated", step.estimatedTime);
     }
   }
 }

@@ -142,15 +142,12 @@ void QueltWorldPrompt::Build() {
 
   Node& words = Factory::Rect(pill.node(), "Words");
   Factory::Column(words, 0);
-  auto text = [&](std::string name, TextRole role, float size) -> Label& {
-    Label& label = Factory::Text(words, std::move(name), role);
-    label.node().Get<QueltThemedText>()->keepAuthoredSize = true;
-    label.SetSize(size).SetWrap(false);
-    return label;
-  };
-  label_ = text("Label", TextRole::BodyStrong, Letters);
-  hint_ = text("Hint", TextRole::Caption, QueltPhoneSize::IsPhone() || DeviceManager::IsHeadset() ? 27 : 22);
-  hint_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  label_ = Factory::Text(words, "Label", TextRole::BodyStrong);
+  label_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  label_->SetSize(Letters).SetWrap(false);
+  hint_ = KeyLine::Add(words, "Hint", TextRole::Caption, ColorRole::TextSecondary,
+                       QueltPhoneSize::IsPhone() || DeviceManager::IsHeadset() ? 27 : 22);
+  hint_->written = {this, [this] { QueltOnTop::Apply(&hint_->node()); }};
   QueltOnTop::Apply(&node());
 }
 
@@ -159,7 +156,7 @@ void QueltWorldPrompt::Set(std::string_view key, std::string_view icon, QueltLoc
   QueltIconSprites::Set(icon_.Get(), icon);
 }
 
-void QueltWorldPrompt::SetHint(std::string_view key) { LocalizedText::Say(hint_.Get(), key); }
+void QueltWorldPrompt::SetHint(std::string_view key) { hint_->Say(key); }
 
 void QueltWorldPrompt::SetBrief(bool brief) {
   Node &pill = *node().Child("Pill"), &badge = *pill.Child("Badge");

@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/RoomLabel.h"
 #include "app/interface/screen/QueltCursor.h"
@@ -58,7 +59,8 @@ class QueltWorldPrompt final : public Component,
   float height_ = 0, alpha_ = 0;
   bool shown_ = false;
   Ref<Group> group_;
-  Ref<Label> label_, hint_;
+  Ref<Label> label_;
+  Ref<Quelt::UI::KeyLine> hint_;
   Ref<Image> icon_;
   Ref<Quelt::UI::PlateTail> tail_;
   Bounds thing_;

@@ -172,9 +172,10 @@ void ChatManager::Place() {
   const float growth = QueltSharedHud::Growth(), whole = panel_->Get<Box>()->height();
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
-  const float beside = QueltPhoneSize::IsPhone() ? 6 : 14;
-  Vector2 corner = QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::Height + beside) * growth, 0};
-  if (taken_.x > 0) corner.x = std::max(corner.x, taken_.x + beside);
+  constexpr float BesideThing = 14;
+  Vector2 corner =
+      QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::RailWidth() + QueltSharedHud::BesideRail) * growth, 0};
+  if (taken_.x > 0) corner.x = std::max(corner.x, taken_.x + BesideThing);
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);
 }

@@ -1,5 +1,6 @@
 #include "app/worlds/practical/BenchBar.h"
 
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -65,7 +66,7 @@ void BenchBar::Build() {
   }
   const auto add = [&](const char* key, const char* icon, void (BenchHand::*act)(), std::string label = {}) {
     QueltButton& button = CreatorUI::Button(plate, key, ButtonVariant::Secondary, icon, {hand, act});
-    if (!fingers && !label.empty()) button.label->SetText(QueltLoc::Get(key) + "  (" + label + ")");
+    if (!fingers && !label.empty()) Quelt::UI::KeyLine::Key(button, label);
   };
   if (held_->Get<SDK_Chimie_PipetteAction>()) {
     for (const float way : {-1.0f, 1.0f}) {

@@ -26,8 +26,8 @@ QueltInteractable& Offer(Node& node, std::string_view key, std::string_view icon
 // The screen of the thermocycler and its buttons, large enough to read.
 class CyclerWindow final : public Component {
  public:
-  static constexpr float Width = 510, Margin = 14;
-  static constexpr Vector2 Screen{Width - 48, 176};
+  static constexpr float Width = 510, Margin = 14, ForArrows = 54;
+  static constexpr Vector2 Screen{Width - 48 - ForArrows, 176};
   Ref<SDK_Chimie_Thermocycleur> cycler;
 
   void Open() {
@@ -35,20 +35,24 @@ class CyclerWindow final : public Component {
     PlayPaper::Under(*window_);
     window_->Closing.Listen(this, &CyclerWindow::Close);
     Node& body = *window_->body;
-    Image& plate = Factory::Panel(body, "Screen", ColorRole::SurfaceSunken, 12);
+    Box& front = CreatorUI::Row(body, "Front", 10, Screen.y);
+    Image& plate = Factory::Panel(front, "Screen", ColorRole::SurfaceSunken, 12);
     Factory::Size(plate, Screen.x, Screen.y);
     words_ = Ref<Label>(Factory::Text(plate, "Words", TextRole::Body));
     Factory::Stretch(words_->box(), Margin);
+    // Beside the screen they move what it shows.
+    Box& arrows = CreatorUI::Column(front, "Arrows", 10);
+    CreatorUI::IconButton(arrows, "Up", "arrow_upward", "practical.cycler.up",
+                          {cycler.Get(), &SDK_Chimie_Thermocycleur::DecrementeSelect}, ControlSize::Medium,
+                          ButtonVariant::Secondary);
+    CreatorUI::IconButton(arrows, "Down", "arrow_downward", "practical.cycler.down",
+                          {cycler.Get(), &SDK_Chimie_Thermocycleur::IncrementeSelect}, ControlSize::Medium,
+                          ButtonVariant::Secondary);
     Box& row = CreatorUI::Row(body, "Buttons", 8, 48);
-    const struct {
-      const char *name, *icon, *tip;
-      void (SDK_Chimie_Thermocycleur::*press)();
-    } buttons[]{{"Up", "arrow_upward", "practical.cycler.up", &SDK_Chimie_Thermocycleur::DecrementeSelect},
-                {"Down", "arrow_downward", "practical.cycler.down", &SDK_Chimie_Thermocycleur::IncrementeSelect},
-                {"Back", "arrow_back", "practical.cycler.back", &SDK_Chimie_Thermocycleur::DecrementeEtape},
-                {"Next", "arrow_forward", "practical.cycler.next", &SDK_Chimie_Thermocycleur::IncrementeEtape}};
-    for (const auto& [name, icon, tip, press] : buttons)
-      CreatorUI::IconButton(row, name, icon, tip, {cycler.Get(), press}, ControlSize::Medium, ButtonVariant::Secondary);
+    CreatorUI::Button(row, "practical.cycler.back", ButtonVariant::Secondary, "",
+                      {cycler.Get(), &SDK_Chimie_Thermocycleur::DecrementeEtape});
+    CreatorUI::Button(row, "practical.cycler.next", ButtonVariant::Secondary, "",
+                      {cycler.Get(), &SDK_Chimie_Thermocycleur::IncrementeEtape});
     CreatorUI::Spring(row);
     start_ = CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
                                {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
@@ -57,7 +61,7 @@ class CyclerWindow final : public Component {
   }
   void Draw() {
     if (!words_) return;
-    start_->SetInteractable(!cycler->activate());
+    start_->node().SetActive(!cycler->activate());  // the screen says that it runs
     words_->SetText(cycler->Screen([this](const std::string& text) {
       words_->SetText(text);
       return words_->Preferred(Screen.x - 2 * Margin).y <= Screen.y - 2 * Margin;

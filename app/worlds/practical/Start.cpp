@@ -40,6 +40,7 @@ void StartWorldsPractical(Start& start) {
                         },
                     .shown = [] { return Menu() != nullptr; },
                     .lit = [] { return Menu() && Menu()->IsOpen(); },
-                    .inPlay = true});
+                    .inPlay = true,
+                    .wrist = {.label = "practical.word"}});
   });
 }

@@ -356,7 +356,8 @@ TEST_F(Interactables, FingersAndHandsHaveTheirOwnWays) {
   DeviceManager::Instance->myDevice = DeviceManager::VR;  // there it is the prompt all the same
   stage.Run(0.5);
   EXPECT_TRUE(QueltInteractable::Focused());
-  EXPECT_EQ(stage.Find("QueltPrompt/Pill/Words/Hint").Get<Label>()->text(), QueltLoc::Get("interact.hint.headset"));
+  EXPECT_EQ(stage.Find("QueltPrompt/Pill/Words/Hint").Get<Quelt::UI::KeyLine>()->Words(),
+            QueltLoc::Get("interact.hint.headset"));
 }
 
 // Bodies are wider than they look.

@@ -1,0 +1,16 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+
+namespace Quelt::UI {
+
+// A word below the icon of a button in the bars of a room. Phones aren't high enough for it, and tablets have it in the
+// rail alone.
+class BarWord {
+ public:
+  static void AddToRail(QueltButton& button, std::string_view key);
+  // It is as wide as its word needs, and has room for a light before that.
+  static void AddToTop(QueltButton& button, std::string_view key, bool light = false);
+  static constexpr float High = 16, LightRoom = 12;  // the line at the top
+};
+
+}  // namespace Quelt::UI
