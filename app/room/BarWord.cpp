@@ -51,7 +51,7 @@ class WideAsWord final : public Component {
 void BarWord::AddToRail(QueltButton& button, std::string_view key) {
   if (key.empty() || QueltPhoneSize::IsPhone()) return;
   const bool tablet = DeviceManager::IsMobile();  // there, all of the rail is larger
-  const float letters = tablet ? 10.5f : Letters, width = tablet ? 54 : 72;
+  const float letters = tablet ? 10.5f : Letters, width = tablet ? 54 : 64;
   Label& word = Write(button, key, letters, tablet ? 16 : 18, 4);
   word.SetSize(letters * std::min(width / word.Preferred().x, 1.0f));
   Factory::Size(button, -1, tablet ? 52 : 54);

@@ -45,7 +45,7 @@ bool QueltSharedHud::IsFolded(const KeptTool& tool) {
 }
 
 // Except on phones, words stand below its icons. On tablets all of it is larger.
-float QueltSharedHud::RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 80; }
+float QueltSharedHud::RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 68; }
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 

@@ -143,6 +143,13 @@ void DialogueView::Tick(const DialogueRun& run) {
 
 // ---- the replies
 
+// "1, 2 or 3"
+std::string DialogueView::KeysWords(size_t count) const {
+  std::string words = "1";
+  for (size_t i = 2; i < count; ++i) words += ", " + std::to_string(i);
+  return count < 2 ? words : words + " " + QueltLoc::Get("dialogues.play.or") + " " + std::to_string(count);
+}
+
 // All are as high as the longest needs, in groups with room for the votes.
 void DialogueView::BuildReplies(DialogueRun& run) {
   offer_ = run.Offers();
@@ -200,7 +207,9 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   if (run.InGroup()) return;
   title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
   Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
-  corner_->SetText(look_.keys ? QueltLoc::Get("dialogues.play.pressKeys") : "");
+  corner_->SetText(
+      look_.keys ? QueltLoc::Get("dialogues.play.pressKeys", {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
+                 : "");
   Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
 }
 

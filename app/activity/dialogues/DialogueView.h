@@ -48,6 +48,7 @@ class DialogueView final : public Object {
   void BuildReplies(DialogueRun& run);
   void AddReply(Node& parent, DialogueRun& run, const DialogueReply& reply, int number, float height);
   void ShowGroup(const DialogueRun& run);
+  std::string KeysWords(size_t count) const;
 
   Look look_;
   Ref<Node> said_, saidHead_, answers_, answersHead_, replies_, foot_;
