@@ -192,7 +192,9 @@ PICTURE("group-in-the-lesson") {
   Stand(mila, 0.8, 0, 1.1, 180);
   mila.Run(3);
   Show(mila, "22-wave");
-  lesson.GoTo(12);
+  lesson.GoTo(11);
+  PlanetsLesson::Control("Lever").Pressed();
+  lesson.Reaches(12);
   lesson.WaitUntil(4);
   lesson.GoTo(13);
   mila.Until([] { return CutscenePlayer::Watching().empty(); }, 60);

@@ -45,6 +45,7 @@ void GuideRunner::OnFrame() {
   pointedAt_->clear();
   const bool shown = !EditMode::IsOn() && !Quiet::Now() && QueltCreatorNet::Online();  // nobody walks in a film
   const std::optional<Vector3> feet = MyFeet();
+  const std::string_view leader = WhoLeads();
   bool any = false;
   for (const Ref<GuideHandle>& guide : QueltGuide::Active()) {
     if (!guide) continue;
@@ -55,15 +56,28 @@ void GuideRunner::OnFrame() {
       drawn_->back()->guide = guide;
       found = drawn_->end() - 1;
     }
-    Draw(**found, shown, feet);
+    Draw(**found, shown, feet, guide->key == leader);
   }
   if (!any) Rest();
 }
 
-void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& feet) {
+std::string_view GuideRunner::WhoLeads() const {
+  std::string_view leader;
+  for (const Ref<GuideHandle>& guide : QueltGuide::Active()) {  // the newest is the last
+    if (!guide || !(guide->Has(QueltGuide::Arrow) || guide->Has(QueltGuide::Line))) continue;
+    const auto drawn = std::ranges::find_if(*drawn_, [&](const auto& one) { return one->guide == guide; });
+    if (drawn == drawn_->end() || (*drawn)->IsSeen()) leader = guide->key;
+  }
+  return leader;
+}
+
+void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& feet, bool leads) {
   const GuideHandle& guide = *drawn.guide;
   const auto target = GuideTargets::Resolve(guide.target, drawn.target.Get());
-  if (!target) return drawn.Clear();
+  if (!target) {
+    drawn.fade = 0;
+    return drawn.Clear();
+  }
   drawn.target = target->shape;
   if (target->shape) QueltInteractable::Wanted->emplace_back(*target->shape);
   if (!shown || !feet) return drawn.Clear();
@@ -74,10 +88,16 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
   const float goal = target->reached || (away <= Near && !untilDone) ? 0 : 1;
   const float step = Clock::RealDelta() / FadeSeconds;
   drawn.fade = goal > drawn.fade ? std::min(drawn.fade + step, goal) : std::max(drawn.fade - step, goal);
-  if (drawn.fade <= 0.01f) return drawn.Clear();
+  if (!drawn.IsSeen()) return drawn.Clear();
 
   const Color colour = guide.colour;
   if (guide.Has(QueltGuide::Beacon)) DrawBeacon(drawn, target->position, away);
+  if (guide.Has(QueltGuide::Highlight) && target->shape) DrawOutline(drawn, *target->shape);
+  if (!leads) {
+    drawn.trail.reset();
+    drawn.arrow.reset();
+    return;
+  }
   // On another floor the arrow follows the way as well: the target itself is somewhere behind the ceiling.
   const bool upstairs = !GuideTargets::OnOneFloor(*feet, target->position);
   if (guide.Has(QueltGuide::Line) || (guide.Has(QueltGuide::Arrow) && upstairs)) {
@@ -85,7 +105,6 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
     drawn.trail->Lead(*feet, target->position);
     if (guide.Has(QueltGuide::Line)) drawn.trail->Draw(colour, drawn.fade);
   }
-  if (guide.Has(QueltGuide::Highlight) && target->shape) DrawOutline(drawn, *target->shape);
   if (!guide.Has(QueltGuide::Arrow)) return;
   const auto isHere = [&](Vector3 place) { return Distance(place, target->position) < 0.1f; };
   if (std::ranges::any_of(*pointedAt_, isHere)) {  // a task and a script may lead to the same thing

@@ -3,6 +3,7 @@
 
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/guides/QueltGuide.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -114,6 +115,30 @@ TEST_F(GuidesTest, ArrowsToTheSameSideCanAllBeRead) {
         EXPECT_GT((places[i] - places[j]).Length(), 60) << target.y << ": " << j << ", " << i;
     }
   }
+}
+
+TEST_F(GuidesTest, ATaskAndAScriptNeverLeadToDifferentPlacesAtOnce) {
+  Open(2);
+  stage.Find("Eye").SetLocalPose({0, 1.6f, 0}, {}, One);
+  Node& me = Appear({});
+  RuntimeMadeObject::WithId("12")->node().SetPosition({-20, 0, -5});
+  RuntimeMadeObject::WithId("31")->node().SetPosition({20, 0, -5});
+  const auto arrows = [&] {
+    std::vector<std::string> ways;
+    stage.Run(1);
+    for (const Node* one : stage.Find("QueltGuideUI").children()) {
+      if (one->name == "GuideArrow" && one->active())
+        ways.emplace_back(one->Get<Box>()->anchoredPosition().x < 0 ? "left" : "right");
+    }
+    return ways;
+  };
+  using Ways = std::vector<std::string>;
+  const Own<GuideHandle> task = QueltGuide::Show("object:12", {"arrow"}, {}, QueltGuide::Task);
+  EXPECT_EQ(arrows(), Ways{"left"});
+  const Own<GuideHandle> script = QueltGuide::Show("object:31", {"arrow"}, {}, QueltGuide::Script);
+  EXPECT_EQ(arrows(), Ways{"right"}) << "it came last";
+  me.SetPosition({20, 0, -5});
+  EXPECT_EQ(arrows(), Ways{"left"}) << "one has been there";
 }
 
 TEST_F(GuidesTest, TheNearestItemStaysUntilAnotherIsClearlyNearer) {
