@@ -117,14 +117,15 @@ ScreenCard& ScreenPlaces::Add(ScreenPlace place, std::string name, int rank) {
   return card;
 }
 
-// One line of the task stands between the bars, if it fits there and hides nothing that one reads. Phones have beside
-// the rail what others have at their sides.
+// On phones, one line of the task stands between the bars, if it fits there and hides nothing that one reads. They have
+// beside the rail what others have at their sides.
 Box& ScreenPlaces::HostOf(const ScreenCard& card) const {
   const bool phone = DeviceManager::IsMobile();
   switch (card.place_) {
     case ScreenPlace::Left: {
-      const bool isLine = card.IsShort() || (phone && !card.opened_),
-                 above = card.rank_ == 0 && isLine && !taskPlaces->behindBar.AreRead() && FitsBetweenBars(card);
+      const bool isLine = card.rank_ == 0 && (card.IsShort() || !card.opened_);
+      const bool above =
+          QueltPhoneSize::IsPhone() && isLine && !taskPlaces->behindBar.AreRead() && FitsBetweenBars(card);
       return BoxOf(above ? ScreenPlace::Scores : card.place_);
     }
     case ScreenPlace::Right: return BoxOf(phone ? ScreenPlace::Left : card.place_);
@@ -285,10 +286,15 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
                                   .covers = talk});
-  // Always below the middle of the upper edge. On small screens they never come down into the middle of the view.
-  Ask(ScreenPlace::News,
-      {.rank = ScreenRank::News,
-       .spots = {{.corner = {0.5f, 1}, .inwards = {0, news}, .aside = 400, .down = phone_ ? 120.0f : 300.0f}}});
+  // Always exactly below the middle of the upper edge. On phones, whose middle is narrow, they may stand beside a card,
+  // but never come down into the view.
+  const bool hasMiddle = !QueltPhoneSize::IsPhone();
+  Ask(ScreenPlace::News, {.rank = ScreenRank::News,
+                          .spots = {{.corner = {0.5f, 1},
+                                     .inwards = {0, news},
+                                     .aside = hasMiddle ? 0.0f : 400.0f,
+                                     .down = hasMiddle ? 300.0f : 120.0f}},
+                          .covers = hasMiddle && !now_.floats});
   // Beside panels of the rail, but never far below the bars.
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,

@@ -88,6 +88,7 @@ TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
   stage.Run(0.2);
   EXPECT_FALSE(Overlap(AreaOf(news), board));
   const Vector2 there = AreaOf(news).center();
+  EXPECT_NEAR(there.x, 960, 1) << "below it, not aside";
   reads = false;  // one looks elsewhere
   stage.Run(3);
   EXPECT_NEAR(AreaOf(news).center().x, there.x, 1) << "it doesn't follow each turn of the head";
@@ -114,8 +115,10 @@ TEST_F(PlacesTest, TheTaskFoldsWhileOneReadsASignBehindIt) {
     return task.IsShort();
   };
   EXPECT_FALSE(isFoldedAfter(0.5)) << "a sign may only pass as one looks around";
+  const Rect open = AreaOf(task);
   EXPECT_TRUE(isFoldedAfter(1.5));
-  EXPECT_NEAR(AreaOf(task).center().x, 960, 1) << "between the bars, where it covers nothing";
+  EXPECT_NEAR(AreaOf(task).x, open.x, 1);
+  EXPECT_NEAR(AreaOf(task).top(), open.top(), 1) << "it folds in place";
   stage.Click(task.node());
   EXPECT_FALSE(isFoldedAfter(3)) << "one wants to read it all the same";
   reads = false;
