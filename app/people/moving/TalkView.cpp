@@ -6,6 +6,7 @@
 #include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/players/QueltTagFacing.h"
 #include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 
@@ -87,6 +88,7 @@ void TalkView::Frame(Vector3 face, bool wordsAbove) {
     framed->place.reset();
   }
   framed->until = Clock::Time() + Stays;
+  if (!framed->isTaken) QueltTagFacing::NameOnly(face);  // who looks around wants to know who else is there
 }
 
 void TalkView::Apply(const CameraOrbit& orbit, const Camera& view, Vector3& eye, Quaternion& turned, bool acts) {

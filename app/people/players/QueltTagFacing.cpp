@@ -1,5 +1,7 @@
 #include "app/people/players/QueltTagFacing.h"
 
+#include <limits>
+
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
@@ -23,9 +25,26 @@ namespace {
 PerRun<std::vector<QueltTagFacing*>> all;
 PerRun<std::vector<Vector3>> faces;     // that names keep clear of in this frame
 PerRun<std::vector<Vector3>> replaced;  // places whose prompt says enough
+PerRun<std::optional<Vector3>> talker;  // nobody else has a name in this frame
 PerRun<std::vector<Rect>>
-    sayings;                      // what nearer people say in place of their names, and oneself; shares of the picture
-PerRun<std::vector<Rect>> heads;  // on which a name would seem to be theirs, and nearer names; such shares, too
+    sayings;  // what nearer people say in place of their names, and oneself; shares of the picture
+
+// On which a name would seem to be theirs, and nearer names; as such shares, too.
+struct TakenArea {
+  Rect area;
+  float away = 0;  // metres
+};
+PerRun<std::vector<TakenArea>> heads;
+
+// What a name keeps off, up to so many metres from the eye.
+const std::vector<Rect>& TakenWithin(float away) {
+  static std::vector<Rect> taken;  // its room serves the next look
+  taken = *sayings;
+  for (const TakenArea& head : *heads) {
+    if (head.away <= away) taken.push_back(head.area);
+  }
+  return taken;
+}
 
 // Between one name and that below it, in heights of a name, and how far a lift brings them apart.
 constexpr float Air = 0.12f, Apart = 1.15f;
@@ -44,6 +63,7 @@ struct QueltTagFacing::Driver final : Component {
     LookAround();
     faces->clear();
     replaced->clear();
+    talker->reset();
   }
 
   void LookAround() {
@@ -59,10 +79,10 @@ struct QueltTagFacing::Driver final : Component {
     sayings->clear();
     heads->clear();
     for (const QueltTagFacing* tag : *shown) {
-      if (const std::optional<Rect> head = tag->Head(*eye)) heads->push_back(*head);
+      if (const std::optional<Rect> head = tag->Head(*eye)) heads->push_back({*head, tag->distance_});
     }
     std::optional<Rect> back = DeviceManager::IsHeadset() ? std::nullopt : OwnBack::SeenBy(*eye);
-    if (back) heads->push_back({back->x, back->y, back->width, back->height + AirOverOneself});
+    if (back) heads->push_back({{back->x, back->y, back->width, back->height + AirOverOneself}});
     const float beyond =
         back ? Beyond + Distance(eye->node().position(), PlayerNetworkSetup::Instance->node().position()) : 0;
     for (size_t i = 0; i < shown->size(); ++i) {
@@ -73,7 +93,7 @@ struct QueltTagFacing::Driver final : Component {
       tag.FindRoom(*eye, Clock::RealDelta());
       tag.Lift(Clock::RealDelta());
       tag.GiveWay(*eye, Clock::RealDelta());
-      if (tag.head_ && !tag.IsSilent()) heads->push_back(ShareOf(tag.screen_, eye->Area()));
+      if (tag.head_ && !tag.IsSilent()) heads->push_back({ShareOf(tag.screen_, eye->Area()), tag.distance_});
     }
     // At most one ray in each frame.
     for (size_t i = 0; i < shown->size(); ++i) {
@@ -174,12 +194,12 @@ void QueltTagFacing::GoToHead(const Camera& eye) {
 }
 
 std::optional<Rect> QueltTagFacing::Head(const Camera& eye) const {
-  constexpr float Half = 0.13f;  // metres
+  constexpr float Half = 0.13f, Tall = 0.34f;  // metres: down to the chin
   if (!head_ || far_ || hidden_ >= Hidden) return std::nullopt;
   const Vector3 top = eye.ToScreen(*head_);
   if (top.z <= 0) return std::nullopt;
-  const float half = eye.ToScreen(*head_ + eye.node().rotation() * Right * Half).x - top.x;
-  return ShareOf({top.x - half, top.y - 2 * half, 2 * half, 2 * half}, eye.Area());
+  const float half = eye.ToScreen(*head_ + eye.node().rotation() * Right * Half).x - top.x, tall = half * Tall / Half;
+  return ShareOf({top.x - half, top.y - tall, 2 * half, tall}, eye.Area());
 }
 
 float QueltTagFacing::Growth(const Camera& eye) const {
@@ -254,16 +274,18 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
                               .orNone = true,
                               .last = {wantedAside_.x / size.x, wantedAside_.y / size.y}};
       std::optional<Vector2> way;
-      if (head_ && !isSaying) {
-        heads->insert(heads->end(), sayings->begin(), sayings->end());
-        ways.notOn = *heads;
+      const bool isName = head_ && !isSaying;
+      if (isName) {
+        ways.notOn = TakenWithin(std::numeric_limits<float>::max());
         way = ClearOfCards::WayOut(*seen, ways);
-        heads->resize(heads->size() - sayings->size());
       }
-      ways.aside = 0.6f;
+      // It may hide who stands further away, but never seems to be the name of somebody nearer: it stays over its head.
+      if (!isName) ways.aside = 0.6f;
       ways.down = 2;
-      ways.notOn = *sayings;
+      ways.notOn = isName ? TakenWithin(distance_) : *sayings;
       if (!way) way = ClearOfCards::WayOut(*seen, ways);
+      const std::optional<Rect> head = Head(eye);
+      if (head && head->top() < 0) way.reset();  // whom it names is below the picture
       hasRoom_ = way.has_value();
       if (way) wantedAside_ = {way->x * size.x, way->y * size.y};
       if (nextLook_ == 0 || clear_ == 0) aside_ = wantedAside_;
@@ -279,14 +301,15 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
   aside_ = left.Length() < Still ? wantedAside_ : aside_ + left * std::min(Glide * delta, 1.0f);
 }
 
-// A name goes with whom it belongs to, and is never cut. What hides them must be wider than a post.
+// A name goes with whom it belongs to, and is never cut. Whose head is hidden has none: a thin post doesn't do that.
 bool QueltTagFacing::LookForWalls(const Node& eye) {
   constexpr double Every = 0.4, Soon = 0.1;                     // seconds
   constexpr float Farthest = 20, Below = 0.35f, Aside = 0.25f;  // metres
+  constexpr float Middle = 0.17f, Cheek = 0.11f;                // from the top of a head, and from its middle
   const double now = Clock::RealTime();
   if (now < nextSight_) return false;
-  const float side = Aside * std::array{0, -1, 1}[static_cast<size_t>(hidden_ % 3)];
-  const Vector3 head = home_ - Up * Below + eye.rotation() * Right * side;
+  const float side = (head_ ? Cheek : Aside) * std::array{0, -1, 1}[static_cast<size_t>(hidden_ % 3)];
+  const Vector3 head = (head_ ? *head_ - Up * Middle : home_ - Up * Below) + eye.rotation() * Right * side;
   const bool seen = distance_ < Farthest && LetsNamesPast::Between(eye.position(), head, Below);
   hidden_ = seen ? 0 : hidden_ + 1;
   nextSight_ = now + (seen || hidden_ >= 2 * Hidden ? Every : Soon);
@@ -302,10 +325,15 @@ void QueltTagFacing::Replace(Vector3 named) {
   if (!all->empty()) replaced->push_back(named);
 }
 
+void QueltTagFacing::NameOnly(Vector3 who) {
+  if (!all->empty()) *talker = who;
+}
+
 bool QueltTagFacing::IsSilent() const {
   if (DeviceManager::IsHeadset()) return false;
-  constexpr float Same = 0.3f;  // metres along the ground
-  return crowded_ || far_ || hidden_ >= Hidden ||
+  constexpr float Same = 0.3f, Leans = 0.35f;  // metres along the ground; who talks moves their head
+  const bool isBystander = head_ && saying_.width == 0 && *talker && FlatDistance(**talker, home_) > Leans;
+  return crowded_ || far_ || hidden_ >= Hidden || isBystander ||
          (step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) { return FlatDistance(one, home_) < Same; }));
 }
 

@@ -13,8 +13,8 @@ class Label;
 
 // Keeps a small label in the world readable: turned to whoever looks, with letters of one size, lifted where it would
 // hide behind a nearer one, and aside where a bar of the screen would cover it. Nothing cuts it: it is gone as a whole
-// behind walls, from very near, before the face of who speaks, before what one reads, and where there is no room for
-// it. From afar, it names whom one points at.
+// with the head that it names, from very near, before the face of who speaks, before what one reads, and where there is
+// no room for it. From afar, it names whom one points at.
 class QueltTagFacing final : public Component {
  public:
   static constexpr float GoneWithin = 0.9f, FadeFrom = 1.8f, FullSizeFrom = 4;  // metres; the last one in headsets
@@ -26,6 +26,8 @@ class QueltTagFacing final : public Component {
   static void KeepClear(Vector3 face);
   // Called in each frame for whom a prompt is about, and for who isn't drawn: meanwhile their name doesn't show.
   static void Replace(Vector3 named);
+  // Called in each frame of a talk with the person here: of those around, only who speaks has a name meanwhile.
+  static void NameOnly(Vector3 who);
   // Called in each frame by who puts it over somebody: it stands right above their head there, near and far.
   void StandOver(Vector3 head) { head_ = head; }
 

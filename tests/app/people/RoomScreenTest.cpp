@@ -370,6 +370,36 @@ TEST_F(RoomScreenTest, NamesStandRightAboveTheirHeadsAndTheNearerOneStays) {
   }
 }
 
+TEST_F(RoomScreenTest, ANameIsGoneWithItsHeadAndNeverLiesOnANearerFace) {
+  Open();
+  const Camera& eye = *Camera::Main();
+  Node &name = AddName(), &other = AddName(), &post = stage.Add("Post");
+  const Ray way = eye.Through(Screen::Size() * Vector2{0.5f, 0.6f});
+  const Vector3 right = eye.node().rotation() * Right, head = way.At(6);
+  Collider& solid = post.Add<Collider>();
+  post.SetLocalPose(way.At(5), eye.node().rotation(), One);
+  solid.SetBox({}, {0.34f, 8, 0.1f});
+  const auto isSeen = [&](std::optional<Vector3> nearer, std::optional<Vector3> talker = {}) {
+    for (int frame = 0; frame < 90; ++frame) {
+      name.SetPosition(head + Up * 0.34f);
+      name.Get<QueltTagFacing>()->StandOver(head);
+      other.SetPosition(nearer.value_or(way.At(-5)) + Up * 0.34f);
+      other.Get<QueltTagFacing>()->StandOver(nearer.value_or(way.At(-5)));
+      if (talker) QueltTagFacing::NameOnly(*talker);
+      stage.Frame();
+    }
+    return name.Get<Group>()->alpha() == 1;
+  };
+  EXPECT_FALSE(isSeen({})) << "the post hides their head";
+  solid.SetEnabled(false);
+  EXPECT_TRUE(isSeen({}));
+  EXPECT_FALSE(isSeen(way.At(2) + Up * 0.17f)) << "it would lie on somebody's face";
+  EXPECT_TRUE(isSeen(way.At(3) + right * 1.5f));
+  EXPECT_FALSE(isSeen(way.At(3) + right * 1.5f, way.At(3) + right * 1.5f)) << "somebody else talks with one";
+  EXPECT_TRUE(isSeen(way.At(3) + right * 1.5f, head));
+  EXPECT_EQ(other.Get<Group>()->alpha(), 0);
+}
+
 TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
   Open(DeviceManager::MOBILE);
   std::vector<Node*> names;
