@@ -1,13 +1,18 @@
 #include "app/activity/spots/SpotLabel.h"
 
+#include "app/activity/items/QueltBag.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/people/moving/TalkView.h"
+#include "app/people/players/MyFeet.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
+#include "base/BoxDistance.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
 
@@ -37,6 +42,7 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   plate.pointerTarget = false;
+  label.fade_ = plate.node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::TextSecondary);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   words.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
@@ -44,24 +50,64 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   label.thing_ = thing;
   label.plate_ = plate;
   label.words_ = words;
+  plate.node().SetActive(false);
   node.SetActive(true);
   return label;
 }
 
-// What it steps aside for: heads, and labels that come first. As shares of the picture.
+// What it steps aside for: heads, and labels that come first, with some air. As shares of the picture.
 const std::vector<Rect>& SpotLabel::Taken(const Camera& eye) const {
+  constexpr float Air = 0.25f;     // of its height
   static std::vector<Rect> taken;  // its room serves the next look
   taken.clear();
   place_.AddTaken(taken);
-  for (Rect& area : taken) area = ShareOf(area, eye.Area());
+  const float air = Air * seen_.height;
+  for (Rect& area : taken)
+    area = ShareOf({area.x - air, area.y - air, area.width + 2 * air, area.height + 2 * air}, eye.Area());
   std::ranges::copy(HeadsInView::Now(eye), std::back_inserter(taken));
   return taken;
 }
 
-bool SpotLabel::IsPointedAt(const Camera& eye) const { return UI::LettersInRoom::ArePointedAt(eye, seen_); }
+// Where the next item would lie must be in the picture: the plate alone would seem to be about something else.
+bool SpotLabel::IsThingSeen(const Camera& eye) const {
+  constexpr float Edge = 0.02f;  // of the picture, by which it has to come in
+  const Vector3 middle = area_.center(), top = eye.ToScreen({middle.x, area_.max.y, middle.z});
+  const Rect share = ShareOf({top.x, top.y, 0, 0}, eye.Area());
+  const float edge = look_ == None ? Edge : 0;
+  return top.z > 0 && share.x >= edge && share.x <= 1 - edge && share.y >= edge && share.y <= 1 - edge;
+}
+
+bool SpotLabel::IsClose() const {
+  constexpr float Close = 2.2f, Sway = 0.4f;  // metres
+  const std::optional<Vector3> feet = MyFeet();
+  return feet && FlatDistance(NearestIn(area_, *feet), *feet) < Close + (look_ == Words ? Sway : 0);
+}
+
+SpotLabel::Look SpotLabel::Wanted(const Camera* eye) const {
+  if (TalkView::Face() || (Prompted->Get() && Prompted->Get() == thing_.Get())) return None;
+  const bool isNew = Clock::RealTime() < restsAt_, isScreen = eye && !DeviceManager::IsHeadset();
+  if (isScreen && !IsThingSeen(*eye)) return None;
+  // What is done needs no words any more: they would call louder than what is left to do. From afar, they are many.
+  if (complete_.value_or(false)) return isNew ? Words : Sign;
+  if (isScreen && UI::LettersInRoom::ArePointedAt(*eye, seen_)) return Words;
+  if (isScreen && away_ > UI::LettersInRoom::Farthest) return Sign;
+  return isNew || QueltBag::Hand() || IsClose() ? Words : Sign;
+}
+
+void SpotLabel::Turn(Look wanted) {
+  constexpr float SignAlone = 0.6f, Fade = 0.15f;  // of its size; seconds
+  const bool stays = look_ == wanted && look_ != None;
+  const float step = Clock::RealDelta() / Fade, alpha = Clamp01(fade_->alpha() + (stays ? step : -step));
+  if (alpha != fade_->alpha()) fade_->SetAlpha(alpha);
+  if (look_ == wanted || alpha > 0) return;
+  look_ = wanted;
+  plate_->node().SetActive(look_ != None);
+  if (look_ == None) return;
+  words_->node().SetActive(look_ == Words);
+  plate_->node().SetLocalScale(One * (look_ == Words ? 1 : SignAlone));
+}
 
 void SpotLabel::OnLateFrame() {
-  constexpr float SignAlone = 0.6f;  // of its size
   const Camera* eye = QueltViewer::Camera();
   auto& clear = *node().Get<UI::ClearOfCards>();
   node().SetPosition(at_);
@@ -71,23 +117,18 @@ void SpotLabel::OnLateFrame() {
   seen_ = share ? FromShare(*share, eye->Area()) : Rect();
   away_ = eye ? Distance(eye->node().position(), node().position()) : 0;
   const bool covered = !clear.HasRoom() || place_.IsUnder(seen_, UI::RoomLabel::Rank::Count);
-  const bool shown = !covered && (!Prompted->Get() || Prompted->Get() != thing_.Get());
-  place_.Stand(shown ? seen_ : Rect(), away_);
-  if (plate_->node().active() != shown) plate_->node().SetActive(shown);
-  // What is done needs no words any more: they would call louder than what is left to do. From afar, they are many.
-  const bool rests = (complete_.value_or(false) && Clock::RealTime() >= restsAt_) ||
-                     (eye && away_ > UI::LettersInRoom::Farthest && !DeviceManager::IsHeadset() && !IsPointedAt(*eye));
-  if (words_->node().active() != rests) return;
-  words_->node().SetActive(!rests);
-  plate_->node().SetLocalScale(One * (rests ? SignAlone : 1));
+  const Look wanted = covered ? None : Wanted(eye);
+  place_.Stand(wanted == None ? Rect() : seen_, away_);
+  Turn(wanted);
 }
 
 void SpotLabel::Say(const std::string& text, bool complete) {
-  if (words_->text() != text) words_->SetText(text);
-  constexpr double Praise = 4;               // seconds
-  const bool isNew = complete_.has_value();  // it was done before one's eyes
+  constexpr double Told = 4;  // seconds
+  if (words_->text() != text) {
+    if (complete_) restsAt_ = Clock::RealTime() + Told;  // it has changed before one's eyes
+    words_->SetText(text);
+  }
   if (std::exchange(complete_, complete) == complete) return;
-  restsAt_ = Clock::RealTime() + (isNew ? Praise : 0);
   plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::SurfaceRaised);
   CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
   UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");

@@ -131,7 +131,7 @@ void QueltDropSpot::PlaceLabel() {
     if (look) top = std::max(top, ItemVisuals::BoundsOf(*look).max.y);
   }
   const Vector3 middle = Own().center();
-  label_->Place({middle.x, top + Above, middle.z});
+  label_->Place({middle.x, top + Above, middle.z}, Own());
 }
 
 // ---- where the items lie

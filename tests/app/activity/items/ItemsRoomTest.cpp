@@ -550,8 +550,8 @@ TEST_F(ItemsRoomTest, ThePlatesOfShelvesNeverLieOverEachOther) {
     PutBeforeEyes(RuntimeMadeObject::WithId(id)->node(), {0, 1, away}, 0.3f);
     Give(id, R"({"dropSpot":{"name":")" + name + "\"}}");
   };
-  shelf("11", "Far", 3);
-  shelf("12", "Near", 2);
+  shelf("11", "Far", 2.2f);
+  shelf("12", "Near", 1.4f);
   const auto read = [&] {
     stage.Run(0.5);
     std::set<std::string> names;
@@ -568,8 +568,34 @@ TEST_F(ItemsRoomTest, ThePlatesOfShelvesNeverLieOverEachOther) {
     return names;
   };
   EXPECT_TRUE(read().contains("Nea")) << "what stands behind it gives way";
-  QueltDropSpot::Find("12")->node().SetPosition({2, 1, 2});
+  QueltDropSpot::Find("12")->node().SetPosition({1.5f, 1, 1.4f});
   EXPECT_EQ(read(), (std::set<std::string>{"Far", "Nea"}));
+}
+
+TEST_F(ItemsRoomTest, APlaceSpeaksToWhoCarriesSomethingOrStandsBesideIt) {
+  Open();
+  Node& thing = RuntimeMadeObject::WithId("12")->node();
+  PutBeforeEyes(thing, {0, 1, 6}, 0.3f);
+  Give("12", R"({"dropSpot":{"name":"Shelf","goal":2}})");
+  stage.MoveMouse({5, 5});
+  const auto looks = [&] {  // 0: nothing, 1: a sign, 2: words
+    stage.Run(1);
+    const Node& plate = stage.Find("SpotLabel/Plate");
+    return plate.shown() ? 1 + (plate.Below<::Label>(false) != nullptr) : 0;
+  };
+  EXPECT_EQ(looks(), 1);
+  ItemUnit mine;
+  mine.type = type;
+  ASSERT_TRUE(QueltBag::Hold(mine));
+  EXPECT_EQ(looks(), 2);
+  thing.SetPosition({0, -6, 6});
+  EXPECT_EQ(looks(), 0) << "one doesn't see where it belongs";
+  thing.SetPosition({0, 1, 6});
+  EXPECT_EQ(looks(), 2);
+  QueltBag::Release();
+  EXPECT_EQ(looks(), 1);
+  thing.SetPosition({0, 1, 1.8f});
+  EXPECT_EQ(looks(), 2);
 }
 
 // A script hides the shelf, or the table that it hangs under.
