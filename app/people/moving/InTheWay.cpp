@@ -68,16 +68,10 @@ class Lines {
     return lines;
   }
   // All over the picture, but for its edges.
-  static Lines Ahead(const Camera& view) {
-    constexpr float Far = 4, Below = 0.8f, High = 1.3f;  // metres
-    constexpr float Share = 0.6f;                        // of half the picture
-    const Node& eye = view.node();
-    const Rect picture = view.Area();
-    const Vector3 up = eye.rotation() * Up;
-    const float half =
-        Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f);
-    return {view, eye.position() + eye.forward() * Far - up * Below, up * High, eye.rotation() * Right * (Share * half),
-            Wide};
+  static Lines Ahead(const Camera& view) { return InPicture(view, 0, Edge, Wide); }
+  // Along its left edge (-1) or its right one (1).
+  static Lines Beside(const Camera& view, float side) {
+    return InPicture(view, side * (1 + Edge) / 2, (1 - Edge) / 2, Fine);
   }
   bool toWords = false;
   Vector3 eye() const { return eye_; }
@@ -128,6 +122,18 @@ class Lines {
 
  private:
   static constexpr int Most = Finest.across * Finest.up;
+  static constexpr float Edge = 0.6f;  // where the edges of the picture begin: of half its width
+  // `middle` and `half` of that part of the picture: of half its width.
+  static Lines InPicture(const Camera& view, float middle, float half, Grid grid) {
+    constexpr float Far = 4, Below = 0.8f, High = 1.3f;  // metres
+    const Node& eye = view.node();
+    const Rect picture = view.Area();
+    const Vector3 up = eye.rotation() * Up;
+    const Vector3 aside =
+        eye.rotation() * Right *
+        (Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f));
+    return {view, eye.position() + eye.forward() * Far - up * Below + aside * middle, up * High, aside * half, grid};
+  }
   Vector3 eye_, to_[Most];
   int count_;
   Bounds reach_;
@@ -209,8 +215,10 @@ std::span<const Lines> ToGoals(const Camera& view) {
 
 // What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
 // isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
-// hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts.
-std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std::span<const Lines> goals, float hips) {
+// hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts, and at an edge
+// of the picture, much of it.
+std::vector<Covering>& FindCovering(const Camera& view, const Lines& person, std::span<const Lines> goals, float hips) {
+  const Lines ahead = Lines::Ahead(view), left = Lines::Beside(view, -1), right = Lines::Beside(view, 1);
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
   const auto note = [](const Thing& thing, uint64_t met) {
@@ -223,7 +231,8 @@ std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std
   };
   const auto mayHide = [&](const Bounds& bounds) {
     const auto meets = [&](const Lines& lines) { return lines.MayMeet(bounds); };
-    return bounds.max.y > hips && (meets(person) || meets(ahead) || std::ranges::any_of(goals, meets));
+    return bounds.max.y > hips &&
+           (meets(person) || meets(ahead) || meets(left) || meets(right) || std::ranges::any_of(goals, meets));
   };
   const auto hidesGoal = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
     constexpr int Corner = 2;  // lines
@@ -235,6 +244,12 @@ std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std
     }
     return met;
   };
+  const auto atEdge = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) -> uint64_t {
+    constexpr int Much = 9;  // lines
+    const int met = std::max(std::popcount(Hides(drawn, triangles, bounds, left)),
+                             std::popcount(Hides(drawn, triangles, bounds, right)));
+    return met >= Much ? Lines::All : met > 0 ? 1 : 0;
+  };
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
     constexpr float Large = 0.3f;     // metres
@@ -245,7 +260,8 @@ std::vector<Covering>& FindCovering(const Lines& person, const Lines& ahead, std
     if (std::max(size.x, size.z) < Large || (!isBack && away > toPerson)) return met;
     const uint64_t anywhere = Hides(drawn, triangles, bounds, ahead), before = anywhere & Lines::CoarseAmongWide;
     const bool isClose = away < Close * toPerson;
-    return std::popcount(before) >= much || (isClose && anywhere) ? Lines::All : met | before;
+    if (std::popcount(before) >= much || (isClose && anywhere)) return Lines::All;
+    return met | before | atEdge(drawn, triangles, bounds);
   };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();
@@ -313,8 +329,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr float Hips = 0.9f;  // metres
   static std::vector<Covering> none;
   std::vector<Covering>& covering =
-      person.half > 0 ? FindCovering(Lines::To(view, person), Lines::Ahead(view), ToGoals(view), person.ground + Hips)
-                      : none;
+      person.half > 0 ? FindCovering(view, Lines::To(view, person), ToGoals(view), person.ground + Hips) : none;
   KeepWhatCarries(covering);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {

@@ -79,6 +79,27 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   EXPECT_FALSE(IsGlass(post));
 }
 
+TEST_F(WalkingTest, WhatFillsAnEdgeOfThePictureTurnsToGlassUntilItHasLeftIt) {
+  stage.Run(3);
+  const Node& eye = orbit->node();
+  const Camera& view = *eye.Get<Camera>();
+  const float wide = std::tan(view.fieldOfView / 2 * ToRadians) * view.Area().width / view.Area().height;
+  const auto at = [&](float ahead, float share) {  // of half the picture
+    return eye.position() + eye.rotation() * Vector3{share * wide * ahead, -0.2f * ahead, ahead};
+  };
+  const Vector3 size{0.7f, 0.5f, 0.7f};
+  MeshRenderer &lamp = Drawn(at(1.3f, 1), size), &small = Drawn(at(1.3f, -0.9f), size * 0.45f);
+  stage.Run(2);
+  EXPECT_TRUE(IsGlass(lamp));
+  EXPECT_FALSE(IsGlass(small)) << "it leaves most of that edge free";
+  lamp.node().SetPosition(at(1.3f, 1.15f));
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(lamp)) << "it would flicker as one turns";
+  lamp.node().SetPosition(at(1.3f, 1.6f));
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(lamp));
+}
+
 TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
   stage.Run(3);
   MeshRenderer& board = Drawn({0.2f, 1.5f, 0.4f}, {1.8f, 1.2f, 0.05f});
