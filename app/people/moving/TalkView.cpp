@@ -51,6 +51,18 @@ float Crowd(Vector3 eye, Vector3 face) {
   return most - nearest;
 }
 
+// By how much a post or a wall beside the view comes too near to it: it would fill that side of the picture.
+float Crammed(const CameraOrbit& orbit, Vector3 eye, Vector3 face) {
+  constexpr float Near = 1.5f;  // metres
+  float nearest = Near;
+  for (const float aside : {-36.0f, -20.0f, 20.0f, 36.0f}) {
+    const Vector3 way = Quaternion::Around(Up, aside) * (face - eye).Unit();
+    nearest =
+        std::min(nearest, orbit.ClearDistance(eye, way, Near, CameraOrbit::EyeRadius, CameraOrbit::SmallestBlocker));
+  }
+  return Near - nearest;
+}
+
 // Half from the side, where nothing stands between. From the side of who listens, since they are looked at.
 std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wordsAbove) {
   constexpr float Least = 0.9f, Lower = -0.1f, Higher = 0.35f, ClearlyMore = 0.1f;  // metres
@@ -63,9 +75,11 @@ std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wor
   for (const float aside : {18.0f, -18.0f, 45.0f, -45.0f}) {
     const Vector3 way = (Quaternion::Around(Up, aside) * back * wanted + Up * rise).Unit();
     const float clear = orbit.ClearDistance(face, way, wanted, CameraOrbit::EyeRadius, CameraOrbit::SmallestBlocker);
-    const float room = clear - Crowd(face + way * clear, face);
-    if (clear < Least || room < most) continue;
-    best = face + way * clear;
+    if (clear < Least) continue;
+    const Vector3 eye = face + way * clear;
+    const float room = clear - std::max(Crowd(eye, face), Crammed(orbit, eye, face));
+    if (room < most) continue;
+    best = eye;
     most = room + ClearlyMore;
     if (room >= wanted) break;
   }

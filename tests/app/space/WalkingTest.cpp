@@ -11,6 +11,7 @@
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraManager.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/moving/QueltSteadyEye.h"
@@ -21,6 +22,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/Readable.h"
 #include "app/room/WalkHint.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
@@ -507,6 +509,17 @@ TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
     EXPECT_TRUE(listen(among, 4));
     EXPECT_LT((orbit->node().position().x - among.x) * side, 0) << "who speaks is the largest";
   }
+  DestroyNow(friendOfTheirs);
+  TalkView::Begin();
+  ASSERT_TRUE(listen(among, 4));
+  const Node& eye = orbit->node();
+  const Vector3 post = eye.position() + Quaternion::Around(Up, 30) * HeadingOf(among - eye.position()) * 0.8f;
+  Box(post, {0.3f, 4, 0.3f}).node().Add<PartOfBuilding>();
+  TalkView::Begin();
+  EXPECT_TRUE(listen(among, 4));
+  const Vector3 seen = Camera::Main()->ToScreen(post);
+  EXPECT_TRUE(seen.z < 0 || seen.z > 1.2f || !Camera::Main()->Area().Contains(Vector2{seen.x, seen.y}))
+      << "a post would fill that side of the picture";
   stage.Hold(Key::W);
   TalkView::Begin();
   listen(near, 3);
