@@ -232,30 +232,50 @@ void PresentStage::TurnPage() {
 }
 
 void PresentStage::ShowPage() {
-  constexpr float Widest = 1100, Side = 160;
+  FitPage();
   const std::string& words = pages_.words[pages_.now];
   pages_.turnsAt += pages_.perLetter * static_cast<double>(Text::Length(words));
-  subtitleWords_->SetText(words);
   if (told_) told_->body().Get<SaidLine>()->words().SetText(words);
-  const float room = canvas_->node().Get<Box>()->width() - Side;
+}
+
+void PresentStage::FitPage() {
+  constexpr float Widest = 1100, Side = 160;
+  const float room = std::min(Widest, std::max(canvas_->node().Get<Box>()->width() - Side, 400.0f));
+  subtitleWords_->SetText(pages_.words[pages_.now]);
   const auto fit = [&](float letters) {
     subtitleWords_->SetSize(UI::QueltPhoneSize::Letters(letters));
-    const float width = std::min({subtitleWords_->Preferred().x + 1, Widest, std::max(room, 400.0f)});
+    const float width = std::min(subtitleWords_->Preferred().x + 1, room);
     Factory::Size(*subtitleWords_, width);
     UI::QueltEvenLines::Fit(*subtitleWords_, width);
     Layout::Rebuild(subtitle_->node());
   };
   fit(DeviceManager::IsHeadset() ? InHeadset : OnScreen);
-  if (barsWanted_ && !FitsInBar()) {
-    fit(InBar);  // two lines of them do
-    if (!FitsInBar()) fit(OnScreen);
-  }
+  if (!barsWanted_ || FitsInBar()) return;
+  fit(InBar);  // where a bar is high, two lines of them do
+  if (FitsInBar()) return;
+  if (CutToLines(room)) return FitPage();
+  fit(OnScreen);
+}
+
+// A low bar has room for one line at a time. False: not even for that, or the page is one.
+bool PresentStage::CutToLines(float width) {
+  constexpr float Longer = 1.35f;  // a page may have so many times the letters that one asks for
+  const float all = subtitleWords_->Preferred().x;
+  const float others = subtitleWords_->Preferred(width).y - subtitleWords_->Preferred().y;
+  if (all <= width || !FitsInBar(others)) return false;
+  const std::string page = pages_.words[pages_.now];
+  const float letters = static_cast<float>(Text::Length(page)) * width / all / Longer;
+  std::vector<std::string> lines = DialoguePages::Split(page, static_cast<int>(letters));
+  if (lines.size() < 2) return false;
+  const auto at = pages_.words.erase(pages_.words.begin() + static_cast<ptrdiff_t>(pages_.now));
+  pages_.words.insert(at, std::make_move_iterator(lines.begin()), std::make_move_iterator(lines.end()));
+  return true;
 }
 
 // Below the picture of a film, which it then doesn't cover.
-bool PresentStage::FitsInBar() const {
+bool PresentStage::FitsInBar(float less) const {
   constexpr float Around = 10;  // of what its plate has above and below the words, the bar may lack so much
-  return barsWanted_ && subtitle_->height() - Around <= BarShare * canvas_->node().Get<Box>()->height();
+  return barsWanted_ && subtitle_->height() - less - Around <= BarShare * canvas_->node().Get<Box>()->height();
 }
 
 bool PresentStage::HasSubtitle() const { return Clock::RealTime() < subtitleUntil_; }
@@ -353,6 +373,17 @@ void PresentStage::ShowFade(float amount) {
 
 // ---- around a film
 
+void PresentStage::Letterbox(bool on) {
+  if (barsWanted_ && !on && bars_ > 0) betweenBars_->emplace(ScreenPlaces::AllOfPlay);
+  if (on) betweenBars_->reset();  // the film has the screen by itself
+  barsWanted_ = on;
+}
+
+void PresentStage::LetterboxNow(bool on) {
+  bars_ = barsWanted_ = on;
+  betweenBars_->reset();
+}
+
 void PresentStage::SkipHint(std::string_view words, float held) {
   skip_->node().SetActive(!words.empty());
   if (words.empty()) return SkipButton({}, {});
@@ -396,6 +427,7 @@ void PresentStage::OnLateFrame() {
   MoveCard(step);
   MoveSubtitle(step);
   bars_ = Towards(bars_, barsWanted_, 2 * step);
+  if (bars_ <= 0) betweenBars_->reset();
   const float high = bars_ * BarShare * canvas_->node().Get<Box>()->height();
   for (Box* bar : {barTop_.Get(), barBottom_.Get()}) bar->SetSizeDelta({0, high});
   const float amount = Current();

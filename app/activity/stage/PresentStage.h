@@ -54,8 +54,8 @@ class PresentStage final : public Component {
   void Lift();  // a fade that nobody would end any more
 
   // ---- around a film
-  void Letterbox(bool on) { barsWanted_ = on; }
-  void LetterboxNow(bool on) { bars_ = barsWanted_ = on; }
+  void Letterbox(bool on);  // they slide; until they are away, nothing else shows between them
+  void LetterboxNow(bool on);
   void SkipHint(std::string_view words, float held = 0);    // held: how full its ring is, 0 to 1. No words: none
   void SkipButton(std::string_view words, Action<> press);  // no action: none
   void Note(std::string_view words);
@@ -69,6 +69,8 @@ class PresentStage final : public Component {
   void BuildSubtitle();
   void ShowPage();
   void TurnPage();
+  void FitPage();
+  bool CutToLines(float width);
   bool HasSubtitle() const;
   void BuildSkip();
   void BuildVeil();
@@ -76,7 +78,7 @@ class PresentStage final : public Component {
   void MoveCard(float step);
   void MoveSubtitle(float step);
   bool SubtitleFits();
-  bool FitsInBar() const;
+  bool FitsInBar(float less = 0) const;  // less: units that it will be lower
   void ShowFade(float amount);
   void Follow(float step);
   static bool WindowUp();
@@ -101,7 +103,7 @@ class PresentStage final : public Component {
     bool waits = false, alone = false;
     Action<> clicked;
   } card_;
-  Live<std::optional<Quiet>> quiet_;
+  Live<std::optional<Quiet>> quiet_, betweenBars_;
   struct {
     std::vector<std::string> words;
     size_t now = 0;

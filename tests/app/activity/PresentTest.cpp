@@ -7,7 +7,9 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Clock.h"
@@ -89,6 +91,40 @@ TEST_F(PresentStageTest, AClickLetsItGoOnceItWasSeen) {
   EXPECT_EQ(clicked, 1);
   stage.Run(0.6);
   EXPECT_TRUE(Clear());
+}
+
+TEST_F(PresentStageTest, WhatIsSaidInAFilmLiesInItsBar) {
+  const Quiet film(Quelt::UI::ScreenPlaces::AllOfPlay);
+  on.Letterbox(true);
+  stage.Run(1);
+  const auto box = [&](const char* name) -> const Box& { return *stage.Find(name).Get<Box>(); };
+  const std::string all = "True sizes or true distances? You can't have both. What you choose stands in the garden.";
+  for (const auto size : {Quelt::UI::QueltUiScale::Size::Normal, Quelt::UI::QueltUiScale::Size::Larger}) {
+    Quelt::UI::QueltUiScale::Set(size);
+    stage.Run(0.5);
+    on.Subtitle("Vera", White, all, 6);
+    std::string read;
+    for (int i = 0; i < 11; ++i) {
+      stage.Run(0.5);
+      constexpr float Rim = 10;  // of its plate, which isn't seen there
+      const Box& said = box("QueltPresentUI/Subtitle");
+      EXPECT_LT(said.anchoredPosition().y + said.height(), box("QueltPresentUI/BarBottom").height() + Rim);
+      const std::string& page = stage.Find("QueltPresentUI/Subtitle/Words").Get<Label>()->text();
+      if (!read.ends_with(page)) read += (read.empty() ? "" : " ") + page;
+    }
+    EXPECT_EQ(read, all);
+  }
+}
+
+TEST_F(PresentStageTest, AfterAFilmNothingElseShowsUntilItsBarsAreAway) {
+  on.Letterbox(true);
+  stage.Run(1);
+  EXPECT_FALSE(Quiet::Now()) << "the film itself has the screen";
+  on.Letterbox(false);
+  stage.Run(0.2);
+  EXPECT_TRUE(Quiet::Now());
+  stage.Run(0.5);
+  EXPECT_FALSE(Quiet::Now());
 }
 
 TEST_F(PresentStageTest, FadesCoverAndClear) {
