@@ -246,7 +246,7 @@ void ScreenSurface::RefreshList() {
 
 void ScreenSurface::Draw(const std::string& link) {
   drawnAt_ = Clock::RealTime();
-  tryAgainAt_ = 0;
+  const bool wasMissing = std::exchange(tryAgainAt_, 0) > 0;
   CreatorUI::Clear(*area_);
   picture_ = nullptr;
   film_ = nullptr;
@@ -259,24 +259,26 @@ void ScreenSurface::Draw(const std::string& link) {
     return;
   }
   const float size = std::min(area_->width(), area_->height()) / 4;
-  Image& waiting = UI::QueltIconSprites::Make(frame, "Waiting", "image", size, Ink(look_.style, true));
-  waiting.pointerTarget = false;
+  // A sign that a picture belongs there. One that is still loading needs none: the glass is dark until then.
+  Image& missing = UI::QueltIconSprites::Make(frame, "Missing", "image", size, Ink(look_.style, true));
+  missing.SetEnabled(wasMissing);
   Image& picture = Factory::Rect(frame, "Picture").node().Add<Image>();
   picture.pointerTarget = false;
   picture.SetKeepsAspect(true).SetColor({1, 1, 1, 0});
   Factory::Stretch(picture.box());
-  Load(link, picture, waiting).Forget();
+  Load(link, picture, missing).Forget();
 }
 
-Task<> ScreenSurface::Load(std::string link, Ref<Image> into, Ref<Image> waiting) {
+Task<> ScreenSurface::Load(std::string link, Ref<Image> into, Ref<Image> missing) {
   const Own<Sprite> loaded = co_await CreatorPictures::Get(std::move(link));
   if (!into) co_return;
   if (!loaded) {
     tryAgainAt_ = Clock::RealTime() + TryAgain;
+    if (missing) missing->SetEnabled(true);
     co_return;
   }
   into->SetSprite(loaded).SetColor({1, 1, 1, 1});
-  if (waiting) waiting->SetEnabled(false);
+  if (missing) missing->SetEnabled(false);
   picture_ = into;
 }
 

@@ -49,7 +49,7 @@ class ScreenSurface final : public Component, public Readable {
   void RefreshLines();
   void RefreshList();
   void Draw(const std::string& link);
-  Task<> Load(std::string link, Ref<Image> into, Ref<Image> waiting);
+  Task<> Load(std::string link, Ref<Image> into, Ref<Image> missing);
 
   ScreenBlock look_;
   ScreenContent content_;
