@@ -42,10 +42,18 @@ void ClickTonight(Visitor& jonas) {
   jonas.stage.ClickAt({pixel.x, pixel.y});
 }
 
-// As many seconds into the film.
-bool Until(Visitor& who, float seconds) {
-  const auto film = [] { return Record::Read<CutscenePlayer::RoomFilm>(QueltCreatorNet::RoomInfo("cs")); };
-  return who.Until([&] { return film() && QueltPresent::Since(film()->t0) >= seconds * 1000; }, 30);
+// The film as it is after so many seconds. It goes by the room's clock, and may be over before its first picture is
+// drawn: each moment is shown as to somebody who comes that late.
+bool GoTo(Visitor& who, const std::string& name, float seconds) {
+  constexpr float Slides = 0.5f;  // seconds until its bars are there
+  CutscenePlayer::StopForEveryone();
+  if (!who.Until([] { return CutscenePlayer::Watching().empty(); }, 10)) return false;
+  const CutscenePlayer::RoomFilm film{.id = QueltCutscene::Get(name)->Id(),
+                                      .t0 = QueltPresent::Now() - static_cast<int64_t>((seconds - Slides) * 1000)};
+  QueltCreatorNet::SetRoomInfo(CutscenePlayer::RoomKey, Record::Write(film));
+  if (!who.Until([&] { return CutscenePlayer::Watching() == film.id; }, 10)) return false;
+  who.Run(Slides);
+  return true;
 }
 
 }  // namespace
@@ -60,7 +68,7 @@ PICTURE("films-opening") {
   if (!jonas.Until([] { return !CutscenePlayer::Watching().empty(); }, 10))
     return Picture::Save(jonas.stage, "films-no-click");
   for (const float moment : {0.7f, 3.0f, 6.5f, 9.5f, 12.0f, 16.5f}) {
-    if (!Until(jonas, moment)) break;
+    if (!GoTo(jonas, "Opening", moment)) break;
     Picture::Shoot("films-opening-" + std::to_string(static_cast<int>(moment)) + ".png");
   }
   jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 30);
@@ -70,9 +78,8 @@ PICTURE("films-opening") {
 PICTURE("films-headset") {
   Wearer jonas("jonas");
   if (!EnterFilmClub(jonas)) return;
-  CutscenePlayer::Play("Opening");
   for (const float moment : {3.0f, 9.5f}) {
-    if (!Until(jonas, moment)) return;
+    if (!GoTo(jonas, "Opening", moment)) return;
     jonas.headset.ShowEyes(900, 900);
     for (int i = 0; i < 3; ++i) jonas.stage.Frame();
     const Pixels eye = Device::Read(*jonas.headset.picture(0));
@@ -91,12 +98,9 @@ PICTURE("films-lesson") {
   jonas.Run(3);
   for (const QueltCutscene* film : QueltCutscene::Present()) {
     const std::string name = film->Name();
-    CutscenePlayer::StopForEveryone();
-    jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 10);
-    CutscenePlayer::Play(film->Id());
     std::vector<Pixels> strip;
     for (const ShotClip& shot : film->block().shots) {
-      if (!Until(jonas, shot.at + 2)) return;
+      if (!GoTo(jonas, film->Id(), shot.at + 2)) return;
       strip.push_back(Frames::Picture());
     }
     Picture::SaveStrip("films-lesson-" + name + ".png", strip, static_cast<int>(strip.size()));
