@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -23,6 +24,18 @@ void Dim(Node& root, Color colour) {
   dim.box().Fill();
 }
 
+// A soft dark band behind the words, from side to side: what stands written in the room there would be read along with
+// them.
+void Shade(Node& column) {
+  constexpr float Beside = 900, Above = 260, Soft = 0.2f;  // units, and how sharp its edge is
+  Image& shade = Factory::Rect(column, "Shade").node().Add<Image>();
+  shade.pointerTarget = false;
+  shade.SetSprite(UI::QueltSprites::Shadow(8, 48, 48, 48)).SetMode(Image::Mode::Sliced).SetMultiplier(Soft);
+  shade.SetColor({0, 0, 0, 0.75f});
+  CreatorUI::Loose(shade);
+  shade.box().Fill(-Beside, -Above, -Beside, -Above);
+}
+
 Image& Bar(Node& parent, const char* name, Color colour, float width, float height) {
   Image& bar = Factory::Rect(parent, name).node().Add<Image>();
   bar.pointerTarget = false;
@@ -40,6 +53,7 @@ Node& MiddleColumn(Node& root, float width, float spacing) {
   column.SetAnchors({0.5f, Height}).SetSize(0, screen > 0 ? std::min(width, screen - 2 * Side) : width);
   Factory::Column(column, spacing, {}, Align::MiddleCenter).SetExpand(false, false);
   column.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Shade(column);
   return column.node();
 }
 
