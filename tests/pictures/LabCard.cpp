@@ -15,7 +15,6 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
@@ -141,16 +140,8 @@ PICTURE("lab-stations") {
   });
   Net::SetRoomInfo(LabNet::ClaimPrefix + first->Id(), "a:" + Net::Find(LabNet::MyActor())->userId);
   mila.Run(0.5);
-  Camera& eye = mila.stage.Add("Eye").Add<Camera>([](Camera& camera) {
-    camera.depth = 10;
-    camera.near = 0.05f;
-    camera.fieldOfView = 50;
-    camera.node().SetLocalPose({0, 2.6f, -2.2f}, Quaternion::Around(Right, 40), One);
-  });
-  const Ref<Camera> own = std::exchange(PlayerMovement::Instance()->mainCamera, eye);  // signs turn to it
-  SaveLabCard(mila, "stations");
-  Destroy(eye.node());
-  PlayerMovement::Instance()->mainCamera = own;
+  Stand(mila, {-0.4f, 0, -0.9f}, 0);
+  SaveLabCard(mila, "stations", 3);  // until the notice about the copies has gone
 
   Picture::Edit(mila);
   auto& session = QueltEditPresenter::Ensure().Session();
