@@ -143,7 +143,8 @@ PICTURE("quiz-alone") {
   jonas.Run(3);
 
   Stand(jonas, {-2.6f, 0, 1.48f}, -90);
-  UseBoardAhead(jonas.stage, Camera::Main()->node()).SetPosition({-4.6f, 1.9f, 1.48f});
+  Node& board = UseBoardAhead(jonas.stage, Camera::Main()->node());  // it lies on the screen of the room
+  board.SetLocalPose({-5.88f, 1.52f, 1.48f}, Quaternion::Around(Up, -90), One * 1.28f);
   if (!play()) return;
   jonas.Run(2.5);                                               // until what hangs before the board has turned to glass
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
