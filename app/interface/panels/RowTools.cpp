@@ -46,7 +46,7 @@ class RareTools final : public Component {
 
 }  // namespace
 
-void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools) {
+void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools, ControlSize size) {
   if (tools.empty()) return;
   Box& rare = UI::QueltUIFactory::Rect(row, "Rare");
   CreatorUI::Loose(rare);
@@ -58,7 +58,7 @@ void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools) {
     tool->forKeys = false;
     tool->node().SetParent(&rare.node(), Keep::Local);
   }
-  CreatorUI::IconButton(row, "More", "more_horiz", "list.more.tip", {}, ControlSize::Small, ButtonVariant::Secondary)
+  CreatorUI::IconButton(row, "More", "more_horiz", "list.more.tip", {}, size, ButtonVariant::Secondary)
       .node()
       .Add<RareTools>([&rare](RareTools& made) { made.tools = rare.node(); });
 }

@@ -56,7 +56,7 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
       [](auto& shares) { shares.target = [](Node& button) { return button.Above<Element>()->Shared(); }; });
   CreatorUI::Spring(tools);
   QueltButton& erase = tool("Delete", "delete", deleteTip);
-  if (!over) Quelt::Creator::RowTools::InMenu(tools, {&visibility, &share, &erase});
+  if (!over) Quelt::Creator::RowTools::InMenu(tools, {&visibility, &share, &erase}, ControlSize::Medium);
   return card.node.Add<Element>([&](Element& element) {
     element.cover = card.cover;
     element.coverLoading = card.placeholder;
