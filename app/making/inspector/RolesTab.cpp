@@ -15,7 +15,7 @@ namespace {
 
 void OnOneLine(Label& label) {
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(label, -1, -1, 1).SetMinWidth(0);
+  Factory::Size(label, 10, -1, 1).SetMinWidth(0);
 }
 
 }  // namespace
@@ -91,6 +91,7 @@ void RolesTab::AddOpen(Node& list, const ObjectRole& role) {
   Box& head = CreatorUI::Row(card, "Head", 10);
   Plate(head, role.icon, 36, 20);
   Box& words = CreatorUI::Column(head, "Words", 2);
+  Factory::Size(words, 10, -1, 1);  // the button beside them keeps its place
   const std::string title = Registry::TitleOf(role, *object_), line = Registry::LineOf(role, *object_);
   CreatorUI::Words(words, title, TextRole::BodyStrong).SetWrap(true);
   CreatorUI::Words(words, line, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
