@@ -37,8 +37,8 @@ void FitRow(Node& row) {
     if (!button) continue;
     if (button->variant == UI::ButtonVariant::Primary || button->variant == UI::ButtonVariant::Secondary)
       Factory::Size(*part, button->label ? -1 : height, height);
-    else if (!button->label && part->Need<LayoutSize>().height().preferred > height)
-      Factory::Size(*part, -1, height);  // the ground of a sign shows while it is chosen or pointed at
+    else if (part->Need<LayoutSize>().height().preferred > height)
+      Factory::Size(*part, -1, height);  // its ground shows on tablets, and while it is chosen or pointed at
   }
 }
 
