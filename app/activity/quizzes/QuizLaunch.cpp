@@ -22,6 +22,12 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 constexpr int LaunchOrder = 29004;
 constexpr float LaunchWidth = 640;
+
+// The first one, if none is chosen or that one is gone.
+size_t IndexOf(const std::vector<std::string>& ids, const std::optional<std::string>& chosen) {
+  const auto found = chosen ? std::ranges::find(ids, *chosen) : ids.end();
+  return found == ids.end() ? 0 : static_cast<size_t>(found - ids.begin());
+}
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
@@ -42,16 +48,20 @@ void QuizLaunch::Build(const std::string& quiz) {
   modal_->body->node().Get<ColumnLayout>()->SetSpacing(10);
   options_ = {};
   whom_ = Everyone;
+  chosen_ = quiz;
+  modal_->Refill({this, &QuizLaunch::Fill});
+  modal_->Show(true);
+}
+
+void QuizLaunch::Fill() {
   CreatorPick::Options choices;
   for (const QuizDef& one : QueltQuizzes::Here())
     choices.push_back({one.id, one.Name(), QueltOrganizer::BelongsHere(QuizDef::Kind, one.id)});
-  if (choices.empty()) {
-    BuildEmpty();
-    return modal_->Show(true);
+  if (choices.empty()) return BuildEmpty();
+  if (std::ranges::find(choices, chosen_, &CreatorPick::Option::id) == choices.end()) {
+    const auto first = std::ranges::find_if(choices, &CreatorPick::Option::here);
+    chosen_ = first != choices.end() ? first->id : choices[0].id;
   }
-  const auto asked = std::ranges::find(choices, quiz, &CreatorPick::Option::id),
-             first = std::ranges::find_if(choices, &CreatorPick::Option::here);
-  chosen_ = asked != choices.end() ? quiz : first != choices.end() ? first->id : choices[0].id;
   const auto [left, right] = Halves::In(*modal_->body);
   CreatorPick::Field(CreatorUI::LabelledRow(left, "quiz.launch.quiz"), std::move(choices), chosen_,
                      {this, [this](const std::string& id) { chosen_ = id; }});
@@ -61,7 +71,6 @@ void QuizLaunch::Build(const std::string& quiz) {
   CreatorUI::Spring(footer);
   CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_ = nullptr; }});
   CreatorUI::Button(footer, "quiz.launch.go", ButtonVariant::Primary, "play_arrow", {this, &QuizLaunch::Go});
-  modal_->Show(true);
 }
 
 void QuizLaunch::BuildEmpty() {
@@ -81,6 +90,8 @@ void QuizLaunch::BuildWhom(Node& body) {
   CreatorUI::Choice(body, "Whom", {"quiz.launch.whom.everyone", "quiz.launch.whom.role", "quiz.launch.whom.people"},
                     whom_, {this, [this](int whom) {
                               whom_ = static_cast<Whom>(whom);
+                              options_.to.reset();
+                              options_.role.reset();
                               BuildDetail();
                             }});
   detail_ = CreatorUI::Column(body, "WhomDetail", 6).node();
@@ -90,22 +101,22 @@ void QuizLaunch::BuildWhom(Node& body) {
 void QuizLaunch::BuildDetail() {
   Node& box = *detail_;
   CreatorUI::Clear(box);
-  options_.to.reset();
-  options_.role.reset();
   if (whom_ == People) return BuildPeople(box);
   if (whom_ == Everyone) return;
   const std::vector<RoleDef>& roles = QueltPlayers::Setup().roles;
   if (roles.empty()) {
+    options_.role.reset();
     CreatorLinks::ToTool(box, "quiz.launch.noRoles", "players");
     return;
   }
-  options_.role = roles[0].id;
   std::vector<std::string> names, ids;
   for (const RoleDef& role : roles) {
     names.push_back(role.Name());
     ids.push_back(role.id);
   }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(box, "quiz.launch.role"), names, 0,
+  const size_t chosen = IndexOf(ids, options_.role);
+  options_.role = ids[chosen];
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(box, "quiz.launch.role"), names, static_cast<int>(chosen),
                       {this, [this, ids](int index) { options_.role = ids[static_cast<size_t>(index)]; }});
 }
 
@@ -113,7 +124,7 @@ void QuizLaunch::BuildDetail() {
 void QuizLaunch::HearPeople(RoomPlayer&) {
   if (!modal_ || !detail_ || whom_ != People) return;
   // It waits while the list is in use: something else may be chosen by then.
-  CreatorUI::Refill(*detail_, {this, [this] { whom_ == People ? BuildPeople(*detail_) : BuildDetail(); }});
+  CreatorUI::Refill(*detail_, {this, &QuizLaunch::BuildDetail});
 }
 
 void QuizLaunch::BuildPeople(Node& box) {
@@ -134,23 +145,24 @@ void QuizLaunch::BuildPeople(Node& box) {
 
 // A screen of the space can show it, too.
 void QuizLaunch::BuildWhere(Node& body) {
-  options_.board.reset();
   std::vector<std::string> names{QueltLoc::Get("quiz.launch.where.each")}, ids{""};
   for (const QueltObjectScreen* screen : QueltObjectScreen::Present()) {
     if (screen->Id().empty()) continue;
     names.push_back(QueltLoc::Get("quiz.launch.where.board", {screen->Name()}));
     ids.push_back(screen->Id());
   }
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "quiz.launch.where", 170, "quiz.launch.where.tip"), names, 0,
-                      {this, [this, ids](int index) {
-                         const std::string& id = ids[static_cast<size_t>(index)];
-                         options_.board = id.empty() ? std::nullopt : std::optional(id);
-                       }});
+  const size_t chosen = IndexOf(ids, options_.board);
+  if (chosen == 0) options_.board.reset();
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "quiz.launch.where", 170, "quiz.launch.where.tip"), names,
+                      static_cast<int>(chosen), {this, [this, ids](int index) {
+                                                   const std::string& id = ids[static_cast<size_t>(index)];
+                                                   options_.board = id.empty() ? std::nullopt : std::optional(id);
+                                                 }});
 }
 
 void QuizLaunch::BuildHow(Node& body, Node& rules) {
   CreatorUI::Label(body, "quiz.launch.how", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, 0,
+  CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, options_.live,
                     {this,
                      [this](int how) {
                        options_.live = how == 1;
@@ -172,7 +184,7 @@ void QuizLaunch::BuildHow(Node& body, Node& rules) {
   add(*extras_, "quiz.launch.speed", "quiz.launch.speed.hint", &LaunchOptions::speed);
   add(*extras_, "quiz.launch.percentages", "quiz.launch.percentages.hint", &LaunchOptions::percentages);
   add(*extras_, "quiz.launch.sounds", "", &LaunchOptions::sounds);
-  extras_->SetActive(false);
+  extras_->SetActive(options_.live);
 }
 
 void QuizLaunch::Go() {

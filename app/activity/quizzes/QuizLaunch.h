@@ -13,6 +13,7 @@ class QuizLaunch final : public Component {
  private:
   enum Whom { Everyone, Role, People };
   void Build(const std::string& quiz);
+  void Fill();
   void BuildEmpty();
   void BuildWhom(Node& body);
   void BuildDetail();

@@ -383,6 +383,32 @@ TEST_F(QuizRoomTest, APressInTheHostsWindowCountsThoughSomebodyComesMeanwhile) {
   EXPECT_TRUE(Until([&] { return Now(run).phase == QuizRunState::Reveal; }));
 }
 
+TEST_F(QuizRoomTest, ItsWindowsFollowTheLanguageWhileTheyAreOpen) {
+  using Quelt::UI::QueltLoc;
+  Open();
+  const auto says = [&](const char* window, const char* key) {
+    stage.Run(0.5);
+    return std::ranges::any_of(stage.Shown(window).AllBelow<Label>(false),
+                               [&](const Label* label) { return label->text() == QueltLoc::Get(key); });
+  };
+  QuizHost::LaunchWindow(quiz);
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltQuizLaunch"); }));
+  stage.Click("How/Choice1");
+  QueltLoc::SetLanguage("fr");
+  EXPECT_TRUE(says("QueltQuizLaunch/Card", "quiz.launch.where.each"));
+  EXPECT_TRUE(says("QueltQuizLaunch/Card", "quiz.launch.speed")) << "a live quiz was chosen";
+  stage.Click("QueltQuizLaunch/Card/Head/Close");
+
+  ASSERT_TRUE(Playing(Launch()));
+  stage.Run(1);
+  stage.Click("QueltQuizCard/Card/Head/Close");
+  EXPECT_TRUE(says("QueltPopup", "quiz.play.leave.title"));
+  QueltLoc::SetLanguage("en");
+  EXPECT_TRUE(says("QueltPopup", "quiz.play.leave.title"));
+  stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
+  EXPECT_TRUE(Until([] { return !QuizPlayer::IsOpen(); }));
+}
+
 TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
   Open();
   RuntimeMadeObject& wall = stage.Add("Wall").Add<RuntimeMadeObject>();
