@@ -115,7 +115,7 @@ PICTURE("toolbox") {
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.Run(5);
   Picture::Shoot("toolbox-folded.png");
-  mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_collider");
+  mila.stage.Click("Tab_collider");
   mila.Run(0.5);
   mila.stage.Find("colliderContainer/object.hullShape").Below<DropDown>()->SetValue(3);
   mila.Run(0.5);
@@ -140,7 +140,7 @@ PICTURE("toolbox") {
       QueltEditPresenter::Ensure().Session().Select((*found)->node().Get<QueltEditTarget>(), Clock::RealTime());
       mila.Run(1);
     }
-    mila.stage.Click("ObjectPanel/Card/ModifyUI/Tabs/Tab_look");
+    mila.stage.Click("Tab_look");
     mila.Run(1);
     Picture::Shoot("look-" + id + ".png");
   }
