@@ -35,7 +35,7 @@ static void KeepOrder(bool phone) {
   pass(4);
   mila.stage.Click("ToolRail/Tools");
   pass(0.5);
-  mila.stage.Click("ToolsCard/Scroll View/Viewport/Content/People");
+  Picture::Press(mila, "ToolsCard/Scroll View/Viewport/Content/People");
   pass(2);
   mila.stage.Click("Person_jonas/Mute");
   pass(2);
