@@ -32,8 +32,10 @@ void StartActivityQuizzes(Start& start) {
     QuizOnScreen::Boot();
   });
   start.Loaded([] {
+    constexpr int Last = 10;  // it comes and goes, and the others keep their places
     RoomTools::Add({.id = "quiz",
                     .group = RoomTool::Group::Rail,
+                    .order = Last,
                     .icon = "quiz",
                     .label = "quiz.goOn",
                     .tip = "quiz.goOn.line",
