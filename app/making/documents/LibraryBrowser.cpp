@@ -87,13 +87,18 @@ std::vector<LibraryBrowser::Item> LibraryBrowser::Shown() const {
 // ---- the page
 
 void LibraryBrowser::Build(Node& page) {
-  if (UI::QueltPhoneSize::IsPhone()) setup_.cell.x = std::max(setup_.cell.x, LeastCard);
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  if (isPhone) setup_.cell.x = std::max(setup_.cell.x, LeastCard);
   Box& head = CreatorUI::Row(page, "Head", 12, 48);
-  Factory::Size(CreatorUI::Label(head, setup_.titleKey, TextRole::Title), -1, 48, 1);
+  if (isPhone)
+    CreatorUI::Spring(head);  // the sections beside it say what this is
+  else
+    Factory::Size(CreatorUI::Label(head, setup_.titleKey, TextRole::Title), -1, 48, 1);
   if (setup_.head) setup_.head(head);
   if (!setup_.newKey.empty())
     CreatorUI::Button(head, setup_.newKey, ButtonVariant::Primary, setup_.newIcon, setup_.make, ControlSize::Medium,
                       setup_.newTipKey);
+  if (isPhone) QueltLibrary::CloseGap(head);
   items_ = setup_.items();
   if (!setup_.read() && items_.empty()) {
     if (setup_.failing())
@@ -109,12 +114,16 @@ void LibraryBrowser::Build(Node& page) {
         items_, [&](const Item& item) { return QueltOrganizer::BelongsHere(setup_.kind, item.id); });
     scope_ = Scoped() && !any ? Scope::Other : Scope::Here;
   }
-  Bar(page);
+  if (!isPhone) Bar(page);
   CreatorUI::List list = CreatorUI::Scroll(page, "List");
   Factory::Size(list.view, -1, -1, 1, 1);
   scroll_ = list.view;
   body_ = list.content;
   Factory::Column(list.content, 18, {0, 0, 2, 12});
+  if (isPhone) {  // so low a screen has room for one row above the cards: the rest scrolls away with them
+    Bar(list.content);
+    body_ = CreatorUI::Column(list.content, "Found", 18);
+  }
   PickBar(page);
   const std::string before = lastView_;
   const Vector2 left = left_;
@@ -284,7 +293,7 @@ void LibraryBrowser::Redraw(bool animate) {
   } else if (!folders) {
     Nothing();
   }
-  Layout::Rebuild(*body_);
+  Layout::Rebuild(*scroll_->content());
   scroll_->content()->SetAnchoredPosition(moved ? Vector2() : scrolled);
   Node* tiles = body_->node().Child("Folders");
   if (tiles && (moved || animate)) QueltStagger::Play(tiles, 8, 0.018f);

@@ -6,6 +6,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/LibraryBrowser.h"
+#include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
 #include "engine/input/Mouse.h"
@@ -31,6 +32,12 @@ Task<bool> AskDelete(std::string title, std::string body) {
   const UI::Answer answer =
       co_await QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no, .destructive = true});
   co_return answer == UI::Answer::Yes;
+}
+
+// On phones, it takes the place of the row at the top.
+void ShowPickBar(Node& bar, bool on) {
+  bar.SetActive(on);
+  if (UI::QueltPhoneSize::IsPhone()) bar.parent()->Child("Head")->SetActive(!on);
 }
 
 }  // namespace
@@ -178,7 +185,6 @@ void LibraryBrowser::MoveAll(const std::vector<std::string>& ids, const std::str
 void LibraryBrowser::PickBar(Node& page) {
   Box& bar = CreatorUI::Row(page, "Picked", 10, 44);
   pickBar_ = bar;
-  bar.node().SetActive(picking_);
   Label& count = CreatorUI::Words(bar, "", TextRole::BodyStrong);
   Factory::Size(count, -1, 44, 1);
   pickCount_ = count;
@@ -202,13 +208,18 @@ void LibraryBrowser::PickBar(Node& page) {
                     {this, [this] { DeletePicked().Forget(); }}, ControlSize::Small);
   CreatorUI::Button(bar, "common.done", ButtonVariant::Secondary, "check", {this, [this] { SetPicking(false); }},
                     ControlSize::Small);
+  if (UI::QueltPhoneSize::IsPhone()) {
+    QueltLibrary::CloseGap(bar);
+    bar.node().SetIndex(0);
+  }
+  ShowPickBar(bar.node(), picking_);
 }
 
 void LibraryBrowser::SetPicking(bool on) {
   picking_ = on;
   if (!on) picked_.clear();
   if (pickButton_) pickButton_->SetSelected(on);
-  if (pickBar_) pickBar_->node().SetActive(on);
+  if (pickBar_) ShowPickBar(pickBar_->node(), on);
   if (pickBar_ && on) UI::QueltMotion::FadeIn(&pickBar_->node().Need<Group>());  // the window makes room for it
   Redraw(false);
 }

@@ -137,7 +137,7 @@ void QueltLibrary::FillPage() {
   const Section section(Find(current_));
   const auto makeRoom = [&] {
     navigation_->node().SetActive(!section->InStudio());
-    SetHeadAside(section->InStudio());
+    SetHeadAside(section->InStudio() || UI::QueltPhoneSize::IsPhone());
   };
   makeRoom();  // a list comes back to its place only at its own width
   section->Build(*page_);
@@ -147,7 +147,10 @@ void QueltLibrary::FillPage() {
 void QueltLibrary::FillNavigation() {
   constexpr float RowInset = 12;
   CreatorUI::Clear(*navigation_);
-  CreatorUI::Overline(*navigation_, "library.kinds");
+  if (UI::QueltPhoneSize::IsPhone())  // the window has no other title there: its list begins at the top
+    Factory::Size(CreatorUI::Label(*navigation_, "library.title", TextRole::Title), -1, 48, 1);
+  else
+    CreatorUI::Overline(*navigation_, "library.kinds");
   UI::RowsInLine(*navigation_, RowInset);
   for (const Section& section : *sections) {
     const bool selected = section->Id() == current_;
@@ -169,7 +172,7 @@ void QueltLibrary::FillNavigation() {
   CreatorUI::Spring(*navigation_);
 }
 
-// Beside an editor only the close button is left of the head, where it was.
+// Beside an editor, and on phones, only the close button is left of the head, where it was.
 void QueltLibrary::SetHeadAside(bool aside) {
   if (modal_->title->node().active() != aside) return;
   Box& head = *modal_->head;
