@@ -3,6 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/FootInHead.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -144,8 +145,7 @@ void QueltHostView::Build() {
   modal_->FillWindow();
   modal_->Closing.Listen(Action<>(&QueltHostView::Close));
   Node& footer = *modal_->footer;
-  CreatorUI::Hint(footer, "players.host.hint");
-  CreatorUI::Spring(footer);
+  FootInHead::Hint(*modal_, "players.host.hint");
   shuffle_ = CreatorUI::Button(footer, "players.host.shuffle", ButtonVariant::Secondary, "shuffle", Action<>([] {
                                  People::BalanceTeams(false);
                                  UI::QueltToasts::ShowKey("players.host.shuffled", UI::ToastKind::Success);

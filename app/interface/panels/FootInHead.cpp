@@ -1,6 +1,10 @@
 #include "app/interface/panels/FootInHead.h"
 
+#include <algorithm>
+
 #include "app/interface/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
@@ -16,6 +20,13 @@ void FootInHead::On(CreatorModal& modal, bool atOnce) {
   });
 }
 
+Label& FootInHead::Hint(CreatorModal& modal, std::string_view key) {
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  Label& hint = CreatorUI::Hint(isPhone ? *modal.title->node().parent() : modal.footer->node(), key);
+  if (!isPhone) CreatorUI::Spring(*modal.footer);
+  return hint;
+}
+
 void FootInHead::OnLateFrame() {
   if (seen_ == Layout::Arranged() || !footer_ || !head_->node().active()) return;
   Layout::Update();
@@ -26,21 +37,25 @@ void FootInHead::OnLateFrame() {
     if (fits) footer.SetIndex(cross_->index());
     footer.Get<LayoutSize>()->SetFlexibleWidth(fits ? 0 : 1);
   }
-  footer.Get<LayoutSize>()->SetMinWidth(fits ? WidthOfFooter() : -1);  // a long line above the title gives way
+  footer.Get<LayoutSize>()->SetMinWidth(fits ? WidthOfFooter() : -1);  // a long title or line above it gives way
   Layout::Update();
   seen_ = Layout::Arranged();
 }
 
 float FootInHead::WidthOfFooter() const { return footer_->node().Get<RowLayout>()->Wants(0).preferred; }
 
-// The whole title stays in one line. The small one above it may be cut.
+// The whole title is seen: in two lines, if nothing else stands above or below it. The small line above it may be cut.
 bool FootInHead::Fits() const {
+  constexpr float HalfOfTitle = 0.65f;  // its lines are seldom equally long
+  const Node& words = *title_->node().parent();
+  const auto lines = std::ranges::count_if(words.children(), [](const Node* line) { return line->active(); });
+  const float share = lines == 1 ? HalfOfTitle : 1;
   const auto& row = *head_->node().Get<RowLayout>();
   float needed = WidthOfFooter() + row.spacing();
   for (const Node* part : head_->node().children()) {
     if (!part->active() || part == &footer_->node()) continue;
     const bool isTitle = title_->node().IsBelow(*part);
-    needed += row.spacing() + (isTitle ? title_->Preferred().x : Layout::Preferred(*part->Get<Box>(), 0));
+    needed += row.spacing() + (isTitle ? title_->Preferred().x * share : Layout::Preferred(*part->Get<Box>(), 0));
   }
   return needed <= head_->width() + row.spacing();
 }

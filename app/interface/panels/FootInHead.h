@@ -12,6 +12,8 @@ class CreatorModal;
 class FootInHead final : public Component {
  public:
   static void On(CreatorModal& modal, bool atOnce);  // or once `SetEnabled` says that the window is too high
+  // A hint beside the buttons. On phones it stands below the title, so that these find a place in the head.
+  static Label& Hint(CreatorModal& modal, std::string_view key);
   void OnLateFrame() override;
 
  private:

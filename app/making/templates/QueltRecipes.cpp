@@ -4,6 +4,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/ActionCard.h"
+#include "app/interface/panels/FootInHead.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -50,8 +51,7 @@ void QueltRecipes::Open() {
   window.modal_ = CreatorUI::MakeModal("QueltRecipesUI", "ideas.title", Width, Height);
   window.modal_->Closing.Listen(Action<>(&QueltRecipes::Close));
   Node& footer = window.modal_->footer->node();
-  CreatorUI::Hint(footer, "ideas.saves");
-  CreatorUI::Spring(footer);
+  FootInHead::Hint(*window.modal_, "ideas.saves");
   if (QueltSceneTemplates::CanSave()) {
     CreatorUI::Button(footer, "templates.save", ButtonVariant::Secondary, "save", Action<>(&QueltRecipes::AskToSave),
                       ControlSize::Medium, "templates.save.tip");
@@ -184,6 +184,7 @@ Task<> QueltRecipes::AskToUse(Saved scene) {
 void QueltRecipes::Clear(const std::string& name) {
   CreatorUI::Clear(*modal_->body);
   CreatorUI::Clear(*modal_->footer);
+  if (Node* hint = modal_->title->node().parent()->Child("ideas.saves")) Destroy(*hint);
   CreatorUI::Words(*modal_->body, name, TextRole::Subheading).SetWrap(true);
 }
 
