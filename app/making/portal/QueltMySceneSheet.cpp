@@ -5,6 +5,7 @@
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/making/sharing/SceneJoiner.h"
 
 namespace Quelt::UI {
@@ -26,6 +27,8 @@ void QueltMySceneSheet::Build() {
   title_ = sheet.title;
   ScrollView& about = Factory::ScrollView(sheet.column, "About");
   Factory::Size(about.node(), -1, 100, -1, 1);
+  about.SetVerticalBar(about.verticalBar(), ScrollView::Bars::WhenNeededBeside, 4);
+  about.node().Add<BarInMargin>();
   Factory::Column(about.content()->node(), 0);
   about_ = Factory::Text(*about.content(), "Description", TextRole::Body);
   about_->SetTags(false);
