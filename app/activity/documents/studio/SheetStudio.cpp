@@ -7,6 +7,7 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "base/Text.h"
@@ -93,7 +94,7 @@ void SheetStudio::BuildList() {
     ListButton(list, "Template_" + std::string(id), "docs.template." + std::string(id), SheetTemplates::Icon(id),
                {this, [this, id] { ApplyTemplate(std::string(id)).Forget(); }});
   }
-  UI::RowsInLine(list, 8);
+  if (!DeviceManager::IsMobile()) UI::RowsInLine(list, 8);  // there their grounds are seen
   window_->search().changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
     for (Node* row : window_->list().node().children()) {
       const auto* button = row->Get<QueltButton>();
