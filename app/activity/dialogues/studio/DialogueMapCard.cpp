@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
@@ -13,7 +14,9 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float DotSize = 18, GrabSize = 44;
+constexpr float GrabSize = 44;
+
+float DotSize() { return UI::QueltPhoneSize::IsPhone() ? 32 : 18; }
 
 void At(Box& box, Vector2 place, Vector2 size) {
   box.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(size).SetAnchoredPosition({place.x, -place.y});
@@ -40,7 +43,7 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
     made.map = map;
     made.step = std::move(step);
     made.port = std::move(port);
-    made.dot = CreatorUI::Dot(grab, CreatorUI::C(ColorRole::TextSecondary), DotSize);
+    made.dot = CreatorUI::Dot(grab, CreatorUI::C(ColorRole::TextSecondary), DotSize());
     CreatorUI::Loose(*made.dot);
     made.dot->box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   });
@@ -54,7 +57,8 @@ void DialoguePort::Show(bool open, float height) {
                        : port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1}
                        : port == DialogueNode::No  ? Color{0.984f, 0.749f, 0.141f, 1}
                                                    : Color{0.133f, 0.827f, 0.933f, 1};
-  dot->SetSprite(open ? UI::QueltSprites::RoundedOutline(9, 3) : UI::QueltSprites::Circle(64));
+  dot->SetSprite(open ? UI::QueltSprites::RoundedOutline(static_cast<int>(DotSize()) / 2, 3)
+                      : UI::QueltSprites::Circle(64));
   dot->SetMode(open ? Image::Mode::Sliced : Image::Mode::Whole);
   dot->SetColor(open ? CreatorUI::C(ColorRole::Warning) : colour);
 }
@@ -86,7 +90,7 @@ DialogueMapCard& DialogueMapCard::Build(Node& board, DialogueMap& map, std::stri
   plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   Box& content = Factory::Rect(plate, "Content");
   Factory::Stretch(content);
-  Image& entry = CreatorUI::Dot(plate, CreatorUI::C(ColorRole::BorderStrong), 12);
+  Image& entry = CreatorUI::Dot(plate, CreatorUI::C(ColorRole::BorderStrong), DotSize() * 2 / 3);
   entry.node().name = "In";
   entry.box().SetAnchors({0, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -DialogueCardLook::EntryY});
   return plate.node().Add<DialogueMapCard>([&](DialogueMapCard& card) {
