@@ -15,6 +15,7 @@
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
@@ -203,8 +204,8 @@ void QuizQuestionView::DrawQuestion() {
   if (speaker.empty()) return;
   if (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain)
     CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary);
-  else
-    CreatorUI::Words(body, " ", TextRole::Caption);  // the answers keep their places
+  else if (!UI::QueltPhoneSize::IsPhone())           // there, that room is for the answers
+    CreatorUI::Words(body, " ", TextRole::Caption);  // these keep their places
 }
 
 void QuizQuestionView::DrawPicture() {
@@ -334,7 +335,9 @@ void QuizQuestionView::ShowCounts() {
   if (answered_) {
     const int people = QueltCreatorNet::Online() ? static_cast<int>(QuizRuns::PeopleOf(*attempt_->run).size()) : 1;
     const int given = std::min(QuizDesk::Answers(counts), people);
-    // Once the answer is shown, nobody waits for others. The line keeps its place, so that no button moves.
+    // Once the answer is shown, nobody waits for others. The line keeps its place, so that no button moves. On phones,
+    // the buttons stand at the foot in any case, and the answers need the room.
+    if (UI::QueltPhoneSize::IsPhone()) answered_->node().parent()->SetActive(!context_->reveal);
     answered_->SetText(context_->reveal ? "" : QueltLoc::Get("quiz.play.answeredOf", {given, people}));
     ShowDots(context_->reveal ? 0 : people);
     int place = 0;
