@@ -234,7 +234,7 @@ void LibraryBrowser::Bar(Node& page) {
   QueltButton& pick =
       CreatorUI::IconButton(bar, "Select", "checklist", "list.pick.tip", {this, [this] { SetPicking(!picking_); }});
   pickButton_ = pick;
-  pick.SetSelected(picking_);
+  pick.SetSelected(picking_ && !phone);  // there, the row above says it
 }
 
 void LibraryBrowser::Search(const std::string& typed) {

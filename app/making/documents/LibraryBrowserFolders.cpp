@@ -218,7 +218,7 @@ void LibraryBrowser::PickBar(Node& page) {
 void LibraryBrowser::SetPicking(bool on) {
   picking_ = on;
   if (!on) picked_.clear();
-  if (pickButton_) pickButton_->SetSelected(on);
+  if (pickButton_) pickButton_->SetSelected(on && !UI::QueltPhoneSize::IsPhone());
   if (pickBar_) ShowPickBar(pickBar_->node(), on);
   if (pickBar_ && on) UI::QueltMotion::FadeIn(&pickBar_->node().Need<Group>());  // the window makes room for it
   Redraw(false);
