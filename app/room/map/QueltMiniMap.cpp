@@ -6,7 +6,9 @@
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
@@ -169,12 +171,28 @@ void QueltMiniMap::ShowDisc() {
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 
+// On phones it takes a third of the height. There it also makes way for small signs, and while one listens: one looks
+// at who speaks, and at what they speak of.
+bool QueltMiniMap::IsInTheWay(const Rect& area) {
+  constexpr double Reads = 0.4, ComesBack = 2;  // seconds
+  if (!QueltPhoneSize::IsPhone()) return false;
+  const double now = Clock::RealTime();
+  const bool isTold = ScreenPlaces::Talking(), hides = isTold || WordsInRoom::AreCutBy(area, true),
+             passes = hides && WordsInRoom::StandsFor() < Reads;  // as one looks around
+  if (hides == hides_ || passes) changesAt_ = now + (hides_ ? ComesBack : Reads);
+  if (isTold || now >= changesAt_) hides_ = hides;
+  return hides_;
+}
+
 // It would hide half a board. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
   const Rect now = PixelArea(root_->node(), root_->rect());
   const Vector2 size = SizeOf(true) * (now.height / root_->height());  // also while it is folded
-  if (!behind_.HaveChanged({now.right() - size.x, now.top() - size.y, size.x, size.y})) return;
-  if (std::exchange(aside_, behind_.AreRead()) != behind_.AreRead()) ShowDisc();
+  const Rect area{now.right() - size.x, now.top() - size.y, size.x, size.y};
+  behind_.HaveChanged(area);
+  const bool aside = IsInTheWay(area) || behind_.AreRead();
+  if (std::exchange(makesWay_, aside) == aside) return;  // somebody may have opened it all the same
+  if (std::exchange(aside_, aside) != aside) ShowDisc();
 }
 
 // ---- what it shows

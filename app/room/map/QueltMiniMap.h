@@ -40,6 +40,7 @@ class QueltMiniMap final : public Component {
   void ShowControls();
   void OfferButtons();
   void ShowDisc();
+  bool IsInTheWay(const Rect& area);
   void KeepOffWords();
   void Take(const Node& person, int pixels);
   void PlaceMarks();
@@ -53,8 +54,9 @@ class QueltMiniMap final : public Component {
   Own<RenderTarget> taken_;
   float size_ = Across;
   bool open_ = true;
-  bool aside_ = false;  // it has made way for words in the room
+  bool aside_ = false;  // it has made way for words
   Quelt::UI::WordsBehind behind_;
-  double next_ = 0, buttonsUntil_ = 0;
+  bool makesWay_ = false, hides_ = false;  // the second: on phones, something that one reads or listens to
+  double next_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
   uint64_t seen_ = 0;
 };

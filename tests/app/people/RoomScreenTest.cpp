@@ -1,6 +1,8 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/FaintFrame.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -441,6 +443,9 @@ TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   EXPECT_FALSE(isShown());
   reads = false;
   EXPECT_TRUE(isShown());
+  Quelt::UI::ScreenCard& line = Quelt::UI::ScreenPlaces::Add(Quelt::UI::ScreenPlace::Narration, "Line");
+  Quelt::UI::QueltUIFactory::Size(Quelt::UI::QueltUIFactory::Rect(line.body(), "Words"), 120, 60);
+  EXPECT_FALSE(isShown(0.3)) << "one looks at who speaks";
 }
 
 TEST_F(RoomScreenTest, TheNameOfTheSpaceMakesWayForASignBehindIt) {
