@@ -69,7 +69,7 @@ float FromMiddle(const Node& node, Vector2 at, const View* view) {
 // A finger is wider than a small button. A touch close beside one, on the card that holds it, is meant for the nearest;
 // right between two, it is meant for neither. Cards that can be pressed themselves keep what is nearer to their middle.
 Hit Touched(Vector2 at) {
-  constexpr float Reach = 0.026f;  // of the screen's height: on a phone, buttons of 3 mm are pressed like those of 7
+  constexpr float Reach = 0.03f;  // of the screen's height: on a phone, buttons of 3 mm are pressed like those of 7
   constexpr int Ways = 8, Rings = 3;
   Hit hit = Hits::First(at);
   if (!hit) return hit;
