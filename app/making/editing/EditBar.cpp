@@ -14,6 +14,7 @@
 #include "app/room/QueltSharedHud.h"
 #include "app/room/RightPanels.h"
 #include "app/room/RoomTool.h"
+#include "base/Numbers.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
@@ -62,7 +63,7 @@ Label& WordsOf(Node& chip, Vector2 size) {
 
 Label& BadgeOf(Node& chip, float size) {
   Image& disc = Factory::Panel(chip, "Badge", ColorRole::Warning, 0);
-  disc.SetSprite(QueltSprites::Circle(64));
+  disc.SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(size / 2))).SetMode(Image::Mode::Sliced);
   disc.pointerTarget = false;
   disc.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-4, -4}).SetSize({size, size});
   Label& count = Factory::Text(disc, "N", TextRole::Caption, "", "0", Align::MiddleCenter);
@@ -251,7 +252,7 @@ void EditBar::AddChip(const KeptTool& tool) {
   const float top = form_->words ? 1.0f : 0.5f;
   icon.box().SetAnchors({0.5f, top}).SetPivot({0.5f, top}).SetAnchoredPosition({0, form_->words ? -0.15f * size.y : 0});
   Label* words = form_->words ? &WordsOf(plate, size) : nullptr;
-  Label* count = tool->badge ? &BadgeOf(plate, size.y > 80 ? 24 : 20) : nullptr;
+  Label* count = tool->badge ? &BadgeOf(plate, QueltPhoneSize::IsPhone() ? 28 : size.y > 80 ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
     chip.look = tool->look;
     chip.plate = plate;

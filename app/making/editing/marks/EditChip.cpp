@@ -22,8 +22,12 @@ void EditChip::Say(std::string_view picture, std::string_view key) {
 void EditChip::ShowCount(int number) {
   Node& badge = *count->node().parent();
   if (badge.active() != number > 0) badge.SetActive(number > 0);
-  if (const std::string text = number > 99 ? "99+" : std::to_string(number); number > 0 && count->text() != text)
-    count->SetText(text);
+  const std::string text = number > 99 ? "99+" : std::to_string(number);
+  if (number <= 0 || count->text() == text) return;
+  constexpr float Beside = 5;
+  count->SetText(text);
+  Box& ground = *badge.Get<Box>();
+  ground.SetSize(0, std::max(ground.height(), count->Preferred().x + 2 * Beside));
 }
 
 void EditChip::Repaint() {
