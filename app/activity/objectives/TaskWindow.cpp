@@ -217,8 +217,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                                });
                              }});
   for (size_t i = 0; i < buttons.size(); ++i) {
-    Image& icon = CreatorUI::Icon(*buttons[i], kinds[i]->Icon(), 18);
-    icon.node().SetIndex(0);
+    buttons[i]->ShowPicture(kinds[i]->Icon());
     buttons[i]->label->SetAlign(AlignX::Left, AlignY::Middle);
     Factory::FillWidth(*buttons[i]->label);
   }
