@@ -1,6 +1,7 @@
 #include "app/space/media/MediaTemplates.h"
 
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/players/NameRotationFixer.h"
 #include "app/people/pointing/GrowsToRead.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
@@ -54,10 +55,12 @@ void MediaTemplates::BuildFilm(Node& root) {
   Node& controls = AddButtons(root);
   controls.Need<Box>().SetPivot({0.5f, 0.75f});  // the buttons' upper edge: they grow away from the picture
   controls.Add<GrowsToRead>([](GrowsToRead& grows) {
-    constexpr float Sign = 0.35f;  // of a button: what has to be as high as letters
-    grows.letters = Sign * ButtonSize * Unit;
+    // Of a button: what has to be as high as letters. On phones, a thumb presses it.
+    const bool isPhone = Quelt::UI::QueltPhoneSize::IsPhone();
+    const float sign = isPhone ? 0.2f : 0.35f;
+    grows.letters = sign * ButtonSize * Unit;
     grows.own = Unit;
-    grows.most = 2.2f;
+    grows.most = isPhone ? 4.5f : 2.2f;
   });
   Node& screen = root.AddChild("Screen");
   SoundSource& voice = screen.Add<SoundSource>();
