@@ -43,7 +43,7 @@ PICTURE("paths") {
   Picture::Save(mila, "paths-drawing");
   Picture::Press(mila, "paths.draw.record");
   Picture::Save(mila, "paths-recording");
-  Picture::Press(mila, "paths.drawing.done");
+  Picture::Press(mila, "paths.record.finish");
   Picture::Save(mila, "paths-path");
   Picture::Press(mila, "StopRow2");
   Picture::Save(mila, "paths-stop");

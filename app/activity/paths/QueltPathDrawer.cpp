@@ -7,8 +7,11 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomForWork.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditWorldInput.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
@@ -69,6 +72,7 @@ void QueltPathDrawer::OnCreate() {
 }
 
 void QueltPathDrawer::OnDestroy() {
+  LetWalk(false);
   Editing::EditPointerClaims::Remove(this);
   if (canvas_) Destroy(canvas_->node());
 }
@@ -99,16 +103,20 @@ void QueltPathDrawer::BuildBar() {
 }
 
 void QueltPathDrawer::BuildRecordCard() {
-  card_ = CreatorUI::Card(*canvas_, "Record", ColorRole::Surface, 16, 16, 10);
-  card_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 150}).SetSize({660, 100});
-  DrawingTools::StandBetween(*card_, 660);
+  // On phones, all of it is one row below the bar: one sees the path, and has a stick for each thumb.
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  const float width = isPhone ? 900 : 660, edge = isPhone ? 1 : 0;
+  card_ = CreatorUI::Card(*canvas_, "Record", ColorRole::Surface, 16, isPhone ? 8 : 16, 10);
+  card_->SetAnchors({0.5f, edge}).SetPivot({0.5f, edge}).SetAnchoredPosition({0, isPhone ? -176.0f : 150.0f});
+  card_->SetSize({width, 100});
+  DrawingTools::StandBetween(*card_, width);
   card_->node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  Box& head = CreatorUI::Row(*card_, "Head", 8, 30);
+  Box& head = CreatorUI::Row(*card_, "Head", isPhone ? 16 : 8, isPhone ? 54 : 30);
   CreatorUI::Dot(head, CreatorUI::C(ColorRole::Danger, {1, 0, 0, 1}), 12);
-  Factory::Size(CreatorUI::Label(head, "paths.record.title", TextRole::Subheading), -1, 28, 1);
+  if (!isPhone) Factory::Size(CreatorUI::Label(head, "paths.record.title", TextRole::Subheading), -1, 28, 1);
   figures_ = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextSecondary);
-  CreatorUI::Hint(*card_, "paths.record.hint");
-  Box& row = CreatorUI::Row(*card_, "Buttons", 8);
+  if (!isPhone) CreatorUI::Hint(*card_, "paths.record.hint");
+  Box& row = CreatorUI::Row(isPhone ? head : *card_, "Buttons", 8);
   row.node().Get<RowLayout>()->SetExpand(true, false);
   const auto button = [&](const char* key, ButtonVariant look, const char* icon, Action<> press) -> QueltButton& {
     QueltButton& made = CreatorUI::Button(row, key, look, icon, press, ControlSize::Large);
@@ -119,20 +127,35 @@ void QueltPathDrawer::BuildRecordCard() {
          {this, [this] { recording_.Add(CreatorEdit::Here().place, Clock::RealTime()); }});
   pause_ = button("paths.record.pause", ButtonVariant::Secondary, "pause", {this, &QueltPathDrawer::TogglePause});
   button("paths.record.finish", ButtonVariant::Primary, "check", {this, &QueltPathDrawer::Finish});
-  CreatorUI::Hint(*card_, "paths.record.tidy");
+  if (!isPhone) CreatorUI::Hint(*card_, "paths.record.tidy");
 }
 
 void QueltPathDrawer::SetMode(Mode mode) {
   mode_ = mode;
   for (size_t i = 0; i < modes_.size(); ++i) modes_[i]->SetSelected(i == static_cast<size_t>(mode));
   card_->node().SetActive(mode == Mode::Record);
-  done_->SetVariant(mode == Mode::Record ? ButtonVariant::Secondary : ButtonVariant::Primary);  // the card has its own
+  done_->node().SetActive(mode != Mode::Record);  // the card has its own
   recording_ = {};
+  LetWalk(mode == Mode::Record);
   if (mode != Mode::Record) return;
+  if (UI::QueltPhoneSize::IsPhone()) QueltToasts::ShowKey("paths.record.hint");
   const double now = Clock::RealTime();
   recording_ = {.places = {CreatorEdit::Here().place}, .started = now, .stillSince = now};
   recording_.lastSeen = recording_.places.front();
   SayPause();
+}
+
+// Under fingers, the camera flies without the person. Whoever records a path has to walk along it.
+void QueltPathDrawer::LetWalk(bool on) {
+  if (!DeviceManager::IsMobile() || !QueltEditPresenter::Instance) return;
+  Editing::EditCameraDriver& camera = QueltEditPresenter::Instance->CameraDriver();
+  const bool flies = camera.Mode() == Editing::EditCameraMode::Fly;
+  if (on && flies) {
+    camera.SetMode(Editing::EditCameraMode::Walk);
+    flew_ = true;
+  } else if (!on && std::exchange(flew_, false) && !flies && EditMode::IsOn()) {
+    camera.SetMode(Editing::EditCameraMode::Fly);
+  }
 }
 
 void QueltPathDrawer::ShowGhost(std::vector<Vector3> places) {

@@ -41,6 +41,7 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
   void BuildBar();
   void BuildRecordCard();
   void SetMode(Mode mode);
+  void LetWalk(bool on);
   void Finish();
 
   void Hover();
@@ -83,6 +84,7 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
   };
   std::optional<Press> press_;
   Recording recording_;
+  bool flew_ = false;  // before one recorded
 };
 
 }  // namespace Quelt::Creator
