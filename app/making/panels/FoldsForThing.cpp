@@ -71,27 +71,18 @@ void FoldsForThing::OnFrame() {
   thing_ = thing;
 }
 
-// Whoever has placed a thing from here may place another. Whoever has just opened the panel may still be on the way
-// there.
+// Only a press turns to the thing: whoever has placed one from here may place another, however long they look at it.
 void FoldsForThing::WatchCard(RuntimeMadeObject* thing) {
-  constexpr double Stays = 6;  // seconds
-  const double now = Clock::RealTime();
   const Vector2 pointer = Mouse::Pointer();
   const Mouse* mouse = Mouse::Current();
   const bool isOther = !(thing_ == thing), isPointedAt = Holds(*node().Get<Box>(), pointer),
              isPressed = mouse && mouse->WentDown();
   // In a slow frame, the pointer that began to drag something out of here may be far away already.
   if (isPressed) isLeft_ = !isPointedAt && !PointerModule::Holds(node()) && IsAtThing(pointer);
-  if (!thing || isPointedAt || UI::RoomForWork::IsWanted()) {
-    if (thing && isPointedAt) *pointedAt = this;
-    isUsed_ = isUsed_ || isPointedAt;
-    changesAt_ = now + Stays;
-    return;
-  }
-  const bool turns = isPressed ? isLeft_ : isOther && (isLeft_ || !isUsed_);
-  if (!turns && (!isUsed_ || now < changesAt_)) return;
-  if ((turns || IsAtThing(pointer)) && !CreatorUI::InUse(node())) return Fold(true);
-  changesAt_ = now + Stays;
+  isUsed_ = isUsed_ || isPointedAt;
+  if (thing && isPointedAt) *pointedAt = this;
+  if (!thing || isPointedAt || UI::RoomForWork::IsWanted() || CreatorUI::InUse(node())) return;
+  if (isPressed ? isLeft_ : isOther && (isLeft_ || !isUsed_)) Fold(true);
 }
 
 void FoldsForThing::WatchTitle(RuntimeMadeObject* thing) {

@@ -603,8 +603,9 @@ TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
   EXPECT_TRUE(rest(tiles, 0.2));
   ASSERT_TRUE(Place(Tile("Cube")));
   EXPECT_TRUE(rest(tiles, 5)) << "never beneath the pointer";
-  EXPECT_TRUE(rest(space, 4)) << "another thing may follow";
-  EXPECT_FALSE(rest(space, 3));
+  EXPECT_TRUE(rest(space, 8)) << "another thing may follow";
+  stage.ClickAt(space);
+  EXPECT_FALSE(rest(space, 0.5));
   EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
   EXPECT_TRUE(rest(title, 0.5));
   EditSession& session = QueltEditPresenter::Ensure().Session();
@@ -737,10 +738,6 @@ TEST(ToolboxOfTheStudio, NewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) 
   Visitor mila;
   ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
   mila.PressPencil();
-  for (const char* button : {"ToolRail/Creator_tools", "Tool_zones"}) {
-    mila.stage.Click(button);
-    mila.Run(0.5);
-  }
   const auto& tiles = ToolsGenerator::Instance->ObjectsInSpawnlist;
   const auto chair = std::ranges::find_if(tiles, [](const ToolBoxBTN& tile) {
     const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile);
@@ -761,6 +758,10 @@ TEST(ToolboxOfTheStudio, NewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) 
   };
   constexpr size_t Chairs = 6, Barriers = 2;  // the studio has room for hardly more
   for (size_t i = 0; i < Chairs; ++i) add([&] { TileSpawner::Place(*chair).Forget(); });
+  for (const char* button : {"ToolRail/Creator_tools", "Tool_zones"}) {
+    mila.stage.Click(button);
+    mila.Run(0.5);
+  }
   for (size_t i = 0; i < Barriers; ++i) add([&] { mila.stage.Click("gates.add.barrier"); });
   ASSERT_EQ(made.size(), Chairs + Barriers);
   const float floor = Quelt::Creator::CreatorEdit::Here().place.y;

@@ -97,6 +97,10 @@ bool Visitor::Appear() {
 }
 
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
+  if (stage.Has("ToolBox/Folded")) {
+    stage.Click("ToolBox/Folded");
+    Run(0.5);
+  }
   stage.Click(DeviceManager::IsMobile() ? "ToolBox/Card/Head/Search/Field/Box" : "ToolBox/Card/Search/Field/Box");
   stage.Press(Key::LeftControl, Key::A);
   const std::string name = Quelt::UI::QueltDefaultNames::Show(tile), tiles = "ToolBox/Card/Shelf/Viewport/Content/";
