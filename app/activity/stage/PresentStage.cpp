@@ -274,7 +274,7 @@ bool PresentStage::CutToLines(float width) {
 
 // Below the picture of a film, which it then doesn't cover.
 bool PresentStage::FitsInBar(float less) const {
-  constexpr float Around = 10;  // of what its plate has above and below the words, the bar may lack so much
+  constexpr float Around = 12;  // of what its plate has above and below the words, the bar may lack so much
   return barsWanted_ && subtitle_->height() - less - Around <= BarShare * canvas_->node().Get<Box>()->height();
 }
 

@@ -66,7 +66,7 @@ class WaitsBehindWindows final : public Component {
     if (began_ < 0) began_ = now;
     if (!ofRoom) fewest_ = now - began_ < OneAct ? windows : std::min(fewest_, windows);
     const bool waits = (!isUrgent && windows > fewest_) || (ofRoom && ScreenNews::WaitsForWords(began_));
-    node().Get<ScreenMessage>()->HoldBack(waits || (*ScreenNews::FilmPlays)());
+    node().Get<ScreenMessage>()->HoldBack(waits);
   }
 
  private:

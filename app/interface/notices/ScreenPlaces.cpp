@@ -293,8 +293,7 @@ void ScreenPlaces::AskForPlaces() {
                           .spots = {{.corner = {0.5f, 1},
                                      .inwards = {0, news},
                                      .aside = hasMiddle ? 0.0f : 400.0f,
-                                     .down = hasMiddle ? 300.0f : 120.0f}},
-                          .covers = hasMiddle && !now_.floats});
+                                     .down = hasMiddle ? 300.0f : 120.0f}}});
   // Beside panels of the rail, but never far below the bars.
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,

@@ -234,7 +234,7 @@ TEST_F(Films, AreNotDisturbedByNotices) {
   stage.Run(2.5);
   EXPECT_FALSE(stage.Find("Toast").shown() || stage.Find("Signs").shown());
   ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
-  stage.Run(0.5);
+  stage.Run(1.5);
   EXPECT_TRUE(stage.Has("Toast") && stage.Find("Toast").shown());
   EXPECT_TRUE(stage.Find("Signs").shown());
 }

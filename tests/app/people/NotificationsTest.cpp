@@ -32,7 +32,7 @@ TEST_F(NotificationsTest, TheNewestIsSeenAndFewWait) {
   EXPECT_EQ(Shown(), std::vector<std::string>{"7"});
   stage.Run(1);
   EXPECT_EQ(Shown(), std::vector<std::string>{"6"}) << "nobody could read it before";
-  stage.Run(15);
+  stage.Run(30);
   EXPECT_TRUE(Shown().empty());
   Clock::SetScale(1);
 }

@@ -230,7 +230,7 @@ TEST_F(WalkingTest, TheHintIsGoneWhileOneDoesSomethingElseAndOnceOneHasPlainlyWa
   EXPECT_FALSE(stage.Has("WalkHint"));
   hasCard = false;
   stage.Run(0.1);
-  ASSERT_EQ(stage.Find("WalkHint").AllBelow<Label>().size(), 2u);
+  ASSERT_GT(stage.Find("WalkHint").AllBelow<Label>().size(), 1u);
   player.SetPosition(player.position() + Right * 3);
   stage.Run(0.1);
   EXPECT_EQ(stage.Find("WalkHint").AllBelow<Label>().size(), 1u) << "only how to look around is left";

@@ -5,10 +5,12 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "app/network/Multiplayer.h"
 #include "app/together/QueltSocialUi.h"
 #include "app/together/invites/QueltInviteSendSheet.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Clock.h"
@@ -107,7 +109,9 @@ TEST(Invites, AQuestionAtHomeIsInNobodysWay) {
   clara.Run(0.5);
   EXPECT_GT(height(stage.Find("QueltToasts/Stack"), Lower),
             height(*stage.Find("QueltInviteCard").Child("Card"), Upper));
-  EXPECT_LT(height(stage.Find("QueltToasts/Stack"), Upper), 0.6f);
+  const auto area = [](const Node& part) { return PixelArea(part, part.Get<Box>()->rect()); };
+  for (const auto* button : stage.Find("Home/Menus").AllBelow<QueltButton>(false))
+    EXPECT_FALSE(Overlap(area(button->node()), area(stage.Find("QueltToasts/Stack")))) << button->node().name;
 
   ASSERT_TRUE(clara.EnterStudio());
   clara.Run(1);
