@@ -49,7 +49,9 @@ bool Samples::SaveCatalogue(const std::string& folder) {
     for (const Json& category : (*list)["models"]) {
       Json items = Json::array();
       for (const Json& item : category["items"])
-        items.push_back(model(item, {{"boards", PartOf(item, "boards")}, {"moves", PartOf(item, "moves")}}));
+        items.push_back(model(
+            item,
+            {{"boards", PartOf(item, "boards")}, {"words", PartOf(item, "words")}, {"moves", PartOf(item, "moves")}}));
       add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
     }
   }

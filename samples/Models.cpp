@@ -87,12 +87,14 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     const float half = std::atan2(to[0].get<float>() - at[0].get<float>(), to[2].get<float>() - at[2].get<float>()) / 2;
     put({{"name", view["name"]}, {"translation", at}, {"rotation", {0, std::sin(half), 0, std::cos(half)}}});
   }
-  // Faces on which people draw: the program finds them by this name.
-  for (const Json& board : PartOf(place, "boards")) {
-    put({{"name", "Whiteboard"},
-         {"translation", {board[0], board[1], board[2]}},
-         {"rotation", {0, 1, 0, 0}},
-         {"scale", {board[3], board[4], 1}}});
+  // Faces on which people draw, and those that are made for words: the program finds them by these names.
+  for (const auto& [kind, name] : {std::pair{"boards", "Whiteboard"}, {"words", "Lettering"}}) {
+    for (const Json& face : PartOf(place, kind)) {
+      put({{"name", name},
+           {"translation", {face[0], face[1], face[2]}},
+           {"rotation", {0, 1, 0, 0}},
+           {"scale", {face[3], face[4], 1}}});
+    }
   }
   if (const Json& solid = PartOf(place, "solid"); solid.is_array()) {
     std::vector<Vector3> corners;

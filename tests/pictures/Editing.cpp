@@ -146,6 +146,17 @@ PICTURE("toolbox") {
   }
 }
 
+// As it comes from the toolbox.
+PICTURE("new-sign") {
+  Visitor mila;
+  if (!mila.EnterStudio()) return;
+  Picture::Edit(mila);
+  mila.Run(1);
+  mila.AddThing("Sign", Screen::Size() * Vector2{0.5f, 0.3f});
+  mila.Run(2);
+  Picture::Shoot("new-sign.png");
+}
+
 // The toolbox and the list of things on a phone, in French.
 PICTURE("toolbox-phone") {
   Visitor mila;

@@ -1,3 +1,4 @@
+#include "app/activity/screens/MadeForWords.h"
 #include "app/activity/screens/QueltScreenNotices.h"
 #include "app/activity/screens/ScreenBlocks.h"
 #include "app/activity/screens/ScreenDesk.h"
@@ -20,6 +21,7 @@ void StartActivityScreens(Start& start) {
   });
   start.AfterFirstScene([] {
     ScreenDesk::Boot();
+    MadeForWords::Boot();
     QueltScreenNotices::Boot();
     CanvasCopies::LyingOn->Listen(CanvasCopies::Tell([](const Node& thing, std::vector<Node*>& canvases) {
       const auto* screen = thing.Get<QueltObjectScreen>();

@@ -213,7 +213,8 @@ ObjectPanel::Page* ObjectPanel::WhatItDoes() const {
       continue;
     if (!first || page->role->order < first->role->order) first = page.get();
   }
-  for (std::string_view id : {KindOf(*object_) == UI::QueltObjectKinds::Kind::Model ? "physics" : "look", "physics"}) {
+  for (std::string_view id :
+       {"screen", KindOf(*object_) == UI::QueltObjectKinds::Kind::Model ? "physics" : "look", "physics"}) {
     const auto found = std::ranges::find_if(*all_, [&](const auto& page) { return page->tab->Id() == id; });
     if (!first && found != all_->end() && (*found)->applies) first = found->get();
   }

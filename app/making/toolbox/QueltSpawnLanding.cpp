@@ -12,6 +12,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "app/space/nodes/DrawingFace.h"
 #include "app/space/nodes/EditBounds.h"
 #include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
@@ -43,6 +44,16 @@ void QueltSpawnLanding::TakeAway() {
 
 namespace {
 
+// Signs and boards show their face to whoever places them. By quarter turns they stay in line with the room.
+float TurnToMaker(const Node& thing, Vector3 place) {
+  const auto* board = thing.Below<DrawingFace>();
+  const Node *face = board ? &board->node() : thing.Find(QueltSpawnLanding::Lettering), *eye = QueltViewer::Eye();
+  if (!face || !eye) return 0;
+  const Vector3 looks = HeadingOf(face->rotation() * -Forward), wanted = HeadingOf(eye->position() - place);
+  const float turn = (std::atan2(wanted.x, wanted.z) - std::atan2(looks.x, looks.z)) * ToDegrees;
+  return Numbers::Round(turn / 90) * 90;
+}
+
 // Large things stand further away, so that one sees all of them.
 Vector3 InFullView(Vector3 place, Vector3 size) {
   constexpr float Usual = 1, Tall = 2;  // metres
@@ -72,7 +83,11 @@ void QueltSpawnLanding::OnFrame() {
   if (pose.Position == arrived_->Position) {
     const Bounds large{box->min * pose.Scale, box->max * pose.Scale};
     // Only now is it known how much room it needs.
-    const Vector3 size = large.size();
+    Vector3 size = large.size();
+    if (const float turn = onFloor && outwards == Up ? TurnToMaker(node(), *onFloor) : 0; turn != 0) {
+      pose.Rotation = Quaternion::Around(Up, turn) * pose.Rotation;
+      size = large.Transformed(Matrix4::Pose({}, pose.Rotation, One)).size();
+    }
     if (const auto looked = onFloor && nearby && onTables ? RoomyFloor::Looked(size, &node()) : std::nullopt)
       onFloor = looked;
     else if (onFloor && nearby)
@@ -87,7 +102,9 @@ void QueltSpawnLanding::OnFrame() {
       Settle(pose, *box);
   }
   thing->MoveTo(pose);
-  TurnToThing::WhereItLanded(*node().Get<RuntimeMadeObject>());
+  auto& element = *node().Get<RuntimeMadeObject>();
+  (*Landed)(element);
+  TurnToThing::WhereItLanded(element);
   Destroy(*this);
 }
 

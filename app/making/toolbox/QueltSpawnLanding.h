@@ -14,6 +14,9 @@ class QueltSpawnLanding final : public Component {
   std::optional<Vector3> towards;  // the point at which one looks; none: in the middle of the picture
   Vector3 outwards = Up;           // away from that floor, or from a wall
   bool settles = false;            // on what is near, where things do so
+  static inline PerRun<Event<RuntimeMadeObject&>> Landed;  // it has come to stand or hang, and can be measured
+  // The flat part of a model that is made for words. They are read along its z.
+  static constexpr std::string_view Lettering = "Lettering";
   // For things that others have made: onto what one looks at, or onto that floor.
   static QueltSpawnLanding& WhereOneLooks(Node& thing, Vector3 otherwise);
   // As a thing with this box, in metres along its own axes, rests on a surface: upright on a floor, flat on a wall.

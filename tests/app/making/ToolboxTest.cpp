@@ -2,6 +2,8 @@
 #include "app/activity/documents/QueltDocBoard.h"
 #include "app/activity/documents/QueltDocs.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/screens/QueltObjectScreen.h"
+#include "app/activity/screens/ScreenSurface.h"
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -29,6 +31,7 @@
 #include "app/space/elements/scene/SceneMakers.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "base/AlongGround.h"
 #include "base/Text.h"
 #include "base/data/Files.h"
 #include "content/people/PersonModel.h"
@@ -777,6 +780,32 @@ TEST(ToolboxOfTheStudio, NewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) 
       EXPECT_FALSE(Quelt::Creator::CreatorEdit::See(along, wide / 2, own)) << i << " stands in something";
     }
   }
+}
+
+TEST(ToolboxOfTheStudio, ANewSignShowsItsFaceAndIsWrittenOnNext) {
+  using Quelt::Creator::QueltObjectScreen;
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  mila.PressPencil();
+  const size_t before = RuntimeMadeObject::All->size();
+  mila.AddThing("Sign", Screen::Size() * Vector2{0.4f, 0.3f});
+  ASSERT_EQ(RuntimeMadeObject::All->size(), before + 1);
+  const Node& sign = RuntimeMadeObject::All->back()->node();
+  const auto* screen = sign.Get<QueltObjectScreen>();
+  ASSERT_TRUE(screen && mila.Until([&] { return screen->surface(); }, 5));
+  const Node& glass = screen->surface()->node();
+  const Vector3 looks = HeadingOf(glass.rotation() * -Forward);
+  EXPECT_GT(Dot(looks, HeadingOf(QueltViewer::Eye()->position() - glass.position())), 0.65f);
+  EXPECT_NEAR(glass.position().y - sign.position().y, 1.4f, 0.02f) << "on its board, not on its post";
+
+  const std::string field = "ObjectPanel/Card/ModifyUI/Pages/Viewport/Content/screenContainer/Line/Field/Box";
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has(field); }, 5));
+  EXPECT_EQ(mila.stage.Find(field).Below<TextField>()->text(), "Write something here");
+  mila.stage.Click(field);
+  mila.stage.Press(Key::LeftControl, Key::A);
+  mila.stage.Type("Welcome");
+  mila.stage.Press(Key::Enter);
+  EXPECT_TRUE(mila.Until([&] { return screen->Content().lines.at(0).text.In("en") == "Welcome"; }, 5));
 }
 
 }  // namespace
