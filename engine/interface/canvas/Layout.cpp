@@ -187,6 +187,7 @@ class LayoutPass {
     if (!above) return;
     Push(Measure(axis), *parent, depth - 1);
     Push(Arrange(axis), *parent, depth - 1);
+    if (axis == 0) Push(MeasureHeight, *parent, depth - 1);  // other widths may need more or fewer lines
   }
 
   static void ArrangeBox(Box& box, int axis) {

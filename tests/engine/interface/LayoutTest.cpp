@@ -276,6 +276,7 @@ TEST_F(LayoutTest, WhatComesToAnotherLineLiesOnNothing) {
   Node& lines = canvas.AddChild("Lines");
   lines.Add<Box>().SetSize({100, 100});
   lines.Add<WrapLayout>().SetSpacing({10, 5});
+  lines.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   for (const float width : {40, 50, 30})
     lines.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(width).SetPreferredHeight(20);
   const auto at = [&](size_t part) { return Area(*lines.children()[part]); };
@@ -285,6 +286,9 @@ TEST_F(LayoutTest, WhatComesToAnotherLineLiesOnNothing) {
   stage.Frame();
   EXPECT_EQ(at(1), (Rect{30, 0, 50, 20}));
   EXPECT_EQ(at(2), (Rect{0, 25, 30, 20}));
+  lines.children()[1]->Get<LayoutSize>()->SetPreferredWidth(80);
+  stage.Frame();
+  EXPECT_EQ(lines.Get<Box>()->height(), 70) << "three lines have the room of three";
 }
 
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
