@@ -45,10 +45,10 @@ struct EditingTogether : testing::Test {
   bool HeSees(Vector3 place) {
     return Until([&] { return Distance(jonas->pose.Position, place) < 0.01f; });
   }
-  // On the arm that points up: 1 is its tip.
+  // On the arm that points up, which may stand above the thing: 0 is where it begins, 1 its tip.
   Vector2 Arm(float share) {
     const auto points = mila.stage.Find("EditGizmo").Need<EditGizmoView>().ReadPoints();
-    return Lerp(points.Centre, points.Tips[1], share);
+    return Lerp(points.Centre, points.Tips[1], Lerp(points.From[1], 1.0f, share));
   }
 };
 
@@ -64,7 +64,7 @@ TEST(LostLine, EndsNoDrag) {
 void DragThroughALostLine::TestBody() {
   Begin();
   const Vector3 before = globe->Pose().Position;
-  const Vector2 from = Arm(0.8f), to = Arm(2);
+  const Vector2 from = Arm(0.5f), to = Arm(3);
   mila.stage.MoveMouse(from);
   mila.stage.HoldMouse(true);
   mila.stage.MoveMouse(Lerp(from, to, 0.3f));
@@ -87,10 +87,10 @@ void DragThroughALostLine::TestBody() {
 TEST_F(EditingTogether, NobodyUndoesWhatTheOtherHasDone) {
   Begin();
   const Vector3 before = globe->Pose().Position;
-  const Vector2 from = Arm(0.8f);
+  const Vector2 from = Arm(0.5f);
   mila.stage.MoveMouse(from);
   mila.stage.HoldMouse(true);
-  mila.stage.MoveMouse(Arm(2));
+  mila.stage.MoveMouse(Arm(3));
   jonas->Take();
   Run(0.5);
   EXPECT_FALSE(jonas->Has()) << "it is in her hands";

@@ -164,6 +164,31 @@ TEST_F(HandlesTest, HandlesMoveTurnAndStretch) {
   EXPECT_EQ(history->UndoCount(), 4u);
 }
 
+// Beside a large thing, arms stand further out.
+TEST_F(HandlesTest, EveryArmOfSmallAndLargeThingsPullsItAlong) {
+  eye.SetLocalPose({2, 2, 0}, Quaternion::Looking(Vector3{-2, -2, 5}), One);
+  session->SetTool(EditTool::Move);
+  for (const float size : {0.1f, 0.5f, 1.0f, 1.5f, 2.5f}) {
+    Block& block = Add("block", {0, 0, 5}, One * size);
+    session->Select(&block, 0);
+    stage.Run(1);
+    for (int axis = 0; axis < 3; ++axis) {
+      const auto points = gizmo.ReadPoints();
+      const Vector2 tip = points.Tips[axis], begin = Lerp(points.Centre, tip, points.From[axis]);
+      const Vector3 before = block.Pose().Position;
+      Drag(Lerp(begin, tip, 0.5f), tip + (tip - begin));
+      Vector3 moved = block.Pose().Position - before;
+      EXPECT_GT(moved[axis], 0.05f) << size << " along " << axis;
+      moved[axis] = 0;
+      ExpectNear(moved, {}, "only along its arm");
+      history->Undo();
+      stage.Frame();
+    }
+    session->Deselect();
+    DestroyNow(block.node());
+  }
+}
+
 // A table on the floor, a cup and a picture, as somebody sees them who stands before them.
 struct FurnishingTest : HandlesTest {
   static constexpr float Top = 0.75f;
