@@ -603,19 +603,19 @@ TEST_F(ToolboxTest, TheToolboxFoldsBesideTheThingThatOneTurnsTo) {
     stage.Run(seconds);
     return isOpen();
   };
-  EXPECT_TRUE(rest(tiles, 0.2));
-  ASSERT_TRUE(Place(Tile("Cube")));
-  EXPECT_TRUE(rest(tiles, 5)) << "never beneath the pointer";
-  EXPECT_TRUE(rest(space, 8)) << "another thing may follow";
-  stage.ClickAt(space);
-  EXPECT_FALSE(rest(space, 0.5));
-  EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
-  EXPECT_TRUE(rest(title, 0.5));
   EditSession& session = QueltEditPresenter::Ensure().Session();
   const auto press = [&](const char* thing) {
     stage.ClickAt(space);
     session.Select(QueltEditTarget::Find(thing), Clock::RealTime());
   };
+  EXPECT_TRUE(rest(tiles, 0.2));
+  ASSERT_TRUE(Place(Tile("Cube")));
+  EXPECT_TRUE(rest(tiles, 5)) << "never beneath the pointer";
+  EXPECT_TRUE(rest(space, 8)) << "another thing may follow";
+  press("11");
+  EXPECT_FALSE(rest(space, 0.5));
+  EXPECT_FALSE(rest(tiles, 1)) << "one works on what stands there";
+  EXPECT_TRUE(rest(title, 0.5));
   press("12");
   EXPECT_FALSE(rest(space, 0.5));
   QueltSpawnDock::Toggle();
