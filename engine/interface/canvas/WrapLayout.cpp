@@ -33,7 +33,8 @@ Sizes WrapLayout::Wants(int axis) {
   if (axis == 0) {
     for (Box* item : Items()) {
       const float wide = Layout::Preferred(*item, 0);
-      most = std::max(most, wide);
+      auto* lines = item->node().Get<WrapLayout>();  // it needs no more than the widest of its own
+      most = std::max(most, lines ? lines->Wants(0).min : wide);
       all += (all > 0 ? spacing_.x : 0) + wide;
     }
     return {most + around, all + around, 0};

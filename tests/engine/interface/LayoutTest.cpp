@@ -291,6 +291,22 @@ TEST_F(LayoutTest, WhatComesToAnotherLineLiesOnNothing) {
   EXPECT_EQ(lines.Get<Box>()->height(), 70) << "three lines have the room of three";
 }
 
+TEST_F(LayoutTest, LinesWithinLinesBreakBeforeTheyWidenTheirCard) {
+  Node& card = canvas.AddChild("Card");
+  card.Add<Box>().SetSize({100, 100});
+  card.Add<ColumnLayout>().SetControl(true, true).SetExpand(true, false);
+  Node& lines = card.AddChild("Lines");
+  lines.Add<Box>();
+  lines.Add<WrapLayout>();
+  Node& within = lines.AddChild("Within");
+  within.Add<Box>();
+  within.Add<WrapLayout>();
+  for (int i = 0; i < 3; ++i) within.AddChild("Part").Add<LayoutSize>().SetPreferredWidth(45).SetPreferredHeight(20);
+  stage.Frame();
+  EXPECT_EQ(Area(lines), (Rect{0, 0, 100, 40}));
+  EXPECT_EQ(Area(within).width, 100);
+}
+
 TEST_F(LayoutTest, PicturesFitOrCoverTheirParent) {
   Node& frame = canvas.AddChild("Frame");
   frame.Add<Box>().SetSize({200, 100});
