@@ -37,6 +37,8 @@ void WayBack::OnLateFrame() {
 std::string WayBack::Name() const {
   if (toPage_) return QueltLoc::Get(page_);
   if (!from_) return {};
+  // Phones hide some titles, which then don't hear that the language changes.
+  if (auto* words = from_->node().shown() ? nullptr : from_->node().Get<UI::LocalizedText>()) words->Apply();
   const std::string title = from_->text().substr(0, from_->text().find(" · "));  // what follows says of what it is
   return title.empty() ? QueltLoc::Get("common.back") : title;
 }

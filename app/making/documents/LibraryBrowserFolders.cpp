@@ -183,6 +183,7 @@ void LibraryBrowser::MoveAll(const std::vector<std::string>& ids, const std::str
 // ---- many at once
 
 void LibraryBrowser::PickBar(Node& page) {
+  const auto icon = [](const char* name) { return UI::QueltPhoneSize::IsPhone() ? "" : name; };  // words need the room
   Box& bar = CreatorUI::Row(page, "Picked", 10, 44);
   pickBar_ = bar;
   Label& count = CreatorUI::Words(bar, "", TextRole::BodyStrong);
@@ -195,7 +196,7 @@ void LibraryBrowser::PickBar(Node& page) {
                        Redraw(false);
                      }},
                     ControlSize::Small);
-  CreatorUI::Button(bar, "list.move", ButtonVariant::Secondary, "drive_file_move",
+  CreatorUI::Button(bar, "list.move", ButtonVariant::Secondary, icon("drive_file_move"),
                     {this,
                      [this] {
                        if (picked_.empty())
@@ -204,9 +205,9 @@ void LibraryBrowser::PickBar(Node& page) {
                          QueltContextMenu::Open(Pointer(), MoveRows(Picked()));
                      }},
                     ControlSize::Small);
-  CreatorUI::Button(bar, "common.delete", ButtonVariant::Secondary, "delete",
+  CreatorUI::Button(bar, "common.delete", ButtonVariant::Secondary, icon("delete"),
                     {this, [this] { DeletePicked().Forget(); }}, ControlSize::Small);
-  CreatorUI::Button(bar, "common.done", ButtonVariant::Secondary, "check", {this, [this] { SetPicking(false); }},
+  CreatorUI::Button(bar, "common.done", ButtonVariant::Secondary, icon("check"), {this, [this] { SetPicking(false); }},
                     ControlSize::Small);
   if (UI::QueltPhoneSize::IsPhone()) {
     QueltLibrary::CloseGap(bar);
