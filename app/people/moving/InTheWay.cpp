@@ -7,6 +7,7 @@
 #include "app/people/moving/PeopleBefore.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/AlongGround.h"
+#include "base/BoxDistance.h"
 #include "content/spaces/ObjectsInMesh.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/physics/Collider.h"
@@ -362,9 +363,7 @@ void Fade(const Camera& view) {
     const Vector3 eye = view.node().position();
     glass.view = &view;
     // Signs behind it are drawn first, though its middle may be farther than they are, as that of a railing.
-    glass.middle = {std::clamp(eye.x, one.area.min.x, one.area.max.x),
-                    std::clamp(eye.y, one.area.min.y, one.area.max.y),
-                    std::clamp(eye.z, one.area.min.z, one.area.max.z)};
+    glass.middle = NearestIn(one.area, eye);
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
     const float goal = one.hides ? ThinAt(Distance(eye, one.area.center()), one.hidesWords) : 1;
     if (!waits) glass.seen = std::clamp(goal, glass.seen - step, glass.seen + step);
