@@ -26,6 +26,9 @@ namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
+// Except on phones, words stand below its icons. On tablets all of it is larger.
+float RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 68; }
+
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
 }
@@ -43,9 +46,6 @@ Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
 bool QueltSharedHud::IsFolded(const KeptTool& tool) {
   return Current && std::ranges::find(Current->folded_, tool) != Current->folded_.end();
 }
-
-// Except on phones, words stand below its icons. On tablets all of it is larger.
-float QueltSharedHud::RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 68; }
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
@@ -77,6 +77,11 @@ class InCorner final : public Component {
   }
 };
 }  // namespace
+
+Vector2 QueltSharedHud::BesideRail(float top) {
+  constexpr float Gap = 6;
+  return Corner(top) + Vector2{(RailWidth() + Gap) * Growth(), 0};
+}
 
 void QueltSharedHud::PutInCorner(Box& box, float top) {
   box.node().Add<InCorner>([&](InCorner& made) { made.top = top; });

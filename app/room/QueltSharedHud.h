@@ -22,11 +22,10 @@ class QueltSharedHud final : public Component {
   void Show(bool shown);                                        // both bars
   static bool IsShown() { return Current && Current->shown_; }  // no feature has the whole screen
   static bool TopIsShown() { return Current && Current->top_->node().shown(); }
-  static float RailWidth();
-  static constexpr float BesideRail = 6;  // between the rail and a panel that it opens
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
-  static Vector2 Corner(float top);  // of what stands at this height from above, at the left
+  static Vector2 Corner(float top);      // of what stands at this height from above, at the left
+  static Vector2 BesideRail(float top);  // of a panel that the rail opens
   // Puts it there, or as far from the right edge if it hangs there. It follows the screen's shape.
   static void PutInCorner(Box& box, float top);
   // For panels at the right of this width: one takes another's place there, so on phones all are equally wide.

@@ -83,9 +83,7 @@ void QueltToolsPanel::Open(bool open) {
     const float growth = QueltSharedHud::Growth();
     const Node* opener = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, "Tools");
     const float down = opener ? -opener->Get<Box>()->rect().top() - opener->Get<Box>()->anchoredPosition().y : 0;
-    card_->SetAnchoredPosition(
-        QueltSharedHud::Corner(100) +
-        Vector2{(QueltSharedHud::RailWidth() + QueltSharedHud::BesideRail) * growth, -std::max(down, 0.0f) * growth});
+    card_->SetAnchoredPosition(QueltSharedHud::BesideRail(100) - Vector2{0, std::max(down, 0.0f) * growth});
     card_->node().SetLocalScale(One * growth);
   }
   card_->node().SetActive(open);

@@ -420,10 +420,9 @@ void ObjectPanel::SortTabs() {
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
     const bool isAlone = std::ranges::count_if(added.children(), &Node::active) == 1;
-    words.node().SetActive((hasRow && !isAlone) || Layout::Preferred(*tabs_, 0) +
-                                                           Layout::Preferred(*more->button->node().Get<Box>(), 0) +
-                                                           beside + TabGap + 2 * Inset <=
-                                                       tabGround_->width());
+    const float needed = Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +
+                         beside + TabGap + 2 * Inset;
+    words.node().SetActive((hasRow && !isAlone) || needed <= tabGround_->width());
   }
   for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
 }

@@ -48,10 +48,7 @@ namespace {
 float TurnToMaker(const Node& thing, Vector3 place) {
   const auto* board = thing.Below<DrawingFace>();
   const Node *face = board ? &board->node() : thing.Find(QueltSpawnLanding::Lettering), *eye = QueltViewer::Eye();
-  if (!face || !eye) return 0;
-  const Vector3 looks = HeadingOf(face->rotation() * -Forward), wanted = HeadingOf(eye->position() - place);
-  const float turn = (std::atan2(wanted.x, wanted.z) - std::atan2(looks.x, looks.z)) * ToDegrees;
-  return Numbers::Round(turn / 90) * 90;
+  return face && eye ? QuarterTurn(face->rotation() * -Forward, eye->position() - place) : 0;
 }
 
 // Large things stand further away, so that one sees all of them.

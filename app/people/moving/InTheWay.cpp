@@ -218,10 +218,15 @@ std::span<const Lines> ToGoals(const Camera& view) {
 // isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
 // hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts, and at an edge
 // of the picture, much of it.
-std::vector<Covering>& FindCovering(const Camera& view, const Lines& person, std::span<const Lines> goals, float hips) {
-  const Lines ahead = Lines::Ahead(view), left = Lines::Beside(view, -1), right = Lines::Beside(view, 1);
+std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& who) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
+  if (who.half <= 0) return found;
+  constexpr float Hips = 0.9f;  // metres
+  const float hips = who.ground + Hips;
+  const Lines person = Lines::To(view, who), ahead = Lines::Ahead(view), left = Lines::Beside(view, -1),
+              right = Lines::Beside(view, 1);
+  const std::span<const Lines> goals = ToGoals(view);
   const auto note = [](const Thing& thing, uint64_t met) {
     if (!met) return;
     const auto known = std::ranges::find(found, thing, &Covering::thing);
@@ -327,10 +332,7 @@ void KeepWhatCarries(std::vector<Covering>& covering) {
 // A third of them has to be covered, and none for it to become whole again: it doesn't flicker as one walks by.
 void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr int Third = 3;
-  constexpr float Hips = 0.9f;  // metres
-  static std::vector<Covering> none;
-  std::vector<Covering>& covering =
-      person.half > 0 ? FindCovering(view, Lines::To(view, person), ToGoals(view), person.ground + Hips) : none;
+  std::vector<Covering>& covering = FindCovering(view, person);
   KeepWhatCarries(covering);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {

@@ -173,8 +173,7 @@ void ChatManager::Place() {
   if (card_->parent() != panel_.Get()) return;  // a headset shows it elsewhere
   Box& card = *card_->Get<Box>();
   constexpr float BesideThing = 14;
-  Vector2 corner =
-      QueltSharedHud::Corner(top) + Vector2{(QueltSharedHud::RailWidth() + QueltSharedHud::BesideRail) * growth, 0};
+  Vector2 corner = QueltSharedHud::BesideRail(top);
   if (taken_.x > 0) corner.x = std::max(corner.x, taken_.x + BesideThing);
   card.SetAnchoredPosition(corner).SetSize({Width, std::min(Highest, (whole + corner.y - floor) / growth)});
   card.node().SetLocalScale(One * growth);

@@ -142,11 +142,8 @@ void EditGizmoView::Repaint() {
   for (size_t i = 0; i < handles_.size(); ++i) {
     Handle& handle = handles_[i];
     const bool held = held_ == GizmoAxis(i + 1);
-    const Color color = (held         ? Held
-                         : !writable_ ? Locked
-                         : pivotMode_ ? Pivot
-                                      : handle.color)
-                            .WithAlpha(Lerp(1.0f, Faint, quiet_));
+    Color color = held ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
+    color.a = Lerp(1.0f, Faint, quiet_);
     if (handle.solid) handle.solid->SetColor(color);
     if (handle.round) handle.round->SetColor(color);
   }

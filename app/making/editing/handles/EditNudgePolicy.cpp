@@ -1,6 +1,6 @@
 #include "app/making/editing/handles/EditNudgePolicy.h"
 
-#include "base/Numbers.h"
+#include "base/AlongGround.h"
 
 namespace Quelt::Editing {
 
@@ -8,9 +8,7 @@ namespace {
 
 // The quarter turn of a frame that faces the same way as the viewer.
 Quaternion Facing(Quaternion frame, Vector3 view) {
-  const Vector3 seen = frame.Inverse() * view;
-  if (seen.x * seen.x + seen.z * seen.z < 0.000001f) return {};
-  return Quaternion::Around(Up, Numbers::Round(std::atan2(seen.x, seen.z) * ToDegrees / 90) * 90);
+  return Quaternion::Around(Up, QuarterTurn(Forward, frame.Inverse() * view));
 }
 
 Vector3 Resized(const EditPose& from, const EditNudgePolicy::Ask& ask, Vector3 view) {
