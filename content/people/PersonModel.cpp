@@ -179,7 +179,7 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     for (int i = 0; i < 2; ++i) surface.Relax(hair);
     surface.DropWithin(head, 0.004f);
     if (look.cap) surface.DropWithin(cap, 0.004f);
-    surface.Thin(hair, curls ? 0.0026f : 0.0008f * hs, plain);
+    surface.Thin(hair, curls ? 0.0026f : 0.0006f * hs, plain);
     AddSurface(shape, body, surface, hair, shine, Moves::WithHead);
   }
   if (look.cap) {

@@ -88,9 +88,9 @@ void PersonShape::PlaceJoints() {
 }
 
 void PersonShape::GrowHair() {
-  auto lock = [&](std::array<float, 6> angles, Vector3 radii) {
+  auto lock = [&](std::array<float, 6> angles, Vector3 radii, float out = 0.010f) {
     locks_.push_back(
-        {{OnSkull(angles[0], angles[1]), OnSkull(angles[2], angles[3], 0.010f), OnSkull(angles[4], angles[5])},
+        {{OnSkull(angles[0], angles[1]), OnSkull(angles[2], angles[3], out), OnSkull(angles[4], angles[5])},
          {radii.x, radii.y, radii.z}});
   };
   if (look.cap) return;
@@ -104,7 +104,8 @@ void PersonShape::GrowHair() {
   } else if (look.hair == PersonLook::Bob) {
     for (int i = -3; i <= 3; ++i) {
       float a = 17.0f * static_cast<float>(i), end = 14 - 3 * std::abs(static_cast<float>(i));
-      lock({0.6f * a, 58, 0.85f * a, 36, a, end}, {0.010f, 0.015f, 0.012f});
+      // Close to the head, or one sees a corner from behind where the fringe begins.
+      lock({0.6f * a, 58, 0.85f * a, 36, a, end}, {0.010f, 0.014f, 0.012f}, 0);
     }
   } else if (look.hair == PersonLook::Curls) {
     for (int i = 0; i < 90; ++i) {
