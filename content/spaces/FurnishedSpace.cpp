@@ -62,7 +62,7 @@ std::vector<std::string> FurnishedSpace::Folders() { return {Assets::Made("space
 
 std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into,
                                  const std::vector<std::string>& folders) {
-  constexpr const char* Recipe = "5";  // another one when what is built from the same plan changes
+  constexpr const char* Recipe = "6";  // another one when what is built from the same plan changes
   std::optional<std::string> text = Assets::Read("worlds/" + name + ".json");
   if (!text) return "there is no space named " + name;
   const std::string kept = "/" + name + "-" + Text::Hex(Hash::Md5(Recipe + *text));

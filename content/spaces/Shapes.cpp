@@ -42,6 +42,16 @@ int Steps(const Json& line, int usual) {
   return static_cast<int>(Line::Number(line, "steps", static_cast<float>(usual)));
 }
 
+// Pieces around a circle, a multiple of four: so many that it looks round to who stands before it. Small ones need few.
+int Around(float radius) {
+  constexpr float Strays = 0.0012f;     // metres between a piece's middle and the circle
+  constexpr int Fewest = 3, Most = 18;  // for a quarter
+  return 4 * std::clamp(static_cast<int>(std::lround(Pi / 4 * std::sqrt(radius / (2 * Strays)))), Fewest, Most);
+}
+
+// How much larger than its numbers a line's shape becomes.
+float Grown(const Json& line) { return std::ranges::max(Line::Numbers(line, "size", {1})); }
+
 }  // namespace
 
 Vector3 Shapes::Curve(const std::vector<Vector3>& points, float share) {
@@ -163,16 +173,18 @@ Patch Shapes::Box(const Json& line, bool ball, float chance) {
 // ---- turned and drawn out
 
 Patch Shapes::Lathe(const Json& line) {
-  std::vector<Vector3> outline = Points(line["lathe"]);
-  int steps = Steps(line, 20);
-  float arc = Line::Number(line, "arc", 360), low = 1e9f, high = -1e9f;
+  std::vector<Vector3> outline = Smooth(Points(line["lathe"]), static_cast<int>(Line::Number(line, "smooth", 1)));
+  float arc = Line::Number(line, "arc", 360), low = 1e9f, high = -1e9f, widest = 0;
   bool whole = arc >= 360;
   for (Vector3 point : outline) {
     low = std::min(low, point.y);
     high = std::max(high, point.y);
+    widest = std::max(widest, std::abs(point.x));
   }
+  int steps = Steps(line, std::max(static_cast<int>(static_cast<float>(Around(widest * Grown(line))) * arc / 360), 1));
   Patch patch;
-  patch.closed = whole && outline.front().x == 0 && outline.back().x == 0 && high > low;
+  const auto onAxis = [](Vector3 point) { return std::abs(point.x) < 1e-5f; };
+  patch.closed = whole && onAxis(outline.front()) && onAxis(outline.back()) && high > low;
   auto count = static_cast<uint32_t>(whole ? steps : steps + 1);
   for (size_t row = 0; row < outline.size(); ++row) {
     Vector3 point = outline[row];
@@ -339,7 +351,8 @@ Patch Shapes::Flat(const Json& line) {
     }
     float from = v.size() > 3 ? v[3] : 0, to = v.size() > 4 ? v[4] : 360, high = v.size() > 5 ? v[5] : v[2];
     ring = std::abs(to - from) >= 360;
-    int pieces = std::max(2, static_cast<int>(std::lround(std::abs(to - from) / 360 * 28)));
+    const auto whole = static_cast<float>(std::max(16, Around(std::max(v[2], high) * Grown(line))));
+    int pieces = std::max(2, static_cast<int>(std::lround(std::abs(to - from) / 360 * whole)));
     for (int i = 0; i <= (ring && !line.contains("line") ? pieces - 1 : pieces); ++i) {
       float angle = Lerp(from, to, static_cast<float>(i) / static_cast<float>(pieces)) * ToRadians;
       way.push_back({v[0] + v[2] * std::cos(angle), v[1] + high * std::sin(angle), 0});

@@ -54,6 +54,22 @@ TEST(SpacePlan, BodiesHaveTheirSizeAndLookOutwards) {
   }
 }
 
+// So small ones cost little, and large ones show no corners to who stands before them.
+TEST(SpacePlan, TurnedThingsAreAsFineAsTheyAreLarge) {
+  size_t before = 0;
+  for (const char* line :
+       {R"({"lathe": [[0, 1], [0.03, 1], [0.03, 0], [0, 0]]})", R"({"lathe": [[0, 1], [0.3, 1], [0.3, 0], [0, 0]]})",
+        R"({"lathe": [[0, 1], [0.3, 1], [0.3, 0], [0, 0]], "size": [3, 1, 3]})"}) {
+    const Json plan = Plan((R"({"thing": [)" + std::string(line) + "]}").c_str(), R"([{"use": "thing"}])");
+    const SpacePlan::Surface turned = SpacePlan(plan).Build().at(0);
+    float radius = 0;
+    for (const SpacePlan::Corner& corner : turned.corners) radius = std::max(radius, corner.place.x);
+    EXPECT_LT(radius - std::sqrt(Volume(turned) / Pi), 0.001f) << line;
+    EXPECT_GT(turned.faces.size(), before) << line;
+    before = turned.faces.size();
+  }
+}
+
 TEST(SpacePlan, GlobesShowTheLandWhereItIs) {
   const Json plan = Plan(R"({"globe": [{"land": 1}]})", R"([{"use": "globe"}])");
   const SpacePlan::Surface land = SpacePlan(plan).Build().at(0);
