@@ -26,11 +26,17 @@ void AddShapes(Json& objects) {
 
 bool Samples::SaveCatalogue(const std::string& folder) {
   Json plan = ReadJson(Assets::Read("worlds/studio.json").value_or("")).OrDefault();
+  const Json outdoors = ReadJson(Assets::Read("worlds/TutorialIsland.json").value_or("")).OrDefault();
   const Json things = ReadJson(Assets::Read("catalogue/things.json").value_or("")).OrDefault();
   const Json controls = ReadJson(Assets::Read("catalogue/controls.json").value_or("")).OrDefault();
-  if (!plan.is_object() || !things.is_object() || !controls.is_object()) return false;
+  if (!plan.is_object() || !outdoors.is_object() || !things.is_object() || !controls.is_object()) return false;
   AddShapes(plan["objects"]);
-  for (const char* part : {"objects", "palette"}) plan[part].update(things[part]);
+  for (const char* part : {"objects", "palette"}) {
+    Json all = outdoors[part];
+    all.update(plan[part]);
+    all.update(things[part]);
+    plan[part] = std::move(all);
+  }
   plan["objects"].update(controls["objects"]);
   for (std::string shape : {"cube", "sphere", "capsule"}) {
     if (!SaveModel(plan, "shape " + shape, folder + "shape-" + shape)) return false;
@@ -48,10 +54,7 @@ bool Samples::SaveCatalogue(const std::string& folder) {
   for (const Json* list : {&things, &controls}) {
     for (const Json& category : (*list)["models"]) {
       Json items = Json::array();
-      for (const Json& item : category["items"])
-        items.push_back(model(
-            item,
-            {{"boards", PartOf(item, "boards")}, {"words", PartOf(item, "words")}, {"moves", PartOf(item, "moves")}}));
+      for (const Json& item : category["items"]) items.push_back(model(item, item));
       add(TextOf(category, "name"), "3d", std::move(items), TextOf(category, "parent"));
     }
   }

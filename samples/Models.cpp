@@ -109,6 +109,7 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
     accessors[box]["min"] = {-0.5, -0.5, -0.5};
     accessors[box]["max"] = {0.5, 0.5, 0.5};
     const Json part{{"attributes", {{"POSITION", box}}}, {"indices", add(faces, 5125, "SCALAR")}};
+    const size_t mesh = meshes.size();
     meshes.push_back({{"name", "Box"}, {"primitives", Json::array({part})}});
     for (const Json& bounds : solid) {
       Json middle, size;
@@ -117,7 +118,7 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
         middle.push_back((low + high) / 2);
         size.push_back(high - low);
       }
-      put({{"name", "COL_" + std::to_string(nodes.size())}, {"mesh", 1}, {"translation", middle}, {"scale", size}});
+      put({{"name", "COL_" + std::to_string(nodes.size())}, {"mesh", mesh}, {"translation", middle}, {"scale", size}});
     }
   }
   std::string json = WriteJson({{"asset", {{"version", "2.0"}}},

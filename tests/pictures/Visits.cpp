@@ -77,7 +77,8 @@ PICTURE("visit-sunstroke") {
 }
 
 PICTURE("visit-pond") {
-  Visit("pond", "By the pond", {{{0, 0, 6}, {0, 0, 12}}, {{-6, 0, 5}, {2, 0, 12}}, {{5, 0, 18}, {0, 0, 8}}});
+  Visit("pond", "By the pond",
+        {{{0, 0, 6}, {0, 0, 12}}, {{-6, 0, 5}, {2, 0, 12}}, {{-2.3f, 0.15f, 11.8f}, {3, 0, 14}}});
 }
 
 PICTURE("visit-laboratory") {
@@ -92,7 +93,7 @@ PICTURE("visit-film") {
 
 PICTURE("visit-reception") {
   Visit("reception", "The old reception",
-        {{{0, 0, 3.2f}, {0, 0, 5}}, {{-2.2f, 0, 2.4f}, {-3.4f, 0, 4.6f}}, {{2, 0, 7}, {0, 0, 4}}});
+        {{{0, 0, 3.2f}, {0, 0, 5}}, {{-2.2f, 0, 2.4f}, {-3.4f, 0, 4.6f}}, {{-1.6f, 0, 3.7f}, {3.6f, 0, 3.4f}}});
 }
 
 PICTURE("visit-morning") {
