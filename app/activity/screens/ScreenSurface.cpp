@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/graphics/CanvasPicture.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -65,6 +66,7 @@ ScreenSurface& ScreenSurface::Make(bool onPicture) {
   node.Add<EditNoOutline>();
   node.Add<Canvas>([onPicture](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
+    CanvasPicture::Of(canvas).hasFrontOnly = true;  // its thing may turn to glass
     if (onPicture) canvas.SetOrder(OverPictures);
   });
   node.Add<ClipBox>();

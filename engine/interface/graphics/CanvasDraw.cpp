@@ -320,6 +320,8 @@ void HookUpCanvases() {
       Bounds bounds;
       for (Vector3 corner : canvas->node().Need<Box>().Corners()) bounds.Add(corner);
       CanvasPicture& picture = CanvasPicture::Of(*canvas);
+      const Node& place = canvas->node();
+      if (picture.hasFrontOnly && Dot(list.sight().eye - place.position(), place.forward()) > 0) continue;
       Bounds all = picture.Reach();
       all.Add(bounds);
       if (list.sight().Sees(all)) list.AddWhole(picture, bounds.center(), Queue, canvas->order());

@@ -21,6 +21,7 @@ class CanvasPicture final : public Object, public Whole {
   Bounds Reach() const override;
   void Add(Graphic& graphic) { dirty_.push_back(&graphic); }
   size_t Draws() const { return batches_.size(); }
+  bool hasFrontOnly = false;  // in the world, it isn't seen from behind, rather than the wrong way round
 
  private:
   static constexpr size_t MostMasks = 4;

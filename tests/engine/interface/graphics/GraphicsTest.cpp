@@ -372,6 +372,29 @@ TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise)
   EXPECT_NE(at(1, 62), Green);
 }
 
+TEST(Graphics, ACanvasWithAFrontOnlyIsNotSeenFromBehind) {
+  Surface surface;
+  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
+  camera.clear = Camera::Clear::Color;
+  camera.SetTarget(surface.target);
+  Node& words = surface.stage.Add("Words");
+  Canvas& canvas = words.Add<Canvas>();
+  canvas.SetKind(Canvas::Kind::World);
+  words.Get<Box>()->SetSize({100, 100});
+  words.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
+  surface.Fill(words, {0, 0, 100, 100}, Green);
+  const auto isSeen = [&] {
+    camera.Render();
+    return At(Device::Read(*surface.target), 32, 32) == Green;
+  };
+  CanvasPicture::Of(canvas).hasFrontOnly = true;
+  EXPECT_TRUE(isSeen());
+  camera.node().SetLocalPose({0, 0, 10}, Quaternion::Around(Up, 180), One);
+  EXPECT_FALSE(isSeen());
+  CanvasPicture::Of(canvas).hasFrontOnly = false;
+  EXPECT_TRUE(isSeen());
+}
+
 TEST(Graphics, ABoardWithTwoSidesIsReadFromBehindToo) {
   Surface surface;
   Camera& camera = surface.stage.Add("Camera").Add<Camera>();
