@@ -143,7 +143,9 @@ void Arrangement::FindFixed() {
     entry.isThere = IsFlat(*entry.box) && IsShown(*entry.box);
     if (entry.isThere) entry.area = Core(entry, AreaOf(*entry.box));
     entry.isThere = entry.isThere && entry.area.width > 1 && entry.area.height > 1;
-    entry.waits = entry.isThere && works && entry.FoldsForWork();
+    const bool isPanel = entry.piece.rank == ScreenRank::Panel;
+    entry.waits =
+        entry.isThere && ((works && entry.FoldsForWork()) || (isPanel && (*RoomForWork::Covered)(entry.area)));
   }
   for (const PieceEntry& entry : entries) {
     if (entry.IsFixed() && entry.isThere && !entry.waits && entry.piece.covers) Cover(entry);

@@ -7,6 +7,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
@@ -24,10 +25,12 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Holders.h"
+#include "base/Rects.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -398,6 +401,15 @@ void CreatorModal::HangInMiddle(float more) {
 }
 
 bool CreatorModal::AnyInPlay() { return inPlay->Any(); }
+
+bool WorkWindows::LieOver(const Rect& area) {
+  const Vector2 screen = Screen::Size();
+  return atWork->Any() && std::ranges::any_of(*all, [&](const Ref<CreatorModal>& one) {
+           if (!one || !atWork->Has(one.Get()) || !one->card || one->card->offstage()) return false;
+           return one->canvas->Root().kind() == ::Canvas::Kind::Overlay &&
+                  Overlap(FromShare(UI::ClearOfCards::AreaOf(*one->card), {0, 0, screen.x, screen.y}), area);
+         });
+}
 
 double WorkWindows::SinceOpen() { return atWork->Any() ? 0 : Clock::RealTime() - workedAt; }
 

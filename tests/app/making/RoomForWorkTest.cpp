@@ -3,12 +3,14 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
 #include "tests/support/app/ThingNames.h"
@@ -80,6 +82,28 @@ TEST(RoomForWork, WhileACardOfToolsIsOpenOtherButtonsTakeOnePress) {
   mila.Run(0.5);
   EXPECT_TRUE(Quelt::UI::QueltSettingsPanel::IsOpen());
   EXPECT_FALSE(isOpen());
+}
+
+TEST(RoomForWork, PanelsUnderAWindowWaitWithWhatOneTyped) {
+  Visitor mila;
+  Screen::Set({1600, 900});
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
+  mila.PressPencil();
+  const Box& toolbox = *mila.stage.Find("ToolBox/Card").Get<Box>();
+  TextField& search = *toolbox.node().Child("Search")->Below<TextField>();
+  mila.stage.Click(search.node());
+  mila.stage.Type("chair");
+  const Rect before = Quelt::UI::ClearOfCards::AreaOf(toolbox);
+  mila.stage.Click("ToolRail/Ideas");
+  mila.Run(0.5);
+  EXPECT_TRUE(toolbox.offstage());
+  mila.stage.Press(Key::Escape);
+  mila.Run(0.5);
+  EXPECT_FALSE(toolbox.offstage());
+  EXPECT_EQ(search.text(), "chair");
+  EXPECT_EQ(Quelt::UI::ClearOfCards::AreaOf(toolbox), before);
 }
 
 TEST(RoomForWork, APanelOfAPhoneHasAllTheHeight) {
