@@ -49,7 +49,7 @@ class WideAsWord final : public Component {
 }  // namespace
 
 void BarWord::AddToRail(QueltButton& button, std::string_view key) {
-  if (key.empty() || QueltPhoneSize::IsPhone()) return;
+  if (key.empty() || QueltPhoneSize::IsPhone()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   const bool tablet = DeviceManager::IsMobile();  // there, all of the rail is larger
   const float letters = tablet ? 10.5f : Letters, width = tablet ? 54 : 64;
   Label& word = Write(button, key, letters, tablet ? 16 : 18, 4);
@@ -58,7 +58,7 @@ void BarWord::AddToRail(QueltButton& button, std::string_view key) {
 }
 
 void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
-  if (key.empty() || !DeviceManager::IsDesktop()) return;
+  if (key.empty() || !DeviceManager::IsDesktop()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   const float before = light ? LightRoom : 0;
   Label& word = Write(button, key, Letters, High, 2);
   word.box().SetOffsetMin({before - 4, 2});

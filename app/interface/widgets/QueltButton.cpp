@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -116,9 +117,11 @@ void QueltButton::Restyle() {
   const auto* given = node().Get<QueltButtonGround>();
   const std::optional<Ground> ground = given ? std::optional(given->kind) : std::nullopt;
   const bool isRow = ground == Ground::Row;
+  const bool isOpen = ground == Ground::Bar && selected_, isChosen = selected_ && !isOpen;
   const bool plain = secondary && (isRow || ground == Ground::Shared || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
-                                                           interactable(), pointerInside_ && interactable(), selected_);
+                                                           interactable(), pointerInside_ && interactable(), isChosen);
+  if (ground == Ground::Bar) OpenLine::Show(node(), isOpen);
   const bool lit = selected_ && (isRow || ground == Ground::Card);  // they hold words and signs of all colours
   if (lit) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
@@ -131,11 +134,11 @@ void QueltButton::Restyle() {
   }
   if (ground == Ground::Adds && interactable())
     colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
-  if (ground == Ground::Bar && interactable() && !selected_) colours.content = theme->palette.textPrimary;
+  if (ground == Ground::Bar && interactable()) colours.content = theme->palette.textPrimary;
   if (isRow || ground == Ground::Card)
     QueltLitGround::Set(node(), lit, background.Get());
   else
-    QueltLitGround::Turn(node(), selected_ && IsLitWhenChosen(variant));
+    QueltLitGround::Turn(node(), isChosen && IsLitWhenChosen(variant));
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
     colours.content = theme->palette.accent;

@@ -1,6 +1,7 @@
 #include "app/making/editing/EditBar.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/RoomForWork.h"
@@ -116,6 +117,19 @@ void FitRail(float top) {
   if (rail.node().localScale().x != growth) rail.node().SetLocalScale(One * growth);
 }
 
+// Says what has begun, and leaves the space free.
+class SaidForAMoment final : public Component {
+ public:
+  void OnEnable() override {
+    constexpr float Seconds = 2;
+    Group& group = node().Need<Group>();
+    group.SetAlpha(1);
+    group.SetBlocksHits(false);
+    Tween::StopAll(group);
+    Tween::FadeTo(group, 0, QueltMotion::Reduced() ? 0 : QueltMotion::Normal()).SetDelay(Seconds).InRealTime();
+  }
+};
+
 }  // namespace
 
 // ---- what stands on it
@@ -166,6 +180,7 @@ EditBar& EditBar::Build(Node& screen) {
   title.SetWrap(false);
   title.pointerTarget = false;
   ScreenPieces::Add(mode.box(), {.rank = ScreenRank::Bar});
+  mode.node().Add<SaidForAMoment>();
   bar.mode_ = mode.box();
   bar.Show(false);
   return bar;
@@ -255,6 +270,7 @@ void EditBar::AddChip(const KeptTool& tool) {
   Label* count = tool->badge ? &BadgeOf(plate, QueltPhoneSize::IsPhone() ? 28 : size.y > 80 ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
     chip.look = tool->look;
+    chip.isInHand = tool->group == RoomTool::Group::Tools;
     chip.plate = plate;
     chip.icon = icon;
     if (words) chip.words = *words;

@@ -39,10 +39,14 @@ bool IsAtThing(Vector2 pixel) {
 
 bool FoldsForThing::IsPointedAt() { return bool(*pointedAt); }
 
+bool FoldsForThing::IsFolded(const Node& panel) {
+  const auto* folds = panel.Below<FoldsForThing>();
+  return folds && folds->folded_;
+}
+
 bool FoldsForThing::ComesBack(Node& panel) {
-  auto* folds = panel.Below<FoldsForThing>();
-  if (!folds || !folds->folded_) return false;
-  folds->Fold(false);
+  if (!IsFolded(panel)) return false;
+  panel.Below<FoldsForThing>()->Fold(false);
   return true;
 }
 

@@ -11,6 +11,7 @@ namespace Quelt::Creator {
 class FoldsForThing final : public Component {
  public:
   void Fold(bool fold);
+  static bool IsFolded(const Node& panel);
   // For buttons that open and close a panel: one that is folded comes back instead, and the answer is true.
   static bool ComesBack(Node& panel);
   static bool IsPointedAt();  // somebody who has chosen a thing looks for something else in such a panel

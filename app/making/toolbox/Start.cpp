@@ -4,6 +4,7 @@
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/CreatorPanel.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/making/panels/GoesOnPlacing.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
@@ -40,6 +41,11 @@ void PutInBuiltIn(RuntimeMadeObject& element) {
   }
 }
 
+// Once it has folded, there is only its title.
+bool ShowsTiles() {
+  return QueltSpawnDock::IsOpen() && !Quelt::Creator::FoldsForThing::IsFolded(QueltSpawnDock::Instance->node());
+}
+
 }  // namespace
 
 void StartMakingToolbox(Start& start) {
@@ -67,7 +73,7 @@ void StartMakingToolbox(Start& start) {
                     .label = "toolbox.open",
                     .press = &QueltSpawnDock::Toggle,
                     .shown = &Quelt::Editing::EditBar::ForSpace,
-                    .lit = &QueltSpawnDock::IsOpen});
+                    .lit = &ShowsTiles});
     RoomTools::Add({.id = "Objects",
                     .group = Group::Rail,
                     .icon = "category",

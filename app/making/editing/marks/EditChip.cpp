@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButton.h"
 
 namespace Quelt::Editing {
@@ -34,7 +35,7 @@ void EditChip::Repaint() {
   const QueltTheme* theme = QueltThemes::Current();
   if (!theme || !plate) return;
   const QueltTheme::Palette& p = theme->palette;
-  // They lie on one plate: only what is on, and the way out, have a ground of their own.
+  // They lie on one plate: only the tool in hand, and the way out, have a ground of their own.
   const bool pointed = hovered() && interactable();
   Color fill = pointed ? p.surfaceRaised : p.surfaceRaised.WithAlpha(0), content = p.textSecondary;
   if (look == Look::Grave) {
@@ -45,7 +46,9 @@ void EditChip::Repaint() {
     fill = pointed ? p.border : p.surfaceRaised;
     content = p.textPrimary;
   }
-  if (on_) {
+  OpenLine::Show(node(), on_ && !isInHand);
+  if (on_ && !isInHand) content = p.textPrimary;
+  if (on_ && isInHand) {
     const QueltButtonPalette chosen = QueltButtonPalette::Chosen(*theme);
     fill = chosen.fill;
     content = chosen.content;
