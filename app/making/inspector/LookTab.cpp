@@ -165,7 +165,7 @@ void LookTab::AddModel() {
       {[](const Thing& thing) { return thing.props.painted ? thing.props.Paint() : Color{1, 1, 1}; },
        [this](Color color, bool paced) { Change([&](const Thing&, Props& props) { props.SetPaint(color); }, paced); }});
   Only(paint, [this] { return props().painted; });
-  Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
+  SlideFine("look.reach", 0, 30, &Metres, Of(&Props::reach));
   Turn("look.fullDetail", Of(&Props::fullDetail));
 }
 
@@ -173,7 +173,7 @@ void LookTab::AddModel() {
 
 void LookTab::AddGrowing() {
   Turn("look.grow", Of(&Props::grow));
-  Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
+  SlideFine("look.reach", 0, 30, &Metres, Of(&Props::reach));
 }
 
 // Whether it hangs in the space or is around people.
@@ -263,8 +263,8 @@ void LookTab::AddMedia(Kind kind) {
   Slide("look.volume", 0, 1, &QueltNumbers::Percent, Of(&Props::volume));
   if (sound) {
     Turn("look.spatial", Of(&Props::spatial));
-    Only(Slide("look.range", 1, 100, &Metres, Of(&Props::range)), [this] { return props().spatial; });
-    Slide("look.reach", 0, 30, &Metres, Of(&Props::reach));
+    Only(SlideFine("look.range", 1, 100, &Metres, Of(&Props::range)), [this] { return props().spatial; });
+    SlideFine("look.reach", 0, 30, &Metres, Of(&Props::reach));
   } else if (kind == Kind::Video) {
     AddGrowing();
   }
@@ -293,7 +293,7 @@ void LookTab::AddLamp() {
   Paint("look.colour", Tell<std::string, Color>(
                            "ChangeColor", [](const Thing& thing) { return LampOf(thing).color; },
                            [](Color now) { return QueltElementProps::Written(now) + "FF"; }));
-  Slide("look.intensity", 0, 8, &Plain, figure("ChangeIntensity", &Light::intensity));
+  SlideFine("look.intensity", 0, 8, &Plain, figure("ChangeIntensity", &Light::intensity));
   auto kind = [this] { return LampOf(leading()).kind; };
   // Older scenes have another one as well, which would go before it.
   Value<float> range = figure("ChangeRange", &Light::range);
@@ -301,7 +301,7 @@ void LookTab::AddLamp() {
     Change([](const Thing&, Props& props) { props.lightRange = 0; }, paced);
     tell(metres, paced);
   };
-  Only(Slide("look.lightRange", 1, 100, &Metres, range), [kind] { return kind() != Light::Kind::Sun; });
+  Only(SlideFine("look.lightRange", 1, 100, &Metres, range), [kind] { return kind() != Light::Kind::Sun; });
   auto spot = [kind] { return kind() == Light::Kind::Spot; };
   Only(Slide("look.lightAngle", 1, 179, &Whole, figure("ChangeAngle", &Light::angle)), spot);
   Only(Slide("look.lightSoft", 0, 1, &QueltNumbers::Percent, Of(&Props::lightSoft)), spot);
@@ -347,14 +347,14 @@ void LookTab::AddWords() {
       &full, [&full](const std::string& typed) { full.SetActive(Text::Length(typed) >= LongestText); }));
   full.name = "Full";
   full.SetActive(false);
-  Slide("look.size", 0.2f, 40, &Plain,
-        Tell<float, float>(
-            "UpdateTextSize",
-            [](const Thing& thing) {
-              const auto* words = PartIn<ElementText>(thing);
-              return words ? words->LetterSize() : 8;
-            },
-            std::identity()));
+  SlideFine("look.size", 0.2f, 40, &Plain,
+            Tell<float, float>(
+                "UpdateTextSize",
+                [](const Thing& thing) {
+                  const auto* words = PartIn<ElementText>(thing);
+                  return words ? words->LetterSize() : 8;
+                },
+                std::identity()));
   Paint("look.colour", Tell<std::string, Color>(
                            "UpdateTextColor",
                            [](const Thing& thing) {

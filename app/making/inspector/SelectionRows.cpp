@@ -12,6 +12,7 @@
 #include "app/making/panels/InspectorTab.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
+#include "engine/interface/controls/FineStart.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -171,6 +172,14 @@ Node& SelectionRows::Slide(std::string_view key, float from, float to, CreatorUI
     CreatorUI::SayValue(bar);
   });
   return *bar.node().parent();
+}
+
+Node& SelectionRows::SlideFine(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value) {
+  Node& row = Slide(key, from, to, std::move(say), std::move(value));
+  auto& bar = *row.Below<Slider>();
+  bar.node().Add<FineStart>();
+  bar.SetQuietly(bar.value());
+  return row;
 }
 
 // If the selected things differ, one click turns it on for all.

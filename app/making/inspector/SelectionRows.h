@@ -65,6 +65,8 @@ class SelectionRows {
   // ---- rows. Each stands on the page, or on `parent` where that is given.
   Node& Slide(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value,
               std::string_view tipKey = {});
+  // For lengths and sizes, which are mostly small.
+  Node& SlideFine(std::string_view key, float from, float to, CreatorUI::Say say, Value<float> value);
   Toggle& Turn(std::string_view key, Value<bool> value, std::string_view hintKey = {}, std::string_view tipKey = {});
   Node& Choose(std::string_view key, const Keys& options, Value<int> value, std::string_view tipKey = {});
   Node& Paint(std::string_view key, Value<Color> value);

@@ -1,6 +1,7 @@
 #include "engine/interface/controls/Slider.h"
 
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/FineStart.h"
 #include "engine/interface/controls/ScrollView.h"
 
 void TrackControl::SetAlong(Along along) {
@@ -47,14 +48,14 @@ void TrackControl::OnPointerDown(PointerEvent& event) {
     return;
   }
   float length = Track()->size()[AxisOf(along_)];
-  if (length > 0) MoveTo(*at / length);
+  if (length > 0) MoveTo(FineStart::OfRange(node(), *at / length));
 }
 
 void TrackControl::OnDrag(PointerEvent& event) {
   if (event.button != PointerEvent::Left || !Usable()) return;
   auto at = PointedAt(event);
   float length = at ? Track()->size()[AxisOf(along_)] : 0;
-  if (length > 0) MoveTo((*at - *grab_) / length);
+  if (length > 0) MoveTo(FineStart::OfRange(node(), (*at - *grab_) / length));
 }
 
 // ---- sliders
@@ -103,7 +104,8 @@ void Slider::SetFill(Box* fill) {
 
 void Slider::Show() {
   int axis = AxisOf(along());
-  float at = Backwards(along()) ? 1 - share() : share();
+  float at = FineStart::OnTrack(node(), share());
+  if (Backwards(along())) at = 1 - at;
   if (fill_) {
     Vector2 low = fill_->anchorMin(), high = fill_->anchorMax();
     low[axis] = Backwards(along()) ? at : 0;
@@ -129,7 +131,8 @@ void Slider::OnKeys(bool& taken) {
                          {Key::Home, min_ - max_},
                          {Key::End, max_ - min_}}) {
     if (!Usable() || !Keyboard::Struck(key)) continue;
-    LetGoAt(value_ + by);
+    const float along = Clamp01(FineStart::OnTrack(node(), share()) + by / (max_ - min_));
+    LetGoAt(whole_ ? value_ + by : Lerp(min_, max_, FineStart::OfRange(node(), along)));
     Keyboard::Take(key);
     taken = true;
   }

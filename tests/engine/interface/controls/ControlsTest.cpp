@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/input/Keyboard.h"
+#include "engine/interface/controls/FineStart.h"
 #include "engine/interface/graphics/Masks.h"
 #include "tests/support/engine/Plain.h"
 #include "tests/support/engine/Stage.h"
@@ -93,6 +95,19 @@ TEST_F(ControlsTest, SlidersFollowThePointer) {
   EXPECT_NEAR(slider.fill()->width(), 380 * 0.3f, 0.1f);
   slider.SetAlong(Along::RightToLeft);
   EXPECT_EQ(slider.handle()->anchorMin().x, 0.7f);
+}
+
+TEST_F(ControlsTest, SmallValuesMayHaveMoreOfTheTrack) {
+  Slider& slider = plain.AddSlider(panel, "Distance", 0);
+  slider.node().Add<FineStart>();
+  slider.SetRange(0, 40);
+  stage.Click("Distance");
+  EXPECT_NEAR(slider.value(), 5, 0.1f);
+  EXPECT_NEAR(slider.handle()->anchorMin().x, 0.5f, 0.01f);
+  stage.Press(Key::Right);
+  EXPECT_NEAR(slider.handle()->anchorMin().x, 0.55f, 0.01f);
+  stage.Press(Key::End);
+  EXPECT_EQ(slider.value(), 40);
 }
 
 struct ListTest : ControlsTest {
