@@ -81,9 +81,9 @@ std::set<std::string> LongWords(const std::string& text) {
   return words;
 }
 
-// What one looks for is found under the same words.
+// What one looks for, or filters by, is found under the same words.
 bool IsSearched(const Way& way) {
-  return std::ranges::any_of(way, [](const Node* at) { return at->name.starts_with("Search"); });
+  return std::ranges::any_of(way, [](const Node* at) { return at->name.starts_with("Search") || at->name == "Kinds"; });
 }
 
 // Where a text stands: "ObjectPanel ... Head/Words".

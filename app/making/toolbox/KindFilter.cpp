@@ -55,21 +55,22 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
   const std::string key(kind ? QueltObjectKinds::Key(*kind) : "toolbox.all");
   Image& plate = Factory::Panel(row, key, ColorRole::SurfaceSunken, 10);
   plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
-  // "All" is as wide as its word.
-  Factory::Row(plate, 3, kind ? Padding{} : Padding{.left = WordMargin, .right = WordMargin}, Align::MiddleCenter);
-  Factory::Size(plate, kind ? ChipSize : -1, ChipSize);
+  const bool says = !kind || !UI::QueltPhoneSize::IsPhone();  // on phones, the row has room for two words
+  Factory::Row(plate, 3, says ? Padding{.left = WordMargin, .right = WordMargin} : Padding{}, Align::MiddleCenter);
+  Factory::Size(plate, says ? -1 : ChipSize, ChipSize);
   const float sign = DeviceManager::IsMobile() && kind ? 21 : 15;
   Label& mark = Factory::Icon(plate, "Mark", Layers, sign);
   if (kind) mark.SetText(QueltObjectKinds::Glyph(*kind));
   Factory::Size(mark, sign + 3, sign + 3);
   Chip chip{kind, plate, mark};
-  if (!kind) {
+  if (says) {
     Label& word = Factory::Text(plate, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
     word.SetWrap(false);
     word.node().Get<UI::QueltThemedText>()->manageColor = false;
     chip.word = word;
+  } else {
+    UI::QueltTooltipTarget::Explain(&plate, key);
   }
-  UI::QueltTooltipTarget::Explain(&plate, key);
   plate.node()
       .Add<::Button>([&](::Button& made) {
         made.target = plate;
