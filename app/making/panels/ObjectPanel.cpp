@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
@@ -44,6 +45,18 @@ constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object s
 Box& AddedBelow(Box& tabs) {
   Node* added = tabs.node().parent()->Child("Added");
   return added ? *added->Get<Box>() : tabs;
+}
+
+// A name looks the same on every page, and becomes a field once somebody changes it. Fingers find none that is hidden.
+void LookLikeTitle(UI::QueltField& name) {
+  name.ShowEdgeOnlyInUse();
+  auto& words = *name.input->label()->node().Get<UI::QueltThemedText>();
+  words.role = TextRole::Subheading;
+  words.Apply();
+  if (DeviceManager::IsMobile()) return;
+  auto& ground = *name.input->node().Get<UI::QueltThemedImage>();
+  ground.opacity = 0;
+  ground.Apply();
 }
 
 }  // namespace
@@ -392,6 +405,7 @@ void ObjectPanel::Fill(Page& page) {
     page.heading = heading->node();
     page.heading->SetParent(card_->node().Child("Head"), Keep::Local);
     page.heading->SetIndex(0);
+    LookLikeTitle(*page.heading->Below<UI::QueltField>());
   }
   ShowTitle();
 }
@@ -439,7 +453,7 @@ void ObjectPanel::FitHeight() {
 
 // ---- its name
 
-// Where a page has a field for the name, that stands in the place of the title.
+// Where a page has a field for the name, that stands in the place of the title, and looks like it.
 void ObjectPanel::ShowTitle() {
   const Node* own = open_ ? open_->heading.Get() : nullptr;
   for (const auto& page : *all_) {
@@ -450,10 +464,15 @@ void ObjectPanel::ShowTitle() {
   // On phones, long names need the room of the pencil: a press on the name does the same.
   constexpr float BesidePencil = 145;
   const bool room = !UI::QueltPhoneSize::IsPhone() || title_->Preferred().x < BesidePencil;
-  card_->node().Find("RenameMark")->SetActive(shown && room);
+  card_->node().Find("RenameMark")->SetActive(own ? !DeviceManager::IsMobile() : shown && room);
 }
 
 void ObjectPanel::BeginRename(bool begins) {
+  if (begins && open_ && open_->heading) {
+    auto& own = *open_->heading->Below<TextField>();
+    own.StartTyping();
+    return own.SelectAll();
+  }
   Node& field = CreatorUI::FieldBoxOf(*name_);
   if (begins == field.active()) return;
   field.SetActive(begins);
