@@ -77,6 +77,16 @@ void KeepOffWalls(EditPose& pose, const Thing& thing, float level, bool furnitur
   }
 }
 
+// A lamp that hangs from the ceiling ends beside where it was met.
+bool GoesOn(const CreatorEdit::Met& met, const Thing& thing) {
+  constexpr float Beside = 0.45f, Before = 0.1f;  // metres
+  const Vector3 out = Sideways(met.normal), along = Cross(Up, out) * Beside;
+  return std::ranges::any_of(std::array{along, -along}, [&](Vector3 aside) {
+    const auto next = CreatorEdit::See({met.point + aside + out * Before, -out}, 2 * Before, thing.own);
+    return next && IsSide(*next);
+  });
+}
+
 // With its back, if one is as near as its own half width.
 bool PutToWall(EditPose& pose, const Thing& thing, float level) {
   constexpr float Gap = 0.005f, Beside = 0.02f;  // metres
@@ -87,7 +97,7 @@ bool PutToWall(EditPose& pose, const Thing& thing, float level) {
   CreatorEdit::Surface wall;
   for (const Vector3& way : {Right, -Right, Forward, -Forward}) {
     const auto met = CreatorEdit::See({from, way}, nearest, thing.own);
-    if (!met || !IsSide(*met)) continue;
+    if (!met || !IsSide(*met) || !GoesOn(*met, thing)) continue;
     nearest = Distance(from, met->point);
     wall = met;
   }

@@ -260,6 +260,18 @@ TEST_F(FurnishingTest, ANewChairIsTurnedToTheTable) {
   ExpectNear(found->pose.Rotation * Forward, -Right);
 }
 
+// A lamp that hangs beside it is none, though it is met at the height at which walls are looked for.
+TEST_F(FurnishingTest, ANewBoardTurnsItsBackToWallsAlone) {
+  PutWall("Lamp", {3, 2.2f, 2}, {0.5f, 0.8f, 0.5f});
+  const RestingPlace::Thing board{
+      .pose = {{}, {}, One}, .box = {{-0.4f, 0, -0.05f}, {0.4f, 0.9f, 0.05f}}, .isNew = true};
+  for (const auto& [foot, ahead] : {std::pair{Vector3{2.4f, 0, 2}, Forward}, {{3, 0, 7.2f}, -Forward}}) {
+    const auto found = RestingPlace::On(foot, board);
+    ASSERT_TRUE(found);
+    ExpectNear(found->pose.Rotation * Forward, ahead);
+  }
+}
+
 // A click first isn't needed, as in a room planner.
 TEST_F(FurnishingTest, WhatOneDragsIsSelected) {
   const Vector3 now = cup.Pose().Position;
