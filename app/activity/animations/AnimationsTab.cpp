@@ -29,6 +29,16 @@ bool CanMove(const RuntimeMadeObject& object) {
   return !object.env && (object.features.empty() || object.mytype != "mytext");
 }
 
+// Steps are numbered, in the language of whoever added them. Here they have that of the reader.
+std::string ShownName(const std::string& step) {
+  constexpr std::string_view Key = "animations.step";
+  const std::string number = step.substr(step.find_last_of(' ') + 1);
+  const bool isNumbered = std::ranges::any_of(UI::QueltLoc::Available, [&](const auto& language) {
+    return QueltLoc::GetIn(language.code, Key, {number}) == step;
+  });
+  return isNumbered ? QueltLoc::Get(Key, {number}) : step;
+}
+
 Task<> ForgetFile(std::string file) {
   const std::string title = QueltLoc::Get("files.deleteTitle"),
                     message = QueltLoc::Get("animations.files.forget.message", {file});
@@ -263,7 +273,7 @@ void AnimationsTab::TakeStep() {
 
 void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t index) {
   Box& row = CreatorUI::Row(page, "Step" + std::to_string(index + 1), 4, 38);
-  Label& name = CreatorUI::Words(row, animation.steps[index].stepName, TextRole::BodySmall);
+  Label& name = CreatorUI::Words(row, ShownName(animation.steps[index].stepName), TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 22, 1).SetMinWidth(0);
   const auto button = [&](const char* id, const char* icon, const char* tip, Action<> press) {
