@@ -2,11 +2,11 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/room/BarWord.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RoomTool.h"

@@ -1,8 +1,8 @@
 #include "app/room/QueltMicIndicator.h"
 
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/people/voice/PhotonRecorderManager.h"
-#include "app/room/BarWord.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;

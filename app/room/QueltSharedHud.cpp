@@ -11,9 +11,9 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
-#include "app/room/BarWord.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -26,8 +26,8 @@ namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
-// Except on phones, words stand below its icons. On tablets all of it is larger.
-float RailWidth() { return DeviceManager::IsMobile() ? QueltPhoneSize::IsPhone() ? 56 : 64 : 68; }
+// Under fingers, all of it is larger.
+float RailWidth() { return DeviceManager::IsMobile() ? 64 : 68; }
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
@@ -146,8 +146,7 @@ void QueltSharedHud::OnLateFrame() {
 // what tells of something new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9;
-  const bool says = QueltPhoneSize::IsTablet();                 // with words below the icons
-  const float button = says ? 58 : 50, own = says ? 141 : 125;  // the last: what the rail has by itself
+  constexpr float Button = 58, Own = 141;  // the last: what the rail has by itself
   folded_.clear();
   if (EditMode::IsOn()) return;
   if (!(*FaintFrame::IsPointedOut)()) {
@@ -159,7 +158,7 @@ void QueltSharedHud::FoldRail() {
   if (!DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
-  auto most = static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);
+  auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);
   RoomTools::List shown;
   std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
   most -= static_cast<int>(shown.size());

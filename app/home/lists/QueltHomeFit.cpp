@@ -3,6 +3,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltTopBar.h"
 
@@ -12,7 +13,7 @@ namespace {
 // Phones and tablets have it so large if there is room, but words come first, down to what a finger needs.
 constexpr float ForFingers = 1.3f, OnPhones = 1.1f, OnTablets = 0.95f;
 
-// What lies between the buttons gives way before their words do, except under fingers.
+// What lies between the buttons gives way before their words do, except on tablets.
 class Gaps {
  public:
   explicit Gaps(Node& bar) : row_(*bar.Get<RowLayout>()) {
@@ -28,7 +29,7 @@ class Gaps {
 
  private:
   static constexpr float Wide = 14;
-  static float Narrow() { return DeviceManager::IsMobile() ? Wide : 2; }
+  static float Narrow() { return QueltPhoneSize::IsTablet() ? Wide : QueltPhoneSize::IsPhone() ? 6 : 2; }
   LineLayout& row_;
   float count_ = 1;
 };
@@ -38,6 +39,7 @@ class Gaps {
 // On phones, letters are no larger than they must be even where all of it is small: more buttons can show theirs.
 void QueltHomeFit::OnStart() {
   if (!QueltPhoneSize::IsPhone()) return;
+  for (QueltButton* button : node().AllBelow<QueltButton>()) BarWord::PutBelow(*button);
   std::vector<Node*> rows{&node()};
   for (const Ref<Box>& row : tabs) rows.push_back(&row->node());
   for (const Node* row : rows) {
@@ -64,7 +66,8 @@ void QueltHomeFit::OnLateFrame() {
 }
 
 float QueltHomeFit::ShareAmongWords(float free) {
-  constexpr float Spacing = 8;  // between a button's picture and its words
+  if (QueltPhoneSize::IsPhone()) return free;  // there, they stand below the pictures
+  constexpr float Spacing = 8;                 // between a button's picture and its words
   const auto width = [](const QueltButton* button) { return button->label->Preferred().x + Spacing; };
   std::vector<QueltButton*> buttons = node().AllBelow<QueltButton>(false);
   std::erase_if(buttons, [](const QueltButton* button) {

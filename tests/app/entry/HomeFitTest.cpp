@@ -4,8 +4,10 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/HomeWeb.h"
 
 using namespace Quelt::UI;
@@ -30,6 +32,29 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     const float once = 36 * window.y / 1080 * QueltUiScale::FactorOf(size);
     EXPECT_NEAR(brand[1].y - brand[0].y, once, 1) << "letters are enlarged once";
     if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Nouvel espace");
+  }
+}
+
+TEST(HomeFit, OnAPhoneEachButtonHasAWordThatIsWholeAndBesideTheNextOne) {
+  Stage stage(StartQuelt);
+  AsPhone(stage);
+  Screen::Set({1600, 720});
+  HomeWeb web;
+  web.Open(stage);
+  for (const char* language : {"en", "fr"}) {
+    QueltLoc::SetLanguage(language);
+    stage.Run(1);
+    float end = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
+    for (const QueltButton* button : stage.Find("Home/TopBar").AllBelow<QueltButton>(false)) {
+      ASSERT_TRUE(button->label && button->label->node().shown()) << button->node().name;
+      const auto corners = button->label->box().Corners();
+      const float middle = (corners[0].x + corners[3].x) / 2,
+                  scale = (corners[3].x - corners[0].x) / button->label->box().width(),
+                  half = button->label->Preferred().x * scale / 2;
+      EXPECT_GT(middle - half, end) << button->label->text();
+      end = middle + half;
+    }
+    EXPECT_LT(end, Screen::Size().x);
   }
 }
 

@@ -3,13 +3,14 @@
 
 namespace Quelt::UI {
 
-// A word below the icon of a button in the bars of a room. Phones aren't high enough for it, and tablets have it in the
-// rail alone.
+// A word below the icon of a button in a bar. In a room, tablets have it in the rail alone.
 class BarWord {
  public:
   static void AddToRail(QueltButton& button, std::string_view key);
   // It is as wide as its word needs, and has room for a light before that.
   static void AddToTop(QueltButton& button, std::string_view key, bool light = false);
+  // At home, where a phone has no room beside the icon. A button without words takes those of its tip.
+  static void PutBelow(QueltButton& button);
   static constexpr float High = 16, LightRoom = 12;  // the line at the top
 };
 

@@ -1,6 +1,7 @@
-#include "app/room/BarWord.h"
+#include "app/interface/widgets/BarWord.h"
 
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -11,17 +12,24 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Letters = 12.5f;
+constexpr float Letters = 12.5f, OnPhones = 14;
 
+// The button's own words, or new ones.
 Label& Write(QueltButton& button, std::string_view key, float letters, float high, float foot) {
-  Label& word = Factory::Text(button, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
+  if (!button.label) button.label = Factory::Text(button, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
+  Label& word = *button.label;
   auto& themed = *word.node().Get<QueltThemedText>();
+  themed.role = TextRole::Caption;
+  themed.Apply();
   themed.keepAuthoredSize = true;
   themed.manageColor = false;  // the button paints it
   word.SetSize(letters).SetWrap(false);
+  Factory::Size(word).SetIgnored(true);
   word.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({-4, foot}).SetOffsetMax({4, foot + high});
-  button.label = word;
-  QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
+  if (auto* row = button.node().Get<RowLayout>()) {
+    row->SetPadding({0, 0, 0, high});
+    return word;
+  }
   button.icon->box().Fill(0, high, 0, 0);
   if (button.iconImage) button.iconImage->box().SetAnchoredPosition({0, high / 2});
   return word;
@@ -49,21 +57,32 @@ class WideAsWord final : public Component {
 }  // namespace
 
 void BarWord::AddToRail(QueltButton& button, std::string_view key) {
-  if (key.empty() || QueltPhoneSize::IsPhone()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
-  const bool tablet = DeviceManager::IsMobile();  // there, all of the rail is larger
-  const float letters = tablet ? 10.5f : Letters, width = tablet ? 54 : 64;
-  Label& word = Write(button, key, letters, tablet ? 16 : 18, 4);
+  if (key.empty()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
+  // Under fingers, all of the rail is larger.
+  const bool phone = QueltPhoneSize::IsPhone(), tablet = QueltPhoneSize::IsTablet();
+  const float letters = phone ? OnPhones : tablet ? 10.5f : Letters, width = phone ? 60 : tablet ? 54 : 64;
+  Label& word = Write(button, key, letters, tablet ? 16 : 18, phone ? 2 : 4);
+  QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   word.SetSize(letters * std::min(width / word.Preferred().x, 1.0f));
-  Factory::Size(button, -1, tablet ? 52 : 54);
+  Factory::Size(button, -1, phone || tablet ? 52 : 54);
 }
 
 void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
-  if (key.empty() || !DeviceManager::IsDesktop()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
+  if (key.empty() || QueltPhoneSize::IsTablet() || DeviceManager::IsHeadset())
+    return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   const float before = light ? LightRoom : 0;
-  Label& word = Write(button, key, Letters, High, 2);
+  Label& word = Write(button, key, QueltPhoneSize::IsPhone() ? OnPhones : Letters, High, 2);
+  QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   word.box().SetOffsetMin({before - 4, 2});
   Factory::Size(button, -1, 46);
   button.node().Add<WideAsWord>([&](WideAsWord& wide) { wide.before = before; });
+}
+
+void BarWord::PutBelow(QueltButton& button) {
+  constexpr float AtHome = 16;
+  const auto* tip = button.node().Get<QueltTooltipTarget>();
+  Write(button, tip ? tip->key : "", AtHome, 18, 2);
+  button.node().Add<WideAsWord>();
 }
 
 }  // namespace Quelt::UI
