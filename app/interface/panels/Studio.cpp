@@ -99,7 +99,7 @@ class StudioChip final : public Component {
   static StudioChip& Build(Node& parent, std::string name, Action<> press) {
     Image& plate = Factory::Panel(parent, std::move(name), ColorRole::SurfaceSunken, 8);
     CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 8));
-    Factory::Row(plate, 6, {10, 12, 0, 0});
+    Factory::Row(plate, 6, Inside);
     Factory::Size(plate, -1, 32);
     plate.node().Add<::Button>([](::Button& button) { button.tinted = false; }).clicked.Listen(std::move(press));
     StudioChip& chip = plate.node().Add<StudioChip>();
@@ -108,12 +108,22 @@ class StudioChip final : public Component {
     chip.words = CreatorUI::Words(plate, "", TextRole::BodySmall).SetWrap(false);
     return chip;
   }
+  // One that only tells something has no plate: it would look like a button.
+  void LetPress(bool can) {
+    node().Get<::Button>()->SetEnabled(can);
+    node().Get<Image>()->SetEnabled(can);
+    node().Child("Edge")->SetActive(can);
+    node().Get<RowLayout>()->SetPadding(can ? Inside : Padding{});
+  }
   void Say(std::string_view picture, std::string_view key, ColorRole role, const QueltLoc::Arguments& arguments = {}) {
     UI::QueltIconSprites::Set(icon.Get(), picture);
     icon->SetColor(CreatorUI::C(role));
     UI::LocalizedText::Say(words.Get(), key, arguments);
     CreatorUI::Tone(*words, role);
   }
+
+ private:
+  static constexpr Padding Inside{10, 12, 0, 0};
 };
 
 // Follows the window's size, and hears the keys.
@@ -255,6 +265,7 @@ void Studio::ShowSaved(SavedMark mark) {
   saved_->node().SetActive(true);
   const SavedLook& look = SavedLooks[mark];
   saved_->Say(look.icon, look.key, look.role);
+  saved_->LetPress(mark == NotSaved);
 }
 
 void Studio::SetToDo(std::vector<ToDo> checks) {
