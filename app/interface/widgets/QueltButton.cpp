@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
@@ -89,8 +90,11 @@ Image* QueltButton::ShowPicture(std::string_view name) {
     QueltIconSprites::Set(iconImage.Get(), name);
     return iconImage.Get();
   }
+  constexpr float LargerDots = 1.4f;  // on phones: they are the smallest of all signs
+  const float size = icon ? icon->format().size : 20;
+  const bool isDots = name == "more_horiz" && QueltPhoneSize::IsPhone();
   Node& parent = icon ? *icon->node().parent() : node();
-  Image& image = QueltIconSprites::Make(parent, "IconImage", name, icon ? icon->format().size : 20,
+  Image& image = QueltIconSprites::Make(parent, "IconImage", name, isDots ? LargerDots * size : size,
                                         icon ? icon->color() : Color{1, 1, 1, 1});
   if (icon) {
     image.node().SetIndex(icon->node().index());
