@@ -5,7 +5,9 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/RowTools.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -159,6 +161,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
   stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
                                             Action<>([] { Run(Events::queltEventsList(), false); }));
+  if (DeviceManager::IsMobile()) RowTools::InMenu(strip, {launchAllGroupsBtn_.Get(), stopAllGroupsBtn_.Get()});
   const Action<> run(this, [this] { QueltEventsScenarios::started() ? OnClickStopEvents() : OnClickStartEvents(); });
   startEventsBtn_ = CreatorUI::Button(strip, "events.older.startTasks", ButtonVariant::Secondary, "play_arrow", run);
   startEventsBtn_->node().name = "StartTasks";

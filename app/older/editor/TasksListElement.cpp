@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -56,6 +57,7 @@ TasksListElement& TasksListElement::Build(Node& parent) {
     row.stopbtn_ = button("Stop", "stop", "events.older.stop.tip", &TasksListElement::OnClickStopBtn);
     row.stopbtn_->SetSelected(true);
     row.addbtn_ = button("Add", "playlist_add", "events.older.list.tip", &TasksListElement::OnClickListTask);
+    row.addbtn_->node().SetActive(!DeviceManager::IsMobile());  // there, the menu has it, with its words
     row.editBtn_ = button("Edit", "edit", "events.older.edit.tip", &TasksListElement::OnClickEditEvent);
     CreatorUI::MoreMenu(card, [&row] { return row.Menu(); });
   });
@@ -86,17 +88,23 @@ void TasksListElement::UpdatePlayStopButton(bool started) {
 std::vector<Item> TasksListElement::Menu() {
   const std::shared_ptr<const QueltEventTrigger> event = Events::Find(eventId);
   if (!event) return {};
-  return {Item::Keyed("events.older.clone", "library_add", Action<>([id = eventId] {
-                        if (auto now = Events::Find(id)) QueltTriggerEventsUiManager::Ensure().CloneParams(*now);
-                      })),
-          Item::Keyed("common.delete", "delete", Action<>([id = eventId] { AskToDelete(id).Forget(); }), true)
-              .Off(event->isStarted)};
+  std::vector<Item> items;
+  if (!addbtn_->node().active())
+    items.push_back(Item::Keyed("events.older.list.tip", "playlist_add", Action<>([id = eventId] { ListTask(id); }))
+                        .Off(event->isStarted));
+  items.push_back(Item::Keyed("events.older.clone", "library_add", Action<>([id = eventId] {
+                                if (auto now = Events::Find(id))
+                                  QueltTriggerEventsUiManager::Ensure().CloneParams(*now);
+                              })));
+  items.push_back(Item::Keyed("common.delete", "delete", Action<>([id = eventId] { AskToDelete(id).Forget(); }), true)
+                      .Off(event->isStarted));
+  return items;
 }
 
-void TasksListElement::OnClickListTask() {
+void TasksListElement::ListTask(const std::string& id) {
   const std::optional<int> seconds = QueltEventsScenariosUiManager::Ensure().CheckTimeField();
-  if (!seconds || !Events::Find(eventId)) return;
-  QueltEventsScenarios::Add(eventId, *seconds);
+  if (!seconds || !Events::Find(id)) return;
+  QueltEventsScenarios::Add(id, *seconds);
   QueltToasts::ShowKey("events.older.listed", ToastKind::Success);
 }
 

@@ -18,13 +18,14 @@ class TasksListElement final : public Component {
   void FitTo(float width);  // narrow rows have room for the name alone
   void UpdatePlayStopButton(bool started);
 
-  void OnClickListTask();
+  void OnClickListTask() { ListTask(eventId); }
   void OnClickPlayBtn();
   void OnClickStopBtn();
   void OnClickEditEvent();
 
  private:
   std::vector<QueltContextMenu::Item> Menu();
+  static void ListTask(const std::string& id);
   static Task<> AskToDelete(std::string id);
   Ref<Node> does_;
   Ref<Label> number_, taskName_, description_, trigger_, action_;
