@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/Halves.h"
 #include "app/network/UnsavedForm.h"
 #include "app/older/training/ScrollField.h"
 #include "app/older/training/TargetsCreator.h"
@@ -36,14 +37,15 @@ void TargetsUIManager::Build() {
     form.isChanged = [this] { return IsChanged(); };
     form.save = [this] { return SaveAll(); };
   });
-  CreatorUI::Hint(body, "targets.hint");
+  hint_ = CreatorUI::Hint(body, "targets.hint").node();
   Box& row = CreatorUI::Row(body, "Targets", 10, 40);
+  targets_ = row.node();
   myScrollField_ = ScrollField::Build(row);
   Factory::FillWidth(myScrollField_->node());
   myScrollField_->onSelectTarget = {this, &TargetsUIManager::onSelectTarget};
   CreatorUI::Button(row, "targets.new", ButtonVariant::Secondary, "add", {this, &TargetsUIManager::onClickAddTarget});
   Box& forms = CreatorUI::Column(body, "Forms", 0);
-  thisGroup_ = forms.node().Add<Group>();
+  controls_ = {forms.node().Add<Group>(), window_->footer->node().Need<Group>()};
   BuildTarget(forms);
   BuildStep(forms);
   errorMessage_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Danger);
@@ -58,15 +60,16 @@ void TargetsUIManager::Build() {
 void TargetsUIManager::BuildTarget(Node& body) {
   Box& form = CreatorUI::Column(body, "Target", 10);
   targetUI_ = form.node();
-  targetTitle_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.name"), "targets.name.placeholder", "", {});
-  targetTime_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.time"), "", "", {}, 140, true);
-  CreatorUI::Overline(form, "targets.steps");
-  steps_ = CreatorUI::Column(form, "Steps", 6).node();
-  Box& buttons = CreatorUI::Row(form, "Buttons", 10, 44);
-  CreatorUI::Button(buttons, "targets.addStep", ButtonVariant::Secondary, "add",
+  const auto [about, steps] = Halves::In(form);
+  targetTitle_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.name"), "targets.name.placeholder", "", {});
+  targetTime_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.time"), "", "", {}, 140, true);
+  CreatorUI::Overline(steps, "targets.steps");
+  steps_ = CreatorUI::Column(steps, "Steps", 6).node();
+  CreatorUI::Button(steps, "targets.addStep", ButtonVariant::Secondary, "add",
                     {this, &TargetsUIManager::onClickAddStep});
-  CreatorUI::Spring(buttons);
-  CreatorUI::Button(buttons, "targets.save", ButtonVariant::Primary, "save",
+  columns_ = {about, steps};
+  targetButtons_ = CreatorUI::Row(*window_->footer, "OfTarget", 10).node();
+  CreatorUI::Button(*targetButtons_, "targets.save", ButtonVariant::Primary, "save",
                     {this, &TargetsUIManager::onClickSaveTarget});
 }
 
@@ -74,24 +77,27 @@ void TargetsUIManager::BuildStep(Node& body) {
   Box& form = CreatorUI::Column(body, "Step", 10);
   stepsUI_ = form.node();
   CreatorUI::Overline(form, "targets.step");
+  const auto [name, about] = Halves::In(form);
   stepTitle_ =
-      CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.step.name"), "targets.step.name.placeholder", "", {});
-  stepDescription_ = CreatorUI::Area(form, "targets.step.about", "", {});
+      CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.step.name"), "targets.step.name.placeholder", "", {});
+  stepEstimatedTime_ = CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.time"), "", "", {}, 140, true);
+  stepDescription_ = CreatorUI::Area(about, "targets.step.about", "", {});
   CreatorUI::FieldBoxOf(*stepDescription_).name = "About";
-  stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.step.picture"),
+  stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.step.picture"),
                                   "targets.step.picture.placeholder", "", {});
-  stepEstimatedTime_ = CreatorUI::Field(CreatorUI::LabelledRow(form, "targets.time"), "", "", {}, 140, true);
-  Box& buttons = CreatorUI::Row(form, "Buttons", 10, 44);
-  CreatorUI::Button(buttons, "targets.step.discard", ButtonVariant::Ghost, "",
+  columns_.insert(columns_.end(), {name, about});
+  stepButtons_ = CreatorUI::Row(*window_->footer, "OfStep", 10).node();
+  CreatorUI::Button(*stepButtons_, "targets.step.discard", ButtonVariant::Ghost, "",
                     {this, &TargetsUIManager::onClickDiscardStep});
-  CreatorUI::Spring(buttons);
-  CreatorUI::Button(buttons, "targets.step.save", ButtonVariant::Primary, "check",
+  CreatorUI::Button(*stepButtons_, "targets.step.save", ButtonVariant::Primary, "check",
                     {this, &TargetsUIManager::onClickSaveStep});
 }
 
+// A step is written by itself: what is about the whole target waits.
 void TargetsUIManager::Show(Form form) {
-  targetUI_->SetActive(form == Form::Target);
-  stepsUI_->SetActive(form == Form::Step);
+  for (const Ref<Node>& part : {targetUI_, targetButtons_}) part->SetActive(form == Form::Target);
+  for (const Ref<Node>& part : {stepsUI_, stepButtons_}) part->SetActive(form == Form::Step);
+  for (const Ref<Node>& part : {hint_, targets_}) part->SetActive(form != Form::Step);
   hideErrorMessage();  // it was about the other one
   window_->Hug(0, Highest);
 }
@@ -211,7 +217,10 @@ std::optional<float> TargetsUIManager::Minutes(const TextField& field, std::stri
 void TargetsUIManager::PlaceError(const TextField* about) {
   Node& error = errorMessage_->node();
   Node* row = about ? &about->node() : nullptr;
-  while (row && row->parent() != targetUI_.Get() && row->parent() != stepsUI_.Get()) row = row->parent();
+  const auto isInColumn = [this](const Node* part) {
+    return std::ranges::any_of(columns_, [part](const Ref<Node>& column) { return column.Get() == part->parent(); });
+  };
+  while (row && !isInColumn(row)) row = row->parent();
   error.SetParent(row ? row->parent() : &window_->body->node(), Keep::Local);
   if (row) error.SetIndex(row->index() + 1);
 }
@@ -222,20 +231,24 @@ void TargetsUIManager::showErrorMessage(std::string_view key, const TextField* a
   errorMessage_->SetText(QueltLoc::Get(key));
   errorMessage_->node().SetActive(true);
   window_->Hug(0, Highest);
-  thisGroup_->SetInteractable(false);
+  LetUse(false);
   errorAt_ = Clock::RealTime();
 }
 
 void TargetsUIManager::hideErrorMessage() {
   errorMessage_->SetText("");
   errorMessage_->node().SetActive(false);  // it would take room
-  thisGroup_->SetInteractable(true);
+  LetUse(true);
   errorAt_ = -1;
+}
+
+void TargetsUIManager::LetUse(bool can) {
+  for (const Ref<Group>& part : controls_) part->SetInteractable(can);
 }
 
 void TargetsUIManager::OnFrame() {
   if (errorAt_ < 0 || !window_) return;
   const double shown = Clock::RealTime() - errorAt_;
-  if (shown >= ErrorHolds && !thisGroup_->interactable()) thisGroup_->SetInteractable(true);
+  if (shown >= ErrorHolds && !controls_[0]->interactable()) LetUse(true);
   if (shown >= ErrorStays) hideErrorMessage();
 }

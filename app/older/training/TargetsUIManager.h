@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "app/interface/panels/CreatorModal.h"
 #include "app/older/training/Target.h"
 #include "base/Only.h"
@@ -47,14 +49,16 @@ class TargetsUIManager final : public Component {
   void PlaceError(const TextField* about);
   void showErrorMessage(std::string_view key, const TextField* about = nullptr);
   void hideErrorMessage();
+  void LetUse(bool can);
   std::optional<float> Minutes(const TextField& field, std::string_view missingKey);  // none: it was said why
 
   Own<Quelt::Creator::CreatorModal> window_;
-  Ref<Node> targetUI_, stepsUI_, steps_;
+  Ref<Node> targetUI_, stepsUI_, steps_, hint_, targets_, targetButtons_, stepButtons_;
+  std::vector<Ref<Node>> columns_;  // of both forms: below a field there stands what is wrong with it
   Ref<ScrollField> myScrollField_;
   Ref<TextField> targetTitle_, targetTime_, stepTitle_, stepDescription_, stepPicture_, stepEstimatedTime_;
   Ref<Label> errorMessage_;
-  Ref<Group> thisGroup_;
+  std::array<Ref<Group>, 2> controls_;  // the forms, and their buttons
   Ref<UnsavedForm> form_;
   std::vector<std::string> savedSteps_;
   std::string before_;   // what stood in the form at first
