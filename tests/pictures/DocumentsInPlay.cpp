@@ -2,9 +2,9 @@
 #include "app/activity/documents/RevealRules.h"
 #include "app/activity/documents/studio/QueltDocsPanel.h"
 #include "app/activity/kit/KitWindow.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Editing.h"
 #include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
@@ -62,13 +62,13 @@ PICTURE("documents-in-play") {
   mila.stage.Press(Key::Enter);
   Picture::Save(mila, "documents-kit-search", 2);
   KitWindow::Close();
-  Editing editing(true);
+  Picture::Edit(mila);
   QueltEditRail::OpenTool("documents");
   Picture::Save(mila, "documents-panel", 2);
   RevealRules::Set(log, "clue:lamp");
   QueltDocsPanel::OpenReveal(id);
   Picture::Save(mila, "documents-reveal", 2);
-  editing = false;
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
   Picture::OnDevice(mila.stage, true);
   KitWindow::Open(KitWindow::Documents);
   Picture::Save(mila, "documents-kit-phone", 2);
