@@ -27,7 +27,7 @@ constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
 // Under fingers, all of it is larger.
-float RailWidth() { return DeviceManager::IsMobile() ? 64 : 68; }
+float RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : 68; }
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
@@ -101,7 +101,8 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
     Factory::Row(box, 6, {8, 8, 6, 6});
     box.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   } else {
-    Factory::Column(box, 6, {6, 6, 6, 6}, Align::UpperCenter);
+    const float side = QueltPhoneSize::IsPhone() ? 3 : 6;  // there, words are as wide as the bar
+    Factory::Column(box, 6, {side, side, 6, 6}, Align::UpperCenter);
     box.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   }
   return box;
@@ -146,7 +147,8 @@ void QueltSharedHud::OnLateFrame() {
 // what tells of something new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9;
-  constexpr float Button = 58, Own = 141;  // the last: what the rail has by itself
+  const bool isPhone = QueltPhoneSize::IsPhone();
+  const float button = isPhone ? 52 : 58, own = isPhone ? 129 : 141;  // the last: what the rail has by itself
   folded_.clear();
   if (EditMode::IsOn()) return;
   if (!(*FaintFrame::IsPointedOut)()) {
@@ -158,7 +160,7 @@ void QueltSharedHud::FoldRail() {
   if (!DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
-  auto most = static_cast<int>(std::max(room / Growth() - Own, 0.0f) / Button);
+  auto most = static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);
   RoomTools::List shown;
   std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
   most -= static_cast<int>(shown.size());

@@ -14,6 +14,12 @@ namespace {
 
 constexpr float Letters = 12.5f, OnPhones = 14;
 
+// Its icon stands in the middle of what the word leaves.
+void Lift(const QueltButton& button, float high) {
+  button.icon->box().Fill(0, high, 0, 0);
+  if (button.iconImage) button.iconImage->box().SetAnchoredPosition({0, high / 2});
+}
+
 // The button's own words, or new ones.
 Label& Write(QueltButton& button, std::string_view key, float letters, float high, float foot) {
   if (!button.label) button.label = Factory::Text(button, "Word", TextRole::Caption, key, "", Align::MiddleCenter);
@@ -26,21 +32,21 @@ Label& Write(QueltButton& button, std::string_view key, float letters, float hig
   word.SetSize(letters).SetWrap(false);
   Factory::Size(word).SetIgnored(true);
   word.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({-4, foot}).SetOffsetMax({4, foot + high});
-  if (auto* row = button.node().Get<RowLayout>()) {
+  if (auto* row = button.node().Get<RowLayout>())
     row->SetPadding({0, 0, 0, high});
-    return word;
-  }
-  button.icon->box().Fill(0, high, 0, 0);
-  if (button.iconImage) button.iconImage->box().SetAnchoredPosition({0, high / 2});
+  else
+    Lift(button, high);
   return word;
 }
 
-// Words are longer in some languages.
+// Words are longer in some languages. Some phones unfold into a tablet, whose screen is too narrow for them.
 class WideAsWord final : public Component {
  public:
   float before = 0;
+  bool onPhonesAlone = false;
   void OnEnable() override {
     QueltLoc::Changed().Listen(this, &WideAsWord::Fit);
+    if (onPhonesAlone) Canvas::Of(node())->Root().node().Get<Box>()->resized.Listen(this, &WideAsWord::Fit);
     Fit();
   }
   void OnDisable() override { QueltLoc::Changed().Stop(this, &WideAsWord::Fit); }
@@ -50,7 +56,13 @@ class WideAsWord final : public Component {
     constexpr float Beside = 6;
     auto& button = *node().Get<QueltButton>();
     if (auto* words = button.label->node().Get<LocalizedText>()) words->Apply();
-    node().Need<LayoutSize>().SetMinWidth(std::max(button.label->Preferred().x + 2 * Beside + before, 48.0f));
+    const bool says = !onPhonesAlone || QueltPhoneSize::IsPhone();
+    if (button.label->node().active() != says) {
+      button.label->node().SetActive(says);
+      Lift(button, says ? BarWord::High : 0);
+    }
+    const float width = says ? button.label->Preferred().x + 2 * Beside + before : 0;
+    node().Need<LayoutSize>().SetMinWidth(std::max(width, 48.0f));
   }
 };
 
@@ -58,13 +70,17 @@ class WideAsWord final : public Component {
 
 void BarWord::AddToRail(QueltButton& button, std::string_view key) {
   if (key.empty()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
-  // Under fingers, all of the rail is larger.
-  const bool phone = QueltPhoneSize::IsPhone(), tablet = QueltPhoneSize::IsTablet();
-  const float letters = phone ? OnPhones : tablet ? 10.5f : Letters, width = phone ? 60 : tablet ? 54 : 64;
-  Label& word = Write(button, key, letters, tablet ? 16 : 18, phone ? 2 : 4);
+  struct Measures {
+    float letters, width, high, foot, button;
+  };
+  // Under fingers, all of the rail is larger, and that of phones ends above the stick for walking.
+  const Measures size = QueltPhoneSize::IsPhone()    ? Measures{OnPhones, 66, High, 2, 46}
+                        : QueltPhoneSize::IsTablet() ? Measures{10.5f, 54, 16, 4, 52}
+                                                     : Measures{Letters, 64, 18, 4, 54};
+  Label& word = Write(button, key, size.letters, size.high, size.foot);
   QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
-  word.SetSize(letters * std::min(width / word.Preferred().x, 1.0f));
-  Factory::Size(button, -1, phone || tablet ? 52 : 54);
+  word.SetSize(size.letters * std::min(size.width / word.Preferred().x, 1.0f));
+  Factory::Size(button, -1, size.button);
 }
 
 void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
@@ -75,11 +91,14 @@ void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
   QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   word.box().SetOffsetMin({before - 4, 2});
   Factory::Size(button, -1, 46);
-  button.node().Add<WideAsWord>([&](WideAsWord& wide) { wide.before = before; });
+  button.node().Add<WideAsWord>([&](WideAsWord& wide) {
+    wide.before = before;
+    wide.onPhonesAlone = QueltPhoneSize::IsPhone();
+  });
 }
 
 void BarWord::PutBelow(QueltButton& button) {
-  constexpr float AtHome = 16;
+  constexpr float AtHome = 17;
   const auto* tip = button.node().Get<QueltTooltipTarget>();
   Write(button, tip ? tip->key : "", AtHome, 18, 2);
   button.node().Add<WideAsWord>();
