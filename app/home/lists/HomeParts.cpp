@@ -115,6 +115,12 @@ class SearchGivesWay final : public Component {
   Live<uint32_t> seen_;
 };
 
+// On phones, two lines say more than one of larger letters.
+void MakeRoomForTwoLines(Label& title) {
+  title.node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  title.SetSize(QueltPhoneSize::Letters(0));
+}
+
 }  // namespace
 
 namespace HomeParts {
@@ -135,8 +141,12 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
   Box& row = Factory::Rect(head, std::move(name));
   Factory::Row(row, 16);
   Factory::Size(row, -1, HeadHeight, 1);
-  Label& title = Factory::Text(row, "Title", TextRole::Title, key, "", Align::MiddleLeft);
-  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  // Names that people gave may be long. On phones, whose rows are full of buttons, they have two lines.
+  const bool twoLines = key.empty() && QueltPhoneSize::IsPhone();
+  Label& title =
+      Factory::Text(row, "Title", twoLines ? TextRole::Subheading : TextRole::Title, key, "", Align::MiddleLeft);
+  title.SetWrap(twoLines).SetMaxLines(twoLines ? 2 : 1).SetOverflow(Overflow::Ellipsis);
+  if (twoLines) MakeRoomForTwoLines(title);
   Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
   count.SetWrap(false);
   count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
@@ -234,10 +244,7 @@ Card BuildCard(Node& parent, std::string name, float wordsHeight) {
 
   Label& title = Factory::Text(node, "Title", TextRole::Subheading, "", "", Align::UpperLeft);
   const bool phone = QueltPhoneSize::IsPhone();
-  if (phone) {  // two lines say more than one of larger letters
-    title.node().Get<QueltThemedText>()->keepAuthoredSize = true;
-    title.SetSize(QueltPhoneSize::Letters(0));
-  }
+  if (phone) MakeRoomForTwoLines(title);
   const float Line = phone ? 26 : 25;
   const int lines = wordsHeight < 14 + 2 * Line ? 1 : 2;
   const float height = static_cast<float>(lines) * Line;
