@@ -16,6 +16,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -37,8 +38,8 @@ using UI::QueltToasts;
 
 namespace {
 constexpr float TransportHeight = 48;
-constexpr float MostTimeline = 0.46f;  // of the stage's height
-constexpr float InsideClip = 0.01f;    // seconds after its beginning: there its picture is shown
+constexpr float MostTimeline = 0.46f, OnPhones = 0.6f;  // of the stage's height
+constexpr float InsideClip = 0.01f;                     // seconds after its beginning: there its picture is shown
 constexpr int PickerOrder = 29004;
 }  // namespace
 
@@ -163,36 +164,51 @@ void CutsceneEditor::Build(QueltCutscene& film) {
   if (isNew) WindowSaver::SaveSoon();
 }
 
+// Phones are wide and low: there, the buttons stand beside the picture, and the lanes have their height.
 void CutsceneEditor::BuildStage() {
   Node& stage = window_->stage().node();
   Factory::Column(stage, 0);
-  preview_ = CutscenePreview::Make(stage, *this);
-  BuildTransport(stage);
+  Node* picture = &stage;
+  if (UI::QueltPhoneSize::IsPhone()) {
+    picture = &CreatorUI::Row(stage, "Top", 0).node();
+    Factory::Size(*picture, -1, -1, 1, 1);
+  }
+  preview_ = CutscenePreview::Make(*picture, *this);
+  BuildTransport(*picture);
   timeline_ = CutsceneTimeline::Make(stage, *this);
 }
 
-void CutsceneEditor::BuildTransport(Node& stage) {
-  Box& row = CreatorUI::Row(stage, "Transport", 10, TransportHeight);
-  row.node().Get<RowLayout>()->SetPadding({14, 14, 0, 6});
-  preview_->AddButtons(row);
-  CreatorUI::Spring(row);
-  ::Label& hint = CreatorUI::Label(row, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
-  hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
-  Factory::Size(hint, 0, 24, 1);                                                         // the buttons come first
-  hint.node().SetActive(UI::QueltUiScale::Current() == UI::QueltUiScale::Size::Normal);  // else there is no room left
-  CreatorUI::Button(row, "present.cutscene.addCharacter", ButtonVariant::Secondary, "person_add",
-                    {this, &CutsceneEditor::PickCharacter}, ControlSize::Small, "present.cutscene.addCharacter.tip")
-      .node()
-      .name = "AddCharacter";
-  CreatorUI::Button(row, "present.cutscene.settings", ButtonVariant::Secondary, "tune", {this, [this] { Select({}); }},
-                    ControlSize::Small, "present.cutscene.settings.tip")
-      .node()
-      .name = "Settings";
+void CutsceneEditor::BuildTransport(Node& parent) {
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  Box& all = isPhone ? CreatorUI::Column(parent, "Transport", 6, {0, 14, 4, 4})
+                     : CreatorUI::Row(parent, "Transport", 10, TransportHeight);
+  if (isPhone) Factory::Size(all, -1, -1, 0);  // the picture has the rest
+  Box& player = isPhone ? CreatorUI::Row(all, "Player", 8) : all;
+  preview_->AddButtons(player);
+  if (!isPhone) {
+    all.node().Get<RowLayout>()->SetPadding({14, 14, 0, 6});
+    CreatorUI::Spring(all);
+    ::Label& hint = CreatorUI::Label(all, "present.cutscene.timelineHint", TextRole::Caption, ColorRole::TextMuted);
+    hint.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
+    Factory::Size(hint, 0, 24, 1);                                                         // the buttons come first
+    hint.node().SetActive(UI::QueltUiScale::Current() == UI::QueltUiScale::Size::Normal);  // else there is no room left
+  }
+  QueltButton& character = CreatorUI::Button(all, "present.cutscene.addCharacter", ButtonVariant::Secondary,
+                                             "person_add", {this, &CutsceneEditor::PickCharacter}, ControlSize::Small,
+                                             "present.cutscene.addCharacter.tip");
+  character.node().name = "AddCharacter";
+  QueltButton& settings =
+      CreatorUI::Button(all, "present.cutscene.settings", ButtonVariant::Secondary, "tune",
+                        {this, [this] { Select({}); }}, ControlSize::Small, "present.cutscene.settings.tip");
+  settings.node().name = "Settings";
+  if (isPhone) {
+    for (QueltButton* button : {&character, &settings}) Factory::FillWidth(*button);
+  }
 }
 
 void CutsceneEditor::Fit() {
   stageHeight_ = window_->stage().height();
-  timeline_->SetMostHeight(stageHeight_ * MostTimeline);
+  timeline_->SetMostHeight(stageHeight_ * (UI::QueltPhoneSize::IsPhone() ? OnPhones : MostTimeline));
   Layout::Update();
   timeline_->Follow();
 }

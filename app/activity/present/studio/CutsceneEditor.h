@@ -57,7 +57,7 @@ class CutsceneEditor final : public Component {
   static inline Only<CutsceneEditor> instance_;
   void Build(QueltCutscene& film);
   void BuildStage();
-  void BuildTransport(Node& stage);
+  void BuildTransport(Node& parent);
   void ShowName();
   void ShowSaved();
   void Rename(const std::string& typed);
