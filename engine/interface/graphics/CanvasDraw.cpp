@@ -92,6 +92,7 @@ void CanvasPicture::UseMasks(const Entry& entry) {
   const CanvasProgram& canvas = CanvasProgram::Get(static_cast<size_t>(Effort::Full));
   Vector4 rows[MostMasks * 2], shapes[MostMasks], part{0, 0, 0, 0};
   size_t count = 0;
+  const Texture* maskPicture = nullptr;
   if (entry.masked) {
     const Shade& shade = shades_[static_cast<size_t>(entry.shade)];
     auto add = [&](const Mask& mask) {
@@ -101,7 +102,7 @@ void CanvasPicture::UseMasks(const Entry& entry) {
       shapes[count++] = mask.shape;
       const Texture* picture = mask.graphic ? mask.graphic->Outline().picture : nullptr;
       part = picture ? Vector4{mask.part.x, mask.part.y, mask.part.width, mask.part.height} : Vector4{0, 0, 0, 0};
-      if (picture) Device::Bind(2, picture);
+      if (picture) maskPicture = picture;
     };
     if (!entry.graphic->painted_->upright && shade.clip.width < 1e7f) {
       Vector2 middle = shade.clip.center();
@@ -116,6 +117,8 @@ void CanvasPicture::UseMasks(const Entry& entry) {
       if (mask >= 0) add(masks_[static_cast<size_t>(mask)]);
     }
   }
+  // Also without one: drivers compile a program anew for other kinds of textures, even if it doesn't read them.
+  Device::Bind(2, maskPicture);
   canvas.program.Set(canvas.masks, static_cast<int>(count));
   if (!count) return;
   canvas.program.Set(canvas.maskRows, std::span<const Vector4>(rows, count * 2));

@@ -7,7 +7,7 @@
 
 namespace {
 
-// One texture, filled from below in shelves on which letters of like height stand. It grows upwards in small steps: a
+// One texture, filled from below in shelves on which letters of like height stand. It begins small and grows upwards: a
 // window full of new letters must not hold up the picture.
 class Sheet {
  public:
@@ -86,12 +86,13 @@ class Sheet {
     return true;
   }
 
-  // Glyphs that are in it keep their places.
+  // Glyphs that are in it keep their places. Its height stays a power of two: where there is no graphics processor,
+  // others would have the driver compile the program of the canvases once more.
   void Grow() {
-    constexpr int Steps = 16;
+    constexpr int FirstShare = 16;
     const size_t row = static_cast<size_t>(size_) * depth_;
     if (!height_) pixels_.reserve(row * static_cast<size_t>(size_));  // untouched memory costs nothing
-    height_ += size_ / Steps;
+    height_ = height_ ? 2 * height_ : size_ / FirstShare;
     pixels_.resize(row * static_cast<size_t>(height_));
     texture_ = nullptr;
   }
