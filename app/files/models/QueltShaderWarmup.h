@@ -4,6 +4,9 @@
 #include "base/Task.h"
 
 class Camera;
+class Material;
+template <class T>
+class Own;
 
 // Draws the room once in every direction while the loading cover hides it. So nothing has to be made ready when people
 // first look around.
@@ -13,4 +16,5 @@ class QueltShaderWarmup {
   static Task<> Sweep(float mostSeconds);
   // Whoever shows something later that isn't in the room yet lets this eye draw it with its first picture.
   static inline PerRun<Event<Camera&>> Begins;
+  static void TryOn(Camera& eye, const Own<Material>& paint);  // what things and bodies wear later
 };

@@ -37,7 +37,7 @@ std::optional<T> Read(const Json& order, std::string_view key, std::optional<T> 
   return read;
 }
 
-int Whole(std::optional<int64_t> value, int usual) {
+int AsInt(std::optional<int64_t> value, int usual) {
   return static_cast<int>(std::clamp<int64_t>(value.value_or(usual), INT32_MIN, INT32_MAX));
 }
 
@@ -97,14 +97,14 @@ bool HubHeadsetAgent::Handle(std::string_view text) {
   bool bad = false;
   if (kind == "quelt.quality") {
     const auto level = Read(order, "level", &AsWhole, bad);
-    const int preset = Whole(level, QueltGraphicsTier::Auto);
+    const int preset = AsInt(level, QueltGraphicsTier::Auto);
     if (!bad && preset >= QueltGraphicsTier::Auto && preset <= QueltGraphicsTier::High) QueltGraphicsTier::Set(preset);
   } else if (kind == "quelt.recenter") {
     QueltXRSession::Recentre();
   } else if (kind == "quelt.cast.start") {
-    const int width = Whole(Read(order, "w", &AsWhole, bad), HubCastSource::Width);
-    const int height = Whole(Read(order, "h", &AsWhole, bad), HubCastSource::Height);
-    const int rate = Whole(Read(order, "fps", &AsWhole, bad), HubCastSource::Rate);
+    const int width = AsInt(Read(order, "w", &AsWhole, bad), HubCastSource::Width);
+    const int height = AsInt(Read(order, "h", &AsWhole, bad), HubCastSource::Height);
+    const int rate = AsInt(Read(order, "fps", &AsWhole, bad), HubCastSource::Rate);
     if (!bad) cast_->Begin(width, height, rate);
   } else if (kind == "quelt.cast.stop") {
     cast_->End();

@@ -1,10 +1,12 @@
 #include "app/people/players/QueltMaterialize.h"
 
+#include "app/files/models/QueltShaderWarmup.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/players/QueltMaterializeFx.h"
 #include "base/Log.h"
 #include "engine/bundles/Resources.h"
 #include "engine/device/Texture.h"
+#include "engine/render/Camera.h"
 #include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -72,6 +74,16 @@ void QueltMaterialize::AnnounceTeleport(PlayerNetworkSetup* player, Vector3 from
 
 void QueltMaterialize::Listen() {
   Multiplayer::Client().Happened.Listen(Action<const RoomEvent&>(&QueltMaterialize::Received));
+  QueltShaderWarmup::Begins->Listen(Action<Camera&>(&QueltMaterialize::Rehearse));
+}
+
+// People appear in the very moment in which the cover opens.
+void QueltMaterialize::Rehearse(Camera& eye) {
+  const Look* look = Ready();
+  if (!look) return;
+  QueltShaderWarmup::TryOn(eye, look->body);
+  const Vector3 inSight = eye.node().position() + Forward * 3 - Up;  // it looks forward first
+  QueltMaterializeFx::Build(inSight, 2, {look->ring, look->column, look->spark, {}}).SetParent(&eye.node());
 }
 
 void QueltMaterialize::Received(const RoomEvent& event) {

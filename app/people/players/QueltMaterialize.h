@@ -24,6 +24,7 @@ class QueltMaterialize {
   struct Look;
   static Look* Ready();  // none where this device can't show it
   static void Received(const RoomEvent& event);
+  static void Rehearse(Camera& eye);
 };
 
 // One person who takes shape. Another one ends it.

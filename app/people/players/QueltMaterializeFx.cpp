@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/ParticleRenderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
 
 namespace {
@@ -41,9 +42,10 @@ void PlayChime(Node& node, const Own<SoundClip>& chime) {
 
 }  // namespace
 
-void QueltMaterializeFx::Build(Vector3 feet, float height, const Parts& parts) {
+Node& QueltMaterializeFx::Build(Vector3 feet, float height, const Parts& parts) {
   Node& node = Scenes::Active().Add("QueltMaterializeFx");
   node.SetPosition(feet);
+  node.layer = static_cast<uint8_t>(Layers::Number("NotInMap"));  // as people themselves
   QueltMaterializeFx& light = node.Add<QueltMaterializeFx>([&](QueltMaterializeFx& made) {
     made.height_ = height;
     made.began_ = Clock::RealTime();
@@ -54,6 +56,7 @@ void QueltMaterializeFx::Build(Vector3 feet, float height, const Parts& parts) {
   light.AddSparks(parts.spark);
   if (parts.chime) PlayChime(node, parts.chime);
   light.OnLateFrame();
+  return node;
 }
 
 // From within the ring, most of them at once and the others a moment later.

@@ -10,7 +10,7 @@ class QueltMaterializeFx final : public Component {
     Own<Material> ring, column, spark;
     Own<SoundClip> chime;
   };
-  static void Build(Vector3 feet, float height, const Parts& parts);
+  static Node& Build(Vector3 feet, float height, const Parts& parts);
 
   void OnStart() override { OnLateFrame(); }
   void OnLateFrame() override;

@@ -1,5 +1,6 @@
 #include "app/people/pointing/QueltOutlineShell.h"
 
+#include "app/files/models/QueltShaderWarmup.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/people/avatars/OwnBodyFade.h"
@@ -20,6 +21,11 @@ void MarkOwnBody(DrawList& list, const Material& mask) {
 }
 
 }  // namespace
+
+void QueltOutlineShell::Boot() {
+  QueltShaderWarmup::Begins->Listen(
+      Action<Camera&>([](Camera& eye) { QueltShaderWarmup::TryOn(eye, Material::Of("QUELT/EditOutline")); }));
+}
 
 QueltOutlineShell& QueltOutlineShell::Build(Node& root, int queue) {
   auto paint = [](const char* without, int queue) {

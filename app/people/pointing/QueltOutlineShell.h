@@ -11,6 +11,7 @@ class QueltOutlineShell final : public Component {
   float pixels = ThicknessPixels;  // of the next painting
 
   static QueltOutlineShell& Build(Node& root, int queue = 3099);
+  static void Boot();
   void Paint(const Color& colour);
 
   void OnEnable() override;

@@ -4,6 +4,7 @@
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/MeantInView.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/Readable.h"
 #include "app/people/pointing/ThroughOneself.h"
@@ -14,6 +15,7 @@ void StartPeoplePointing(Start& start) {
   start.Loaded([] { Templates::Extend("PC/Player", [](Node& player) { player.Add<ThroughOneself>(); }); });
   start.BeforeFirstScene(Readable::Boot);
   start.BeforeFirstScene(MeantInView::Boot);
+  start.BeforeFirstScene(QueltOutlineShell::Boot);
   start.BeforeFirstScene([] {
     // A prompt would stick out from behind the window. In a headset, windows hang beside what one uses.
     InteractableFocus::Elsewhere->Add(
