@@ -92,6 +92,15 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
   return all;
 }
 
+bool IsOnTheWay(const QueltObjectives& list) { return list.block().IsOneAtATime() && list.View().Current(); }
+
+// The number of the task, or of those that are done.
+std::string CountOf(const QueltObjectives& list) {
+  const ObjectiveView& view = list.View();
+  return std::to_string(IsOnTheWay(list) ? view.ShownNumber() : view.DoneCount()) + " / " +
+         std::to_string(view.TaskCount());
+}
+
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -291,9 +300,7 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
 
 std::string ObjectivesHud::FigureOf(const List& list) {
   const ObjectiveView& view = list.View();
-  if (list.block().IsOneAtATime() && view.Current())
-    return QueltLoc::Get("objectives.number", {view.ShownNumber(), view.TaskCount()});
-  return std::to_string(view.DoneCount()) + " / " + std::to_string(view.TaskCount());
+  return IsOnTheWay(list) ? QueltLoc::Get("objectives.number", {view.ShownNumber(), view.TaskCount()}) : CountOf(list);
 }
 
 // A list can end before its last task, time runs out for some, and a script may pass others over.
@@ -327,9 +334,8 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   Label& title =
       TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
-  title.SetWrap(true).SetMaxLines(2);
-  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it folds, or is cut: what follows keeps its width
-  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
+  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it is cut: what follows keeps its width
+  CreatorUI::Pill(head, CountOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
