@@ -120,8 +120,9 @@ void KitScanner::Build() {
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
   bar.SetSize({DeviceManager::IsMobile() ? 600.0f : 760, 64});
   bar.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
+  const float foot = DeviceManager::IsMobile() ? 128 : 28;  // phones have the stick and its buttons below
   UI::ScreenPieces::Add(bar, {.rank = UI::ScreenRank::Stick,
-                              .spots = {{.corner = {0.5f, 0}, .inwards = {0, 128}, .aside = 300, .up = 400}},
+                              .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = 400}},
                               .covers = true});
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "scan", 24, ColorRole::Accent);
