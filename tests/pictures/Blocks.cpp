@@ -141,8 +141,7 @@ PICTURE("blocks-odd") {
   }
   PageManager::Instance->Take(page);
   writer.Show("odd");
-  Workspace& workspace = *Workspace::Instance;
-  workspace.Select(workspace.stacks()[0]->blocks[6].Get());
+  Workspace::Instance->Select(Workspace::Instance->stacks()[0]->blocks[6].Get());
   writer.Save("-odd");
   UnifiedPageDocument large = page;
   large.PageId = large.PageName = "large";
@@ -151,10 +150,10 @@ PICTURE("blocks-odd") {
     large.Roots[0].Body[0].Statements.push_back(Block("control_wait_seconds", {{"seconds", i}}));
   PageManager::Instance->Take(large);
   writer.Show("large");
-  const Vector2 corner = writer.On(workspace.stacks()[0]->node(), {0, -20});  // it stays where it is
-  workspace.board().ZoomTo(0.25f, corner);
+  const Vector2 corner = writer.On(Workspace::Instance->stacks()[0]->node(), {0, -20});  // it stays where it is
+  Workspace::Instance->board().ZoomTo(0.25f, corner);
   writer.Save("-far");
-  workspace.board().ZoomTo(2, corner);
+  Workspace::Instance->board().ZoomTo(2, corner);
   writer.Save("-near");
 }
 

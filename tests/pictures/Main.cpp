@@ -88,16 +88,20 @@ bool Want(std::string_view word) {
 }
 
 // Somebody changes the language while this is on the screen: lists what still speaks the old one.
-void FindOldWords(const std::string& name, const std::function<void()>& wait) {
+void FindOldWords(const std::string& file) {
   using Quelt::UI::QueltLoc;
-  if (!wanted.changes) return;
+  Stage* stage = Stage::Now();
+  if (!wanted.changes || !stage) return;
+  const auto wait = [&] {
+    for (int i = 0; i < 30; ++i) stage->LiveFrame();
+  };
   changing = true;
   const std::string before = QueltLoc::Language();
   QueltLoc::SetLanguage(before == "fr" ? "en" : "fr");
   wait();
   if (const std::string old = OldWords(); !old.empty()) {
     std::filesystem::create_directories(wanted.folder);
-    std::ofstream(wanted.folder + "old-words.txt", std::ios::app) << "\n" << name << "\n" << old;
+    std::ofstream(wanted.folder + "old-words.txt", std::ios::app) << "\n" << file << "\n" << old;
   }
   QueltLoc::SetLanguage(before);
   changing = false;
@@ -128,6 +132,7 @@ void Picture::Shoot(const std::string& file) {
   NoteWalks();                          // the next one shows it
   const std::string path = Path(file);  // it notes the faults of words, too
   if (!wanted.onlyWords) Frames::Picture().SavePng(path);
+  FindOldWords(file);
 }
 
 // A phone keeps its shape, also among the pictures of desktops.
@@ -174,9 +179,6 @@ static void TakeMouseAway(Stage& stage) {
 
 void Picture::Save(Stage& stage, const std::string& name) {
   TakeMouseAway(stage);
-  FindOldWords(name, [&] {
-    for (int i = 0; i < 30; ++i) stage.Frame();
-  });
   for (int i = 0; i < 60; ++i) {
     Workers::Finish();
     stage.Frame();
@@ -188,7 +190,6 @@ void Picture::Save(Visitor& who, const std::string& name, double after) {
   TakeMouseAway(who.stage);
   NoteWalks();
   who.Run(after);
-  FindOldWords(name, [&] { who.Run(0.5); });
   Shoot(name + ".png");
 }
 

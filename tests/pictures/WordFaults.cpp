@@ -14,6 +14,7 @@
 #include "app/gallery/Gallery.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ScreenCard.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/DotGrid.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -119,6 +120,12 @@ bool KeepsLanguage(const Label& label) {
   const auto* field = label.node().Above<TextField>();
   return (field && field->label() == &label) || label.node().Above<Quelt::UI::QueltToastItem>() ||
          SheetAround(label.node());
+}
+
+// News that came before the language changed: they, too, go in seconds.
+bool IsNews(const Label& label) {
+  const auto* card = label.node().Above<Quelt::UI::ScreenCard>();
+  return card && card->node().name == "News";
 }
 
 // In the room: prompts, names and speech are as large on the screen from everywhere, within some metres.
@@ -251,7 +258,8 @@ class Finder {
     const float letter = label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y);
     if (Size(area) < 1 || (flat ? area.height < Readable * letter : !HasPlace(label.node()))) return;
     const bool same = std::ranges::count(SameEverywhere, label.text()) > 0;
-    if (!same && !KeepsLanguage(label) && IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
+    if (!same && !KeepsLanguage(label) && !(onlyLanguage && IsNews(label)) &&
+        IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
     if (onlyLanguage) return;
     const bool cut = label.layout().cut();

@@ -38,7 +38,9 @@ void HookUp(Start& start) {
 }
 }  // namespace
 
-Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_((chosen = hookUp, HookUp), scene) {}
+Stage::Stage(void (*hookUp)(Start&), const std::string& scene) : program_((chosen = hookUp, HookUp), scene) {
+  now_ = this;
+}
 
 void Stage::Run(double seconds) {
   for (int frames = static_cast<int>(std::ceil(seconds * 60 - 1e-6)); frames > 0; --frames) Frame();

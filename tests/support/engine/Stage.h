@@ -14,6 +14,8 @@
 class Stage {
  public:
   explicit Stage(void (*hookUp)(Start&) = StartEngine, const std::string& scene = "");
+  ~Stage() { now_ = nullptr; }
+  static Stage* Now() { return now_; }  // the one whose program runs
   // For pictures and measures: everything is read as it is for people, also what tests don't look at, and waiting
   // takes as long.
   static inline bool real = false;
@@ -68,6 +70,7 @@ class Stage {
     DataFolder();
     ~DataFolder();
   };
+  static inline Stage* now_ = nullptr;
   static Node* Look(std::string_view name);
   void NeedEvents();  // unless the program has an event system of its own
   void QueueMouse();
