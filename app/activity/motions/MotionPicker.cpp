@@ -26,7 +26,7 @@ Picker::Row RowOf(const QueltAnimations::Entry& entry) {
 std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
   std::vector<Picker::Group> groups;
   if (setup.orNone) groups.push_back({"", {{.id = None, .name = UI::QueltLoc::Get(setup.noneKey), .icon = "block"}}});
-  Picker::Group mine{"motions.yours", {}}, others{"list.scope.here", {}};
+  Picker::Group mine{"motions.category.yours", {}}, others{"list.scope.here", {}};
   std::vector<std::string_view> categories(QueltAnimations::Categories.begin(), QueltAnimations::Categories.end());
   std::ranges::stable_partition(categories, [&](std::string_view one) { return one == setup.category; });
   std::vector<QueltAnimations::Entry> all = QueltAnimations::All();

@@ -102,7 +102,7 @@ void ScoreSetupPanel::Fill() {
 
 void ScoreSetupPanel::Head(Node& body, std::string_view hintKey, std::string_view addKey, const Action<>& add) {
   Box& head = CreatorUI::Row(body, "PageHead", 10);
-  Factory::FillWidth(CreatorUI::Hint(head, hintKey));
+  Factory::Size(CreatorUI::Hint(head, hintKey), 10, -1, 1);  // it folds: the button keeps its words
   CreatorUI::Button(head, addKey, ButtonVariant::Primary, "add", add).node().name = "Add";
 }
 
@@ -167,7 +167,7 @@ ScoreSetupPanel::Labels ScoreSetupPanel::ScoreNames() const {
 void ScoreSetupPanel::BuildSetup(Node& body) {
   modal_->title->SetText(QueltLoc::Get("score.setup.title"));
   Box& links = CreatorUI::Row(body, "Links", 10, 50);
-  Factory::FillWidth(CreatorUI::Hint(links, "score.setup.intro"));
+  Factory::Size(CreatorUI::Hint(links, "score.setup.intro"), 10, -1, 1);
   const auto link = [&](const char* name, const char* key, const char* icon, size_t count, Page page) {
     QueltButton& button =
         CreatorUI::Button(links, "", ButtonVariant::Secondary, icon, {this, [this, page] { Go(page); }},

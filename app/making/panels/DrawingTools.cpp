@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/RoomForWork.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -85,6 +86,7 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
 
 void DrawingTools::StandBetween(Box& piece, float width) {
   piece.node().Add<BetweenPanels>([&](BetweenPanels& made) { made.width = width; });
+  UI::ScreenPieces::Add(piece);  // the names of things keep off it
 }
 
 ::Label& DrawingTools::Tip(::Canvas& canvas, ColorRole colour) {

@@ -410,12 +410,13 @@ void PhrasesPage::BuildVariants() {
 void PhrasesPage::BuildVariant(size_t variant) {
   Box& card = CreatorUI::Card(*variants_, "Variant" + std::to_string(variant), ColorRole::SurfaceRaised, 14, 14, 8);
   CreatorUI::PlainEdge(card);
-  Box& row = CreatorUI::Row(card, "Top", 10, 60, Align::UpperLeft);
+  constexpr float TwoLines = 76;  // also of the larger letters on phones
+  Box& row = CreatorUI::Row(card, "Top", 10, TwoLines, Align::UpperLeft);
   Label& number = CreatorUI::Words(row, std::to_string(variant + 1), TextRole::BodySmall, ColorRole::TextMuted);
   Factory::Size(number, 18, 40, 0);
   const std::string language = studio_->language();
-  TextField& field =
-      CreatorUI::Area(row, "characters.phrases.words.placeholder", Now()->variants[variant].text.In(language), {}, 60);
+  TextField& field = CreatorUI::Area(row, "characters.phrases.words.placeholder",
+                                     Now()->variants[variant].text.In(language), {}, TwoLines);
   TranslationHint::Add(field, Now()->variants[variant].text, language);
   Factory::FillWidth(CreatorUI::FieldBoxOf(field));
   field.limit = static_cast<int>(LongestWords);
