@@ -56,7 +56,7 @@ PICTURE("entry") {
     SaveEntry(stage, std::string("entry-update") + look.name);
     stage.Find("Update").SetActive(false);
     LocalizedText::Say(stage.Find("Download/Title/Text").Get<Label>(), "loading.failed");
-    stage.Find("Download/Message").Get<Label>()->SetText(QueltLoc::Get("download.failedDetail"));
+    LocalizedText::Say(stage.Find("Download/Message").Get<Label>(), "download.failedDetail");
     stage.Find("Download").SetActive(true);
     SaveEntry(stage, std::string("entry-download") + look.name);
     Scenes::Load("LoginScene");

@@ -62,6 +62,15 @@ bool IsBelow(const Rect& a, const Rect& b) {
 
 bool IsHeading(const Way& way) { return way[way.size() - 2]->name == "Head"; }
 
+// The head of a column in a table. What sums up its figures above has the same name.
+bool IsColumnHead(const Label& label) {
+  constexpr ptrdiff_t Fewest = 3;  // columns
+  const Node* head = label.node().parent();
+  return head && head->name == "Head" &&
+         std::ranges::count_if(head->children(), [](const Node* one) { return one->active() && one->Get<Label>(); }) >=
+             Fewest;
+}
+
 std::set<std::string> LongWords(const std::string& text) {
   std::set<std::string> words;
   std::string word;
@@ -119,8 +128,8 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
     bool often = std::ranges::count_if(places, [](const Said& one) { return !IsChosen(*one.words->label); }) > 2;
     for (const Said& one : places) {
       for (const Said& other : places) {
-        if (&one < &other)
-          often = often || IsBelow(one.words->area, other.words->area) || (IsHeading(one.way) && IsHeading(other.way));
+        if (&one >= &other || IsColumnHead(*one.words->label) != IsColumnHead(*other.words->label)) continue;
+        often = often || IsBelow(one.words->area, other.words->area) || (IsHeading(one.way) && IsHeading(other.way));
       }
     }
     if (!often) continue;
