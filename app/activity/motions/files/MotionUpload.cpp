@@ -187,7 +187,7 @@ void MotionUpload::BuildHead() {
   CreatorUI::Spring(*head_);
   if (!drafts_.empty()) {
     add_ = CreatorUI::Button(*head_, "anim.upload.add", ButtonVariant::Primary, "cloud_upload",
-                             {this, [this] { Send().Forget(); }}, ControlSize::Small, "anim.upload.add.tip");
+                             {this, [this] { Send().Forget(); }}, ControlSize::Medium, "anim.upload.add.tip");
     add_->SetInteractable(AnyChosen() && !sending_);
     if (sending_) ShowProgress(0);
   }
