@@ -66,9 +66,9 @@ bool IsHeading(const Way& way) { return way[way.size() - 2]->name == "Head"; }
 bool IsColumnHead(const Label& label) {
   constexpr ptrdiff_t Fewest = 3;  // columns
   const Node* head = label.node().parent();
-  return head && head->name == "Head" &&
-         std::ranges::count_if(head->children(), [](const Node* one) { return one->active() && one->Get<Label>(); }) >=
-             Fewest;
+  return head && head->name == "Head" && std::ranges::count_if(head->children(), [](const Node* one) {
+                                           return one->active() && one->Get<Label>();
+                                         }) >= Fewest;
 }
 
 std::set<std::string> LongWords(const std::string& text) {
