@@ -9,7 +9,6 @@ class Camera;
 // shadows stay, and other cameras see it whole.
 class Glass {
  public:
-  static constexpr float Thin = 0.25f;  // how much of it is seen where one looks at what is behind
   Glass();
   ~Glass();
   Glass(const Glass&) = delete;

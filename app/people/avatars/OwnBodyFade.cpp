@@ -39,8 +39,9 @@ bool OwnBodyFade::Thin(const Node& player) {
 }
 
 bool OwnBodyFade::Fades(const Node& player) {
+  constexpr float Hardly = 0.25f;
   const auto* fade = player.Get<OwnBodyFade>();
-  return fade && (fade->away_ || fade->seen_ < Glass::Thin);
+  return fade && (fade->away_ || fade->seen_ < Hardly);
 }
 
 void OwnBodyFade::Dress(const Camera& view) {

@@ -17,7 +17,7 @@
 
 namespace {
 
-// All of it turns to glass together: what is below a node, or one object of a furnished space.
+// All of it goes together: what is below a node, or one object of a furnished space.
 struct Thing {
   const Node* node = nullptr;
   uint32_t object = 0;
@@ -27,8 +27,7 @@ struct Thinned {
   Thing thing;
   std::unique_ptr<Glass> glass;
   Bounds area;
-  bool hides = true;  // when it was last looked at
-  bool hidesWords = false;
+  bool hides = true;     // when it was last looked at
   double changedAt = 0;  // since when
 };
 struct Looked {
@@ -201,7 +200,6 @@ bool IsFlat(const Renderer& drawn) {
 struct Covering {
   Thing thing;
   uint64_t lines;
-  static constexpr uint64_t OfWords = uint64_t{1} << 63;  // among the lines: it hides some of what one reads
 };
 
 std::span<const Lines> ToGoals(const Camera& view) {
@@ -245,8 +243,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     uint64_t met = 0;
     for (const Lines& goal : goals) {
       const int now = std::popcount(Hides(drawn, triangles, bounds, goal));
-      if (now > 0 && goal.toWords) met |= Lines::All | Covering::OfWords;
-      met |= now > Corner ? Lines::All : now > 0 ? 1 : 0;
+      met |= now > (goal.toWords ? 0 : Corner) ? Lines::All : now > 0 ? 1 : 0;
     }
     return met;
   };
@@ -310,10 +307,10 @@ Bounds AreaOf(const Thing& thing, Glass* glass = nullptr) {
   return area;
 }
 
-Thinned MakeGlass(const Thing& thing, bool hidesWords, double now) {
+Thinned MakeGlass(const Thing& thing, double now) {
   auto glass = std::make_unique<Glass>();
   const Bounds area = AreaOf(thing, glass.get());
-  return {thing, std::move(glass), area, true, hidesWords, now};
+  return {thing, std::move(glass), area, true, now};
 }
 
 // What one uses, or is sent to, would hang in the air.
@@ -336,27 +333,18 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   KeepWhatCarries(covering);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
-    const auto found = std::ranges::find(covering, one.thing, &Covering::thing);
-    const bool hides = found != covering.end();
-    if (hides) one.hidesWords = found->lines & Covering::OfWords;
+    const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
     if (std::exchange(one.hides, hides) != hides) one.changedAt = now;
   }
   for (const auto& [thing, lines] : covering) {
     const bool isKnown = std::ranges::find(looked->thinned, thing, &Thinned::thing) != looked->thinned.end();
-    if (!isKnown && std::popcount(lines) >= Third)
-      looked->thinned.push_back(MakeGlass(thing, (lines & Covering::OfWords) != 0, now));
+    if (!isKnown && std::popcount(lines) >= Third) looked->thinned.push_back(MakeGlass(thing, now));
   }
 }
 
-// What is right before the eye fills the picture, and words are hard to read through a tint: then hardly a trace is
-// left.
-float ThinAt(float away, bool hidesWords) {
-  constexpr float Near = 0.5f, Far = 2.5f, Least = 0.2f;  // metres; of its usual strength
-  return Glass::Thin * (hidesWords ? Least : std::clamp((away - Near) / (Far - Near), Least, 1.0f));
-}
-
+// Nothing is left of it but its shadow: a tint over the room would look like a fault of the picture.
 void Fade(const Camera& view) {
-  constexpr float Seconds = 0.5f;
+  constexpr float Seconds = 0.2f;
   constexpr double Begins = 0.2, Ends = 0.6;  // seconds after the change
   const double now = Clock::RealTime();
   const float step = Clock::RealDelta() / Seconds;
@@ -367,7 +355,7 @@ void Fade(const Camera& view) {
     // Signs behind it are drawn first, though its middle may be farther than they are, as that of a railing.
     glass.middle = NearestIn(one.area, eye);
     const bool waits = now - one.changedAt < (one.hides ? Begins : Ends);
-    const float goal = one.hides ? ThinAt(Distance(eye, one.area.center()), one.hidesWords) : 1;
+    const float goal = one.hides ? 0 : 1;
     if (!waits) glass.seen = std::clamp(goal, glass.seen - step, glass.seen + step);
     return !waits && !one.hides && glass.seen == 1;
   });

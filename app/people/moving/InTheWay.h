@@ -8,9 +8,10 @@
 
 class Collider;
 
-// Trees, posts, lamps, shelves and whatever else stands between the view and the person it is about turn to glass, each
-// as a whole and only while it covers them; and so does what hides something that counts now, also beyond that person,
-// and a board that shows the view its back. Walls and ceilings stay: nobody looks out of a room through them.
+// Trees, posts, lamps, shelves and whatever else stands between the view and the person it is about fade away, each as
+// a whole and only while it covers them; and so does what hides something that counts now, also beyond that person, and
+// a board that shows the view its back. Only their shadows are left. Walls and ceilings stay: nobody looks out of a
+// room through them.
 class InTheWay {
  public:
   struct Person {
@@ -25,7 +26,7 @@ class InTheWay {
     bool isRead = false;  // words: not even a corner of them is hidden, nor does a tint lie on them
   };
   static void Clear(const Camera& view, const Person& person);  // in each frame
-  // The view of that person may stand behind it, since it then turns to glass.
+  // The view of that person may stand behind it, since it then fades away.
   static bool MayPass(const Collider& thing, Vector3 person);
   static void Leave();  // everything is whole again
   static inline PerRun<Event<std::vector<Goal>&>> GoalsAsked;

@@ -25,7 +25,7 @@ class QueltSight {
   static Rect OnScreen(const Camera& camera, const Bounds& area);
   static bool Clear(Vector3 from, const Node* target, const Bounds& area, const Node* ignore = nullptr);
   static bool Line(Vector3 from, Vector3 to, const Node* target, const Node* ignore = nullptr);
-  // The same once all that may turn to glass has done so: see InTheWay.
+  // The same once all that may fade away has done so: see InTheWay.
   static bool LineThroughGlass(Vector3 from, Vector3 to, const Node* target);
   static bool Passable(const Collider& collider, const Node* target, const Node* ignore = nullptr);
 

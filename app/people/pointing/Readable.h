@@ -30,7 +30,7 @@ class Readable {
   static std::vector<Rect> SeenBy(const Camera& eye);  // where one can read something now, in pixels of its picture
   // One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
   static float Weight(const Rect& area, const Rect& picture);
-  // What one may read now, a few signs at most, also where something is before them that may turn to glass: see
-  // InTheWay. Valid until the next question.
+  // What one may read now, a few signs at most, also where something is before them that may fade away: see InTheWay.
+  // Valid until the next question.
   static std::span<const Words> ReadNow(const Camera& eye);
 };

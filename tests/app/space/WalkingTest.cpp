@@ -72,7 +72,8 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
                &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f}),
                &close = Drawn(Lerp(view.node().position(), between, 0.8f) + aside * 0.5f, {0.32f, 0.32f, 0.05f});
   stage.Run(3);
-  EXPECT_TRUE(IsGlass(post));
+  ASSERT_TRUE(IsGlass(post));
+  EXPECT_EQ(Glass::CutsOf(post, &view).front().glass->seen, 0) << "no ghost of it is left";
   EXPECT_TRUE(IsGlass(close)) << "right before the eye, it is large";
   for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
@@ -134,7 +135,7 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   stage.Run(3);
   ASSERT_TRUE(IsGlass(lamp));
   const Glass& glass = *Glass::CutsOf(lamp, orbit->node().Get<Camera>()).front().glass;
-  EXPECT_LT(glass.seen, 0.1f) << "no tint lies on the words";
+  EXPECT_EQ(glass.seen, 0) << "no tint lies on the words";
   EXPECT_LT(Distance(eye, glass.middle), Distance(eye, between) - 0.4f)
       << "or it would cut signs that are seen behind it";
   EXPECT_FALSE(IsGlass(beside));
