@@ -2,14 +2,15 @@
 
 #include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/hands/ItemSlot.h"
-#include "app/activity/hands/QueltItemInput.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -59,7 +60,7 @@ void ItemBagHud::Build() {
   stale_ = true;
   if (DeviceManager::IsMobile()) return;
   keys_ = ScreenPlaces::Add(ScreenPlace::Bottom, "ItemKeys", 10);
-  keysLine_ = UI::KeyLine::Add(keys_->body(), "Keys", TextRole::BodySmall, ColorRole::TextSecondary);
+  deeds_ = {};
 }
 
 void ItemBagHud::OnFrame() {
@@ -74,11 +75,7 @@ void ItemBagHud::OnFrame() {
   const int count = SlotsToShow(bar_->node());  // another one in a narrower window
   if (std::exchange(slots_, count) != count) stale_ = true;
   if (std::exchange(stale_, false)) Redraw();
-  if (keys_) {
-    const std::string words = KeysWords();
-    keysLine_->Write(words);
-    keys_->node().SetActive(!words.empty());
-  }
+  if (keys_) ShowDeeds();
   NumberKeys();
 }
 
@@ -117,38 +114,56 @@ void ItemBagHud::Redraw() {
 
 // ---- keys
 
-std::string ItemBagHud::KeysWords() const {
+ItemBagHud::Deeds ItemBagHud::FindDeeds() {
   using Offer = QueltItemInput::Offer;
-  const auto nameOf = [](const char* letter, Key usual) {
+  const Offer offered = QueltItemInput::Offered();
+  const ItemUnit* about = QueltItemInput::LookedAt();
+  const auto def = about ? about->Def() : nullptr;
+  const bool fits = QueltItemInput::FitsBag();
+  Deeds now;
+  if (QueltItemInput::HasKey()) now.use = offered;  // else E uses something else here, such as a bench
+  now.toBag = fits && offered == Offer::Take;
+  now.stow = fits && offered >= Offer::PutOn;
+  now.closer = def && def->lookCloser && !QueltInfoInput::Aiming();
+  if (now == Deeds() && !QueltBag::Hand() && !QueltBag::Contents().empty())
+    now.fromBag = QueltDropSpot::InReach() != nullptr;  // what can be put there lies in it
+  return now;
+}
+
+void ItemBagHud::ShowDeeds() {
+  using Offer = QueltItemInput::Offer;
+  const Deeds now = FindDeeds();
+  keys_->node().SetActive(now != Deeds());
+  if (std::exchange(deeds_, now) == now) return;
+  CreatorUI::Clear(keys_->body());
+  if (now.fromBag) {
+    UI::KeyLine::Add(keys_->body(), "Keys", TextRole::BodySmall, ColorRole::TextSecondary).Say("items.keys.fromBag");
+    return;
+  }
+  Node& row = Factory::Rect(keys_->body(), "Keys");
+  Factory::Row(row, 10).SetExpand(false, false);
+  const auto labelOf = [](const char* letter, Key usual) {
     const Key key = Keyboard::Printing(letter);
     return Keyboard::Label(key == Key::None ? usual : key);
   };
-  std::string words;
-  const auto add = [&](const char* key, const std::string& name = {}) {
-    if (!words.empty()) words += "   ·   ";
-    words += UI::QueltLoc::Get(key, {name});
+  const auto add = [&](const char* text, std::string_view icon, const std::string& key, void (*act)()) {
+    KeyButton(row, text, icon, key, Action<>(act));
   };
-  // If E uses something else here, such as a bench, only the other keys are named.
-  switch (QueltItemInput::HasKey() ? QueltItemInput::Offered() : Offer::None) {
-    case Offer::None: break;
-    case Offer::Take: add("items.keys.take"); break;
-    case Offer::ToBag: add("items.keys.take"); break;
-    case Offer::Collect: add("items.keys.collect"); break;
-    case Offer::Found: add("items.keys.found"); break;
-    case Offer::PutOn: add("items.keys.putOn"); break;
-    case Offer::GiveTo: add("items.keys.give"); break;
-    case Offer::PutDown: add("items.keys.putDown"); break;
-  }
-  const ItemUnit* about = QueltItemInput::LookedAt();
-  const auto def = about ? about->Def() : nullptr;
-  if (QueltItemInput::FitsBag()) {
-    if (QueltItemInput::Offered() == Offer::Take) add("items.keys.toBag", nameOf("q", Key::Q));
-    if (QueltItemInput::Offered() >= Offer::PutOn) add("items.keys.stow", nameOf("q", Key::Q));
-  }
-  if (def && def->lookCloser && !QueltInfoInput::Aiming()) add("items.keys.closer", nameOf("r", Key::R));
-  const bool onlyBag = words.empty() && !QueltBag::Hand() && !QueltBag::Contents().empty();
-  if (onlyBag && QueltDropSpot::InReach()) add("items.keys.fromBag");  // what can be put there lies in it
-  return words;
+  static constexpr const char* Uses[]{"",
+                                      "items.keys.take",
+                                      "items.keys.take",
+                                      "items.keys.collect",
+                                      "items.keys.found",
+                                      "items.keys.putOn",
+                                      "items.keys.give",
+                                      "items.keys.putDown"};
+  if (now.use != Offer::None)
+    add(Uses[static_cast<size_t>(now.use)], QueltInteractable::Focused()->icon, Keyboard::Label(Key::E),
+        &QueltItemInput::Use);
+  if (now.toBag || now.stow)
+    add(now.toBag ? "items.keys.toBag" : "items.keys.stow", "inventory_2", labelOf("q", Key::Q),
+        &QueltItemInput::PutInBag);
+  if (now.closer) add("items.keys.closer", "search", labelOf("r", Key::R), &QueltItemInput::LookCloser);
 }
 
 void ItemBagHud::NumberKeys() {

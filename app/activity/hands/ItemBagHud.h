@@ -1,14 +1,13 @@
 #pragma once
-#include "app/activity/items/ItemUnit.h"
-#include "app/interface/kit/KeyLine.h"
+#include "app/activity/hands/QueltItemInput.h"
 #include "app/interface/notices/ScreenCard.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {
 
-// What people see of the things they carry: the hand, the bag, and which keys do something with an item. Phones have a
-// round button. Both open the sheet, where one sorts, gives and looks closer.
+// What people see of the things they carry: the hand, the bag, and buttons for what can be done with an item. Phones
+// have a round button. Both open the sheet, where one sorts, gives and looks closer.
 class ItemBagHud final : public Component {
  public:
   static constexpr float Slot = 60;
@@ -26,11 +25,17 @@ class ItemBagHud final : public Component {
   void AddDetails(Node& page);
   void AddActions(Node& page, const ItemDef& def, const ItemUnit& unit);
   void ChooseSlot(int slot);
-  std::string KeysWords() const;
+  struct Deeds {  // what can be done with an item now
+    QueltItemInput::Offer use = QueltItemInput::Offer::None;
+    bool toBag = false, stow = false, closer = false, fromBag = false;
+    bool operator==(const Deeds&) const = default;
+  };
+  static Deeds FindDeeds();
+  void ShowDeeds();
   void NumberKeys();
 
   Ref<UI::ScreenCard> bar_, keys_;
-  Ref<UI::KeyLine> keysLine_;
+  Deeds deeds_;  // that have buttons
   bool stale_ = true;
   Own<CreatorModal> sheet_;
   int chosen_ = -1;

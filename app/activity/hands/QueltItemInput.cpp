@@ -98,9 +98,6 @@ void QueltItemInput::OnCreate() {
 
 // ---- what is offered
 
-// The keys stand at the foot of the screen.
-static std::string_view OtherWay() { return DeviceManager::IsDesktop() ? "items.hint.click" : ""; }
-
 void QueltItemInput::Say(Offer offer, const std::string& name) {
   struct Words {
     const char *key, *icon;
@@ -138,7 +135,7 @@ void QueltItemInput::OfferHeld(bool& may) {
   if (QueltItemHands::On()) return;
   putInto_ = QueltDropSpot::InReach();
   prompt_->comesLast = !putInto_;
-  prompt_->SetHint(!putInto_ && HeldLooksCloser() ? "items.hint.putOrLook" : OtherWay());
+  prompt_->SetHint(!putInto_ && HeldLooksCloser() ? "items.hint.putOrLook" : "");
   if (putInto_) {
     prompt_->target = putInto_->node();
     Say(putInto_->Person() ? Offer::GiveTo : Offer::PutOn, putInto_->ShownName());
@@ -175,19 +172,22 @@ void QueltItemInput::OfferAimed(bool& may) {
   Say(offer, offer == Offer::Take && def ? def->Name() : "");
   const auto* script = aimed_.node->Get<WorldPointerListener>();
   const bool both = script && script->HasClick() && script->UsableHere();
-  prompt_->SetHint(both ? "items.hint.takeOrUse" : OtherWay());
+  prompt_->SetHint(both ? "items.hint.takeOrUse" : "");
   spot_->SetPosition(label_.Beside(aimed_.Area(), prompt_->PromptTransform()));
   may = true;
 }
 
-// The thing under the pointer comes first, then what a guide leads to, then what one merely looks towards.
-Takeable QueltItemInput::Best() const {
+// The thing under the pointer comes first, also while the pointer is on its way from there to a button for it. Then
+// comes what a guide leads to, then what one merely looks towards.
+Takeable QueltItemInput::Best() {
   const Node* eye = QueltViewer::Eye();
   if (!eye) return {};
   const std::optional<Vector3> feet = MyFeet();
   const Vector3 chest = feet ? *feet + Up * ChestHeight : eye->position();
   const Node* pointed = LooseThingPointedAt();
-  constexpr float PointedScore = -1, GuidedScore = -0.5f;
+  constexpr float PointedScore = -1, LeftScore = -0.75f, GuidedScore = -0.5f;
+  constexpr double ToButton = 1.2;  // seconds
+  const bool hasLeft = Clock::RealTime() < pointedAt_ + ToButton;
   constexpr float Stays = 6;  // degrees: of two things in about the same direction, the one offered is the one taken
   Takeable best;
   float least = std::numeric_limits<float>::max();
@@ -198,15 +198,17 @@ Takeable QueltItemInput::Best() const {
     if (!QueltInteractable::PointedAt(*thing.node) && !(pointed && pointed->IsBelow(*thing.node))) {
       const float angle = ViewAngle::To(*eye, area.center());
       const bool guided = QueltInteractable::IsWanted(*thing.node);
-      const bool meant = guided || angle <= ViewAngle::Half(*eye, area) + AimAngle ||
+      const bool left = hasLeft && thing.node == aimed_.node;
+      const bool meant = guided || left || angle <= ViewAngle::Half(*eye, area) + AimAngle ||
                          (feet && QueltSight::LiesBefore(*feet, *eye, area));
-      score = guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
+      score = left ? LeftScore : guided ? GuidedScore : std::max(angle - (thing.node == aimed_.node ? Stays : 0), 0.0f);
       if (!meant || score >= least) return;
       if (!QueltSight::Noticed(thing.node.Get(), area)) return;
     }
     best = thing;
     least = score;
   });
+  if (least == PointedScore) pointedAt_ = Clock::RealTime();
   return best;
 }
 
@@ -278,7 +280,15 @@ void QueltItemInput::Keys() {
              closer = Keyboard::WentDown("r", Key::R) && !QueltInfoInput::Aiming();  // there, R reads a card
   if ((!bag && !closer) || Editing::EditTypingFocus::Active() || QueltWorldClicks::Blocked() || !Free()) return;
   if (bag) PutInBag();
-  if (const ItemUnit* about = closer ? LookedAt() : nullptr) ItemLookCloser::Show(*about);
+  if (closer) LookCloser();
+}
+
+void QueltItemInput::Use() {
+  if (Instance) Instance->prompt_->Use();
+}
+
+void QueltItemInput::LookCloser() {
+  if (const ItemUnit* about = LookedAt()) ItemLookCloser::Show(*about);
 }
 
 // What lies in a drop spot is only taken into the hand.

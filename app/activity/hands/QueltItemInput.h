@@ -18,8 +18,10 @@ class QueltItemInput final : public Component {
   static bool HasKey() { return Instance && QueltInteractable::Focused() == Instance->prompt_.Get(); }  // E does it
   static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }                          // now
   static const ItemUnit* LookedAt();  // what the prompt is about
+  static void Use();                  // as E does
   static void PutInBag();             // what the hand holds, else what one looks at
   static bool FitsBag();              // that can be done with it
+  static void LookCloser();
   static bool Free();
 
   void OnCreate() override;
@@ -31,7 +33,7 @@ class QueltItemInput final : public Component {
   void OfferAimed(bool& may);
   void Say(Offer offer, const std::string& name = {});
   void Act();
-  Takeable Best() const;
+  Takeable Best();
   void Touch();
   void Keys();
   bool HasActed() const;  // by the tap that is heard now
@@ -49,6 +51,7 @@ class QueltItemInput final : public Component {
   std::optional<ItemUnit> about_;
   std::set<std::string> touching_;
   double nextBest_ = 0, nextTouch_ = 0;
+  double pointedAt_ = 0;  // when the pointer last lay on what is aimed at
   int64_t actedAt_ = -1;  // the frame
   LabelSpot label_;
 };

@@ -1,5 +1,6 @@
 #include "app/interface/panels/ToolButton.h"
 
+#include "app/interface/kit/KeyLine.h"
 #include "app/interface/screen/DeviceManager.h"
 
 namespace Quelt::Creator {
@@ -17,6 +18,13 @@ QueltButton& ToolButton(Node& parent, std::string name, std::string_view icon, s
   CreatorUI::Loose(edge);
   button.outline = edge;
   button.Restyle();
+  return button;
+}
+
+QueltButton& KeyButton(Node& parent, std::string_view textKey, std::string_view icon, std::string_view key,
+                       const Action<>& press) {
+  QueltButton& button = CreatorUI::Button(parent, textKey, ButtonVariant::Secondary, icon, press);
+  if (!key.empty() && !DeviceManager::IsMobile()) UI::KeyLine::Key(button, key);
   return button;
 }
 

@@ -1,8 +1,7 @@
 #include "app/worlds/practical/BenchBar.h"
 
-#include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/ScreenPieces.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/HoldPress.h"
@@ -64,9 +63,8 @@ void BenchBar::Build() {
     CreatorUI::Label(plate, fingers ? "practical.hint.tap" : "practical.hint.click");
     return;
   }
-  const auto add = [&](const char* key, const char* icon, void (BenchHand::*act)(), std::string label = {}) {
-    QueltButton& button = CreatorUI::Button(plate, key, ButtonVariant::Secondary, icon, {hand, act});
-    if (!fingers && !label.empty()) Quelt::UI::KeyLine::Key(button, label);
+  const auto add = [&](const char* text, const char* icon, void (BenchHand::*act)(), const std::string& key = {}) {
+    KeyButton(plate, text, icon, key, {hand, act});
   };
   if (held_->Get<SDK_Chimie_PipetteAction>()) {
     for (const float way : {-1.0f, 1.0f}) {

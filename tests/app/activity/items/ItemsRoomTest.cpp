@@ -468,6 +468,25 @@ TEST_F(ItemsRoomTest, WhatAGuideLeadsToIsTakenBeforeWhatLiesBesideIt) {
   EXPECT_TRUE(isOffered(type));
 }
 
+// Of two things side by side, the pointer has chosen one, and leaves it for the button.
+TEST_F(ItemsRoomTest, AButtonIsAboutTheThingThatOneHasPointedAt) {
+  Open();
+  Give("12", R"({"item":{"type":")" + other + R"("}})");
+  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  PutBeforeEyes(Key().node(), {0.5f, 1.2f, 1.2f}, 0.1f);
+  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.1f);
+  const Vector3 pixel = Camera::Main()->ToScreen(Key().node().position());
+  stage.MoveMouse({pixel.x, pixel.y});
+  ASSERT_TRUE(Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == type; }, 5));
+  stage.Run(0.5);
+  stage.MoveMouse({5, 5});
+  stage.Run(0.5);
+  stage.Click("ItemKeys/Body/Keys/items.keys.toBag");
+  ASSERT_TRUE(Until([] { return !QueltBag::Contents().empty(); }, 5));
+  EXPECT_TRUE(QueltBag::Carries(type));
+  EXPECT_FALSE(QueltBag::Hand());
+}
+
 // One looks over what lies on the floor right before one.
 TEST_F(ItemsRoomTest, WhatLiesAtOnesFeetCanBeTaken) {
   Open();
