@@ -46,6 +46,18 @@ std::string NameOf(const Node& bubble) {
   const auto* character = bubble.Above<QueltCharacter>();
   return character && character->Def() && character->Def()->body.nameTag ? character->Name() : std::string();
 }
+
+// A film has no cards, but black bars, and its view moves all the time.
+void KeepInFilm(Node& bubble, const Box& plate, const Camera& eye) {
+  constexpr float Side = 0.01f, Bar = 0.12f;  // of the picture
+  const std::optional<Rect> seen = UI::ClearOfCards::AreaOf(plate, eye);
+  if (!seen || seen->width <= 0 || seen->height <= 0) return;
+  const auto way = [](float from, float size, float edge) {
+    return std::clamp(from, edge, std::max(edge, 1 - edge - size)) - from;
+  };
+  bubble.SetPosition(bubble.world().Point({way(seen->x, seen->width, Side) / seen->width * plate.width(),
+                                           way(seen->y, seen->height, Bar) / seen->height * plate.height(), 0}));
+}
 }  // namespace
 
 QueltSpeechBubble& QueltSpeechBubble::On(Node& over) {
@@ -168,12 +180,16 @@ void QueltSpeechBubble::ShowSubtitle(bool shown) {
   line.words().SetText((*pages_)[page_].text);
 }
 
-// A film has gone on without who speaks; a corner of the plate would stay behind.
+// A film has gone on without who speaks.
 bool QueltSpeechBubble::IsOutOfFilm() const {
   const Camera* eye = Camera::Main();
   if (!eye || !Quiet::Now()) return false;
-  const std::optional<Rect> seen = UI::ClearOfCards::AreaOf(plate_->box(), *eye);
-  return !seen || !Rect{0, 0, 1, 1}.Contains(seen->center());
+  constexpr float Half = 0.2f;  // metres, of a head
+  const Vector3 face = node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom - Half);
+  const Vector3 aside = eye->node().rotation() * Right * Half;
+  const Vector3 left = eye->ToScreen(face - aside), right = eye->ToScreen(face + aside);
+  const Rect picture = eye->Area();
+  return left.z <= 0 || right.x < picture.x || left.x > picture.right() || left.y < picture.y || left.y > picture.top();
 }
 
 // Equally large on the screen from near and far, and upright whatever it hangs on.
@@ -205,16 +221,19 @@ void QueltSpeechBubble::OnLateFrame() {
     ShowPage();
   }
   Place();
-  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset()) {
+  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset() && Quiet::Now()) {
+    KeepInFilm(node(), plate_->box(), *eye);
+  } else if (eye && !DeviceManager::IsHeadset()) {
     node().Get<UI::ClearOfCards>()->Keep(
         plate_->box(), *eye,
         {.aside = FarthestAside, .down = UpOrDown, .up = UpOrDown, .step = 0.25f, .overFace = true});
   }
   tail_->PointAt(node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom));
-  if (now < nextRead_) return;
   constexpr double ReadEvery = 0.2;  // seconds
-  nextRead_ = now + ReadEvery;
-  ShowSubtitle(NeedsSubtitle());
+  if (now >= nextRead_) {
+    nextRead_ = now + ReadEvery;
+    ShowSubtitle(NeedsSubtitle());
+  }
   node().Get<Canvas>()->SetEnabled(!subtitle_ && !IsOutOfFilm());
 }
 

@@ -248,6 +248,30 @@ TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
   EXPECT_FALSE(Overlap(FromShare(seen(), Camera::Main()->Area()), sign)) << "it rises off what one reads there";
 }
 
+// The view of a film sweeps over who speaks.
+TEST_F(Characters, InFilmsTheirWordsAreWholeOrNotSeen) {
+  Furnish(Quiet());
+  Enter();
+  PlayerMovement::Stand({0, 0, -4}, 0);
+  Pass(0.5);
+  const ::Quiet film(Quelt::UI::ScreenPlaces::AllOfPlay);
+  QueltSpeech::Say(*Ada().Body(), {.text = LocText(Greeting), .seconds = 60}).Forget();
+  const Node& bubble = *Ada().Body()->Child("SpeechBubble");
+  CameraOrbit::Current()->xDeg -= 110;
+  Pass(1);
+  EXPECT_FALSE(bubble.Get<Canvas>()->enabled());
+  int seen = 0;
+  for (int frame = 0; frame < 220; ++frame) {
+    CameraOrbit::Current()->xDeg += 1;
+    space.stage.Frame();
+    if (!bubble.Get<Canvas>()->enabled()) continue;
+    ++seen;
+    const auto plate = Quelt::UI::ClearOfCards::AreaOf(*bubble.Child("Plate")->Get<Box>(), *Camera::Main());
+    ASSERT_TRUE(plate && plate->x >= 0 && plate->right() <= 1) << "in frame " << frame;
+  }
+  EXPECT_GT(seen, 30);
+}
+
 TEST_F(Characters, WordsThatOneCannotReadBecomeASubtitle) {
   Furnish(Quiet());
   Enter();
