@@ -199,10 +199,11 @@ float UnitAt(float distance) {
 }  // namespace
 
 namespace {
-// Heads, as shares of the picture, and the air over those of others: there, a prompt would seem to be about them. Also
-// a small thing that it is about itself, but not one's own back while that is like glass.
+// Heads, as shares of the picture, with the chests of others and the air over them: there, a prompt would seem to be
+// about them. Also a small thing that it is about itself, but not one's own back while that is like glass.
 const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
   constexpr float Small = 1.5f;     // in heights of the plate
+  constexpr float Chest = 2;        // in heights of a head
   static std::vector<Rect> places;  // its room serves the next look
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const std::span<const Rect> others = HeadsInView::OfOthers(camera);
@@ -215,7 +216,11 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
   for (Rect& head : places) {
     // The area of a person is as wide as their arms can reach: others stand in it, too.
     const bool isTheirs = std::abs(head.center().x - thing.center().x) < head.width / 2;
-    if (!isTheirs || !thing.Contains(head.center())) head.height += seen->height;
+    if (isTheirs && thing.Contains(head.center())) continue;
+    const bool isOther = &head < places.data() + others.size();  // one's own back comes last
+    const float chest = isOther ? Chest * head.height : 0;
+    head.y -= chest;
+    head.height += chest + seen->height;
   }
   if (thing.height < Small * seen->height) places.push_back(thing);
   return places;

@@ -12,6 +12,7 @@
 #include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
+#include "base/Rects.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -58,6 +59,25 @@ struct Interactables : testing::Test {
     stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = device; });
   }
 };
+
+// It would seem to be about whoever stands behind it.
+TEST_F(Interactables, APromptLiesOnNobodyElse) {
+  constexpr float Chest = 1.1f;  // metres
+  const QueltInteractable& thing = Thing({0, 1, 2});
+  stage.Run(1);
+  ASSERT_TRUE(thing.IsShowing());
+  const Camera& view = *eye.Get<Camera>();
+  const auto plate = [&] {
+    return FromShare(*ClearOfCards::AreaOf(*thing.PromptTransform()->Child("Pill")->Get<Box>(), view), view.Area());
+  };
+  const Vector3 behind = view.Through(plate().center()).At(5);
+  const Vector3 chest = view.ToScreen(behind);
+  ASSERT_TRUE(plate().Contains(Vector2{chest.x, chest.y}));
+  LabelSpot::People->Listen(
+      Action<std::vector<Vector3>&>([&](std::vector<Vector3>& feet) { feet.push_back(behind - Up * Chest); }));
+  stage.Run(1);
+  EXPECT_FALSE(plate().Contains(Vector2{chest.x, chest.y}));
+}
 
 TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
   bool left = true;
