@@ -68,13 +68,14 @@ const std::vector<Rect>& SpotLabel::Taken(const Camera& eye) const {
   return taken;
 }
 
-// Where the next item would lie must be in the picture: the plate alone would seem to be about something else.
+// Where the next item would lie must be in the picture: the plate alone would seem to be about something else. At its
+// very side, one hardly sees what it is.
 bool SpotLabel::IsThingSeen(const Camera& eye) const {
-  constexpr float Edge = 0.02f;  // of the picture, by which it has to come in
+  constexpr float Side = 0.12f, Edge = 0.02f;  // of the picture; the second one more to come in
   const Vector3 middle = area_.center(), top = eye.ToScreen({middle.x, area_.max.y, middle.z});
   const Rect share = ShareOf({top.x, top.y, 0, 0}, eye.Area());
   const float edge = look_ == None ? Edge : 0;
-  return top.z > 0 && share.x >= edge && share.x <= 1 - edge && share.y >= edge && share.y <= 1 - edge;
+  return top.z > 0 && std::abs(share.x - 0.5f) <= 0.5f - Side - edge && share.y >= edge && share.y <= 1 - edge;
 }
 
 bool SpotLabel::IsClose() const {
