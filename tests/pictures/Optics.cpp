@@ -2,7 +2,6 @@
 #include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/people/moving/CameraManager.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/Visitor.h"
@@ -10,12 +9,6 @@
 using namespace Quelt::Interactables;
 
 namespace {
-
-struct Shot {
-  const char* name;
-  Vector3 eye, target, up;
-  float angle;
-};
 
 std::vector<LabObject*> All(const char* kind) {
   std::vector<LabObject*> found;
@@ -25,12 +18,12 @@ std::vector<LabObject*> All(const char* kind) {
 
 }  // namespace
 
-// The light bench of the first laboratory, and the maze once it is solved: from above, with their angles.
+// The maze of the first laboratory before and after it is solved, its glassware, and its light bench.
 PICTURE("optics") {
   Visitor mila;
   Picture::SetSize({1280, 720});
   mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
-  if (!mila.Arrive() || !mila.Until([] { return All("laser").size() >= 5; }, 30)) return;
+  if (!mila.Arrive() || !mila.Appear() || !mila.Until([] { return All("laser").size() >= 5; }, 30)) return;
   mila.Run(2);
   Picture::Save(mila.stage, "optics-arrival");
 
@@ -44,18 +37,16 @@ PICTURE("optics") {
   mila.Run(1.5);
   Picture::Save(mila.stage, "optics-afterwards");
 
-  // Labels turn to whoever looks: so these are seen with the player's own eyes.
-  CameraManager::Instance->DisableCameraOrbits(true);
-  ::Camera& eye = *QueltViewer::Camera();
-  const auto show = [&](const Shot& view) {
-    eye.node().SetPosition(view.eye);
-    eye.node().SetRotation(Quaternion::Looking(view.target - view.eye, view.up));
-    eye.fieldOfView = view.angle;
-    mila.Run(0.3);
-    Picture::Save(mila.stage, std::string("optics-") + view.name);
+  // Who works at a bench stands right before it, and looks down at it with their own eyes.
+  CameraManager::Instance->switchCamera();
+  const auto look = [&](const char* name, Vector3 feet, float heading, float down) {
+    Stand(mila, feet, heading);
+    CameraOrbit::Current()->yDeg = down;
+    mila.Run(1.5);
+    Picture::Save(mila.stage, std::string("optics-") + name);
   };
-  const Vector3 maze{-4.65f, 0.9f, -1.75f}, bench{-4.6f, 0.9f, 2.35f};
-  show({"maze", maze + Vector3{0, 1, 1.1f}, maze, Up, 55});
+  constexpr Vector3 Maze{-4.65f, 0, -0.8f}, Glass{4.75f, 0, -0.8f}, Bench{-4.6f, 0, 1.5f};
+  look("maze", Maze, 180, 32);
   // The three mirrors stand in the order in which light meets them.
   std::vector<LabObject*> mirrors;
   for (LabObject* mirror : All("mirror")) {
@@ -68,11 +59,9 @@ PICTURE("optics") {
   }
   mila.Run(3);
   for (LabObject* target : All("target")) std::printf("  %d hits\n", target->node().Get<LabTarget>()->Hits());
-  show({"maze-solved", maze + Vector3{0, 1, 1.1f}, maze, Up, 55});
-  show({"maze-above", maze + Vector3{0, 1.2f, 0}, maze, -Forward, 62});
-  const Vector3 glass{4.65f, 0.9f, -1.75f};
-  show({"chemistry", glass + Vector3{0.1f, 0.75f, 1.2f}, glass, Up, 60});
-  show({"bench", bench + Vector3{-0.3f, 0.9f, -1.2f}, bench, Up, 60});
-  show({"half-disc", bench + Vector3{-1.1f, 0.95f, -0.05f}, bench + Vector3{-1.1f, 0, 0}, Forward, 50});
-  show({"prism", bench + Vector3{0.15f, 1.1f, 0}, bench + Vector3{0.15f, 0, 0.05f}, Forward, 55});
+  look("maze-solved", Maze, 180, 32);
+  look("chemistry", Glass, 180, 32);
+  look("bench", Bench, 0, 30);
+  look("half-disc", Bench - Right * 1.1f, 0, 38);
+  look("prism", Bench + Right * 0.15f, 0, 38);
 }

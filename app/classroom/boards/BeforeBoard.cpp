@@ -2,6 +2,7 @@
 
 #include "app/classroom/boards/WhiteboardToolbar.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -35,6 +36,10 @@ BeforeBoard::Aside::~Aside() {
   if (name) name->SetHiddenForMe(false);
 }
 
+void BeforeBoard::OnCreate() {
+  UI::MeantInRoom::Asked->Listen(this, [this](UI::MeantInRoom& meant) { meant.isCloseWork |= board_ && !isTaken_; });
+}
+
 void BeforeBoard::Watch(QueltWhiteboard* board) {
   board_ = board;
   if (!board) return OnDisable();
@@ -50,9 +55,11 @@ void BeforeBoard::OnDisable() {
 }
 
 BeforeBoard::Pose BeforeBoard::CloseTo(const QueltWhiteboard& board, const Camera& camera) {
-  constexpr float High = 0.72f, Lower = 0.1f;                    // shares of the picture: the toolbar stands below
-  const float wide = DeviceManager::IsMobile() ? 0.94f : 0.78f;  // between the bars
-  constexpr float Off = 0.1f, Nearest = 0.4f;                    // metres
+  // Shares of the picture. The toolbar stands below, and others have bars beside the board and above it.
+  constexpr float High = 0.72f;
+  const bool hasBars = !DeviceManager::IsMobile();
+  const float wide = hasBars ? 0.78f : 0.94f, lower = hasBars ? 0.01f : 0.1f;
+  constexpr float Off = 0.1f, Nearest = 0.4f;  // metres
   const Vector3 facing = board.Frame().facing.Unit(), up = board.Frame().up.Unit(),
                 middle = board.ToWorld({0.5f, 0.5f});
   const Vector2 size = board.Size(), picture = camera.PixelSize();
@@ -63,7 +70,7 @@ BeforeBoard::Pose BeforeBoard::CloseTo(const QueltWhiteboard& board, const Camer
   Physics::Hit wall;
   if (Physics::Cast({middle + facing * Off, facing}, wall, away, {things, Physics::Filter::Pass}))
     away = std::max(wall.distance, Nearest);
-  return {middle + facing * away - up * (Lower * tall * away), Quaternion::Looking(-facing, up)};
+  return {middle + facing * away - up * (lower * tall * away), Quaternion::Looking(-facing, up)};
 }
 
 // Whoever walks or looks around wants to see something else than the board.

@@ -13,6 +13,7 @@ class BeforeBoard final : public Component {
  public:
   static constexpr int Order = 500;    // when the camera has moved
   void Watch(QueltWhiteboard* board);  // none: everybody is seen again
+  void OnCreate() override;
   void OnLateFrame() override;
   void OnDisable() override;
 

@@ -246,8 +246,8 @@ void ScreenPlaces::ChooseCards() {
 }
 
 // What one reads in the room, or looks at, can't move, but the task can: it folds, and as a pill it stands beside
-// words. It also folds once it has been read, and in each dialogue, on small screens whenever somebody speaks, until
-// they have paused.
+// words. It also folds at close work, once it has been read, and in each dialogue, on small screens whenever somebody
+// speaks, until they have paused.
 void ScreenPlaces::KeepTaskOffWords() {
   ScreenCard* task = nullptr;
   for (ScreenPlace place : {ScreenPlace::Scores, ScreenPlace::Left}) {
@@ -266,7 +266,7 @@ void ScreenPlaces::KeepTaskOffWords() {
   if (phone_ ? WordsInRoom::AreSaid() : Talking()) toldAt = Clock::RealTime();
   const bool talked = std::exchange(talks, Clock::RealTime() < toldAt + Pause),
              comesBehind = behindOpen.HaveChanged(open) && behindOpen.AreRead(),
-             folds = behindOpen.AreRead() || talks || task->isRead;
+             folds = behindOpen.AreRead() || talks || task->isRead || WordsInRoom::IsCloseWork();
   if (comesBehind || (talks && !talked) || task->IsFolded() != folds) task->Fold(folds);
   behindBar.HaveChanged(bar);
 }
@@ -392,7 +392,8 @@ ScreenPlaces::Span ScreenPlaces::BetweenBars() {
   return free;
 }
 
-// In the middle of the screen, if the bars at both sides leave room there. Phones show the task and one score.
+// In the middle of the screen, if the bars at both sides leave room there, or beside the right one at close work.
+// Phones show the task and one score.
 void ScreenPlaces::ArrangeScores() {
   constexpr float LeastTask = 303;
   const float top = phone_ ? 21 : 36, middle = size_.x / 2;
@@ -417,7 +418,8 @@ void ScreenPlaces::ArrangeScores() {
     card.GiveWay(away);
   });
   used = std::min(used - spot.spacing * growth, room);
-  const float half = used / 2, centre = std::clamp(middle, from + half, std::max(to - half, from + half));
+  const float half = used / 2, last = std::max(to - half, from + half),
+              centre = WordsInRoom::IsCloseWork() ? last : std::clamp(middle, from + half, last);
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }
 

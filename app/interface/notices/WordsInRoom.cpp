@@ -11,7 +11,7 @@ namespace Quelt::UI {
 namespace {
 
 struct Seen {
-  double nextLook = 0, movedAt = 0;
+  double nextLook = 0, movedAt = 0, worksUntil = 0;
   Vector3 from, ahead;  // where one stands, and looks
   std::vector<Rect> areas, said, handles;
   MeantInRoom meant;
@@ -44,7 +44,10 @@ const Seen& Look() {
     seen->meant.things.clear();
     seen->meant.bystanders.clear();
     seen->meant.heads.clear();
+    seen->meant.isCloseWork = false;
     (*MeantInRoom::Asked)(seen->meant);
+    constexpr double Glance = 1;  // seconds, for which one may look up from the work
+    if (seen->meant.isCloseWork) seen->worksUntil = now + Glance;
   }
   return *seen;
 }
@@ -86,6 +89,7 @@ bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
   });
 }
 
+bool WordsInRoom::IsCloseWork() { return Look().worksUntil > Clock::RealTime(); }
 double WordsInRoom::StandsFor() { return Clock::RealTime() - Look().movedAt; }
 
 bool WordsBehind::HaveChanged(const Rect& area) {

@@ -29,6 +29,9 @@ class WordsInRoom {
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
+  // The view is close to what hands work on. The map and the marks of guides are gone then, the task is a line, and
+  // scores leave the middle of the picture.
+  static bool IsCloseWork();
   static double StandsFor();  // seconds for which whoever may read has neither walked nor looked around
 };
 

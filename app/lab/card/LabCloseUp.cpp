@@ -1,12 +1,16 @@
 #include "app/lab/card/LabCloseUp.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/ViewAngle.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Interactables {
@@ -97,6 +101,19 @@ Bounds AreaOf(const LabObject& lab) {
   return area;
 }
 
+// Also without a card: whoever stands at a bench, and looks down at it with their own eyes.
+bool LooksClosely() {
+  constexpr float Close = 1.6f, Middle = 30;  // metres, and degrees from the middle of the picture
+  constexpr double Still = 0.4;               // seconds; others pass by
+  if (LabCloseUp::Active()) return true;
+  const Node* eye = DeviceManager::IsHeadset() ? nullptr : QueltViewer::Eye();
+  return eye && UI::WordsInRoom::StandsFor() > Still &&
+         std::ranges::any_of(LabObject::Present(), [&](const LabObject* lab) {
+           const Vector3 place = lab->node().position();
+           return Distance(place, eye->position()) < Close && ViewAngle::To(*eye, place) < Middle;
+         });
+}
+
 }  // namespace
 
 bool LabCloseUp::Active() { return before->active; }
@@ -140,6 +157,8 @@ void LabCloseUp::End() {
 }
 
 void LabCloseUp::Boot() {
+  UI::MeantInRoom::Asked->Listen(
+      Action<UI::MeantInRoom&>([](UI::MeantInRoom& meant) { meant.isCloseWork |= LooksClosely(); }));
   LabCard::Opened->Listen(&LabCloseUp::Begin);
   LabCard::Fitted->Listen(&StandAboveCard);
   LabCard::Closed->Listen([] {

@@ -199,15 +199,15 @@ void QueltMiniMap::KeepOffWords() {
 
 // While one edits the space there is a larger map, and panels take the place of this one.
 bool QueltMiniMap::Seen() const {
-  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset();
+  return QueltSharedHud::IsShown() && !EditMode::IsOn() && !QueltOnePanel::AnyOpen() && !DeviceManager::IsHeadset() &&
+         !WordsInRoom::IsCloseWork();
 }
 
 // With a pointer, its buttons come when that is on the map, under fingers with a tap on it; a folded one needs its
 // button to be found again.
 void QueltMiniMap::ShowControls() {
   const bool mobile = DeviceManager::IsMobile(), alone = !open_ || aside_,
-             shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_
-                                      : !QueltScreen::HasHoverPointer() || QueltScreen::PointerOver(root_.Get()));
+             shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_ : QueltScreen::PointerOver(root_.Get()));
   const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
               now = controls_->alpha();
   if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));
