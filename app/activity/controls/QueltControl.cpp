@@ -443,7 +443,7 @@ void QueltControl::Glow() {
     *outline_ = nullptr;
     return;
   }
-  if (!*outline_) *outline_ = Ref<QueltOutlineShell>(QueltOutlineShell::Build(node()));
+  if (!*outline_) *outline_ = Ref<QueltOutlineShell>(QueltOutlineShell::Build(node(), QueltOutlineShell::BelowPrompts));
   (*outline_)->Paint(*colour);
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/guides/GuideTrail.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
@@ -43,7 +44,8 @@ void GuideRunner::OnFrame() {
   });
   QueltInteractable::Wanted->clear();
   pointedAt_->clear();
-  const bool shown = !EditMode::IsOn() && !Quiet::Now() && QueltCreatorNet::Online();  // nobody walks in a film
+  // Nobody walks in a film, or while they work at a bench.
+  const bool shown = !EditMode::IsOn() && !Quiet::Now() && !UI::WordsInRoom::IsCloseWork() && QueltCreatorNet::Online();
   const std::optional<Vector3> feet = MyFeet();
   const std::string_view leader = WhoLeads();
   bool any = false;
@@ -143,7 +145,7 @@ void GuideRunner::DrawBeacon(Drawn& drawn, Vector3 place, float away) {
 void GuideRunner::DrawOutline(Drawn& drawn, Node& shape) {
   if (!drawn.outline || drawn.outlined != &shape) {
     if (drawn.outline) DestroyNow(drawn.outline->node());
-    drawn.outline = QueltOutlineShell::Build(shape);
+    drawn.outline = QueltOutlineShell::Build(shape, QueltOutlineShell::BelowPrompts);
     drawn.outlined = shape;
   }
   const float pulse = 0.55f + 0.45f * (0.5f + 0.5f * Wave(3));

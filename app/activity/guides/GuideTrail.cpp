@@ -69,8 +69,12 @@ void GuideTrail::Lay() {
   const std::vector<Vector3> steps = GuideWay::Steps(way_, Apart, FromFeet, Most);
   constexpr float Gone = 3;  // the last few dots before the goal would look like spilled paint
   const float whole = std::min(static_cast<float>(steps.size()) / Gone - 1, 1.0f);
+  constexpr float Stair = 0.5f;  // metres up from dot to dot, at most: what stands on a table is reached from the floor
+  float height = way_.front().y;
   for (size_t i = 0; i < steps.size() && whole > 0; ++i) {
     const CreatorEdit::Surface floor = CreatorEdit::Meet({steps[i] + Up * 0.6f, -Up}, 2.5f);
+    const float before = std::exchange(height, floor ? floor->point.y : steps[i].y);
+    if (i > 0 && height - before > Stair) break;
     const Vector3 normal = floor && floor->normal.y > 0.5f ? floor->normal : Up;
     const float size = whole * std::min(static_cast<float>(i + 1) / 3, 1.0f);  // the first ones are small
     // Counted from the end, so that a dot shines on in its turn while one walks.

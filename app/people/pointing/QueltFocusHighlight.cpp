@@ -106,7 +106,7 @@ void QueltFocusHighlight::OnLateFrame() {
     shell_ = nullptr;
   }
   if (solid && !shell_) {
-    shell_ = QueltOutlineShell::Build(*target_, BelowPrompts);
+    shell_ = QueltOutlineShell::Build(*target_, QueltOutlineShell::BelowPrompts);
     shell_->pixels = OutlinePixels;
   }
   if (solid) return shell_->Paint(colour);

@@ -12,7 +12,6 @@ class QueltFocusHighlight final : public Component {
   static constexpr int Order = 100;  // after the camera has moved
   static constexpr float FlatRatio = 0.03f, FramePerMetre = 0.0055f, GlowWidth = 3.2f, GlowAlpha = 0.3f,
                          FadeSeconds = 0.15f, OutlinePixels = 2;
-  static constexpr int BelowPrompts = 2998;  // in the order of drawing
 
   static QueltFocusHighlight& Show(Node& target);
   bool leads = true;  // it is meant now: in the colour of the next step. What is only near gets a white line.

@@ -8,7 +8,8 @@ class DrawList;
 class QueltOutlineShell final : public Component {
  public:
   static constexpr float ThicknessPixels = 3.5f;
-  float pixels = ThicknessPixels;  // of the next painting
+  static constexpr int BelowPrompts = 2998;  // in the order of drawing: no line runs through words in the room
+  float pixels = ThicknessPixels;            // of the next painting
 
   static QueltOutlineShell& Build(Node& root, int queue = 3099);
   static void Boot();
