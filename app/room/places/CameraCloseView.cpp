@@ -3,17 +3,14 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltOverlay.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
-#include "engine/input/Keyboard.h"
+#include "app/room/places/CloseViewBack.h"
 
-using Quelt::Creator::CreatorUI, Quelt::UI::ScreenPlaces;
+using Quelt::UI::ScreenPlaces;
 
 void CameraCloseView::OnStart() {
   std::erase_if(Instances.Get(), [](const auto& one) { return !one; });
@@ -46,11 +43,7 @@ void CameraCloseView::Start() {
   before_ = {cameras->isFps,          now ? now->xDeg : 0, now ? now->yDeg : 0,
              orbit.DesiredDistance(), orbit.overHead,      MyFeet()};
 
-  Canvas& canvas = Quelt::UI::MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
-  canvas_ = Ref<Node>(canvas.node());
-  auto& back = CreatorUI::Button(canvas.node(), "closeView.back", Quelt::UI::ButtonVariant::Secondary, "arrow_back",
-                                 {this, &CameraCloseView::Stop}, Quelt::UI::ControlSize::Large);
-  back.node().Need<Box>().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28}).SetSize({200, 52});
+  back_ = Ref<Node>(CloseViewBack::Show({this, &CameraCloseView::Stop}).node());
   quiet_ = std::optional<Quiet>(ScreenPlaces::AllOfPlay);
   QueltMoveLock::Hold(this);
   QueltPointerMode::Hold(this);
@@ -71,8 +64,8 @@ void CameraCloseView::Start() {
 
 void CameraCloseView::Stop() {
   if (!viewing()) return;
-  Destroy(**canvas_);
-  canvas_ = Ref<Node>();
+  Destroy(**back_);
+  back_ = Ref<Node>();
   quiet_ = std::optional<Quiet>();
   QueltMoveLock::Drop(this);
   QueltPointerMode::Drop(this);
@@ -93,7 +86,6 @@ void CameraCloseView::Stop() {
 
 void CameraCloseView::OnFrame() {
   if (!viewing()) return;
-  const bool escape = Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen();
   // Somebody may have moved the person away meanwhile. Their eyes are still here.
   constexpr float Moved = 1;  // metres
   const std::optional<Vector3> feet = MyFeet();
@@ -102,5 +94,5 @@ void CameraCloseView::OnFrame() {
     before_.yaw = now->xDeg;
     before_.pitch = now->yDeg;
   }
-  if (escape || EditMode::IsOn() || isTakenAway) Stop();
+  if (EditMode::IsOn() || isTakenAway) Stop();
 }

@@ -14,7 +14,7 @@ class CameraCloseView final : public Component {
   float DetectionRadius = 2.5f;          // metres
   Event<> startedViewing, stoppedViewing;
 
-  bool viewing() const { return static_cast<bool>(*canvas_); }
+  bool viewing() const { return static_cast<bool>(*back_); }
   void onClickBtn();
   void OnStart() override;
   void OnFrame() override;
@@ -29,7 +29,7 @@ class CameraCloseView final : public Component {
     float yaw = 0, pitch = 0, distance = 0, overHead = 0;
     std::optional<Vector3> feet = {};
   };
-  Live<Ref<Node>> canvas_;
+  Live<Ref<Node>> back_;
   Live<std::optional<Quiet>> quiet_;
   Usual before_;
 };

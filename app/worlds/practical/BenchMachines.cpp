@@ -31,17 +31,19 @@ class CyclerWindow final : public Component {
   Ref<SDK_Chimie_Thermocycleur> cycler;
 
   void Open() {
-    window_ = CreatorUI::MakeModal("ThermocyclerWindow", "practical.cycler", Width);
+    window_ = CreatorUI::MakeModal("ThermocyclerWindow", "practical.name.Thermocycleur", Width);
     PlayPaper::Under(*window_);
     window_->Closing.Listen(this, &CyclerWindow::Close);
     Node& body = *window_->body;
     Box& front = CreatorUI::Row(body, "Front", 10, Screen.y);
     Image& plate = Factory::Panel(front, "Screen", ColorRole::SurfaceSunken, 12);
     Factory::Size(plate, Screen.x, Screen.y);
+    Factory::FillWidth(plate);
     words_ = Ref<Label>(Factory::Text(plate, "Words", TextRole::Body));
     Factory::Stretch(words_->box(), Margin);
     // Beside the screen they move what it shows.
     Box& arrows = CreatorUI::Column(front, "Arrows", 10);
+    arrows_ = arrows.node();
     CreatorUI::IconButton(arrows, "Up", "arrow_upward", "practical.cycler.up",
                           {cycler.Get(), &SDK_Chimie_Thermocycleur::DecrementeSelect}, ControlSize::Medium,
                           ButtonVariant::Secondary);
@@ -49,19 +51,28 @@ class CyclerWindow final : public Component {
                           {cycler.Get(), &SDK_Chimie_Thermocycleur::IncrementeSelect}, ControlSize::Medium,
                           ButtonVariant::Secondary);
     Box& row = CreatorUI::Row(body, "Buttons", 8, 48);
-    CreatorUI::Button(row, "practical.cycler.back", ButtonVariant::Secondary, "",
-                      {cycler.Get(), &SDK_Chimie_Thermocycleur::DecrementeEtape});
-    CreatorUI::Button(row, "practical.cycler.next", ButtonVariant::Secondary, "",
-                      {cycler.Get(), &SDK_Chimie_Thermocycleur::IncrementeEtape});
+    back_ = CreatorUI::Button(row, "practical.cycler.back", ButtonVariant::Ghost, "arrow_back",
+                              {cycler.Get(), &SDK_Chimie_Thermocycleur::DecrementeEtape});
+    next_ = CreatorUI::Button(row, "practical.cycler.next", ButtonVariant::Ghost, "",
+                              {cycler.Get(), &SDK_Chimie_Thermocycleur::IncrementeEtape});
     CreatorUI::Spring(row);
     start_ = CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
                                {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
+    done_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "visibility",
+                              {this, &CyclerWindow::Close});
     window_->Show(true);
     Draw();
   }
   void Draw() {
     if (!words_) return;
-    start_->node().SetActive(!cycler->activate());  // the screen says that it runs
+    // While it runs, there is nothing to choose: one goes back to the bench.
+    const bool runs = cycler->activate();
+    const auto state = cycler->EtatActuel();
+    start_->node().SetActive(!runs);
+    done_->node().SetActive(runs);
+    arrows_->SetActive(!runs && state != SDK_Chimie_Thermocycleur::ValidationEtape);
+    back_->node().SetActive(!runs && state != SDK_Chimie_Thermocycleur::SelectionEtape);
+    next_->node().SetActive(!runs && state != SDK_Chimie_Thermocycleur::ValidationEtape);
     words_->SetText(cycler->Screen([this](const std::string& text) {
       words_->SetText(text);
       return words_->Preferred(Screen.x - 2 * Margin).y <= Screen.y - 2 * Margin;
@@ -72,7 +83,8 @@ class CyclerWindow final : public Component {
  private:
   Own<CreatorModal> window_;
   Ref<Label> words_;
-  Ref<QueltButton> start_;
+  Ref<Node> arrows_;
+  Ref<QueltButton> back_, next_, start_, done_;
 };
 
 }  // namespace

@@ -1,9 +1,6 @@
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
-#include "app/people/moving/CameraOrbit.h"
-#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/WalkHint.h"
@@ -12,6 +9,8 @@
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchLayout.h"
 #include "app/worlds/practical/BenchMachines.h"
+#include "app/worlds/practical/BenchNames.h"
+#include "app/worlds/practical/BenchView.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "app/worlds/practical/SDK_Chimie_Posesaver.h"
@@ -29,7 +28,7 @@ using Quelt::UI::QueltLoc;
 
 namespace {
 
-constexpr Vector3 Learner{0.3f, 0, 1.15f}, Board{0.2f, 1.68f, 2.958f};  // they face each other
+constexpr Vector3 Board{0.2f, 1.68f, 2.958f};  // before the learner
 
 template <class T>
 SDK_Chimie_TutorielAbstract& AddTo(Node& bench) {
@@ -81,9 +80,7 @@ void SDK_Chimie_Main::OnCreate() {
   Arrive().Forget();
 }
 
-// Once the learner is there, they stand before the bench and look at it through their own eyes.
 Task<> SDK_Chimie_Main::Arrive() {
-  constexpr float LooksDown = 6;  // degrees
   while (!Ended() && !(PlayerNetworkSetup::Instance.Get() && Surroundings::Here.Get())) co_await NextFrame();
   if (Ended()) co_return;
   // The plan shows a bench at work; this one is laid out anew for each protocol.
@@ -93,15 +90,13 @@ Task<> SDK_Chimie_Main::Arrive() {
   }
   // One needn't walk here, and the board has to be seen.
   if (auto* hint = PlayerNetworkSetup::Instance->node().Get<WalkHint>()) hint->SetEnabled(false);
-  PlayerMovement::Stand(Learner, 0);
-  if (CameraOrbit* camera = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current()) {
-    camera->SetDesiredDistance(0);
-    camera->yDeg = LooksDown;
-  }
+  PlayerMovement::Stand(BenchView::Learner, 0);
+  ToBench();
   MenuPrincipal();
-  const auto& controls = PCPlayerUiManager::Instance;
-  while (DeviceManager::IsMobile() && !Ended() && !(controls.Get() && controls->movean)) co_await NextFrame();
-  if (!Ended() && controls.Get()) controls->enableAllAnalogs(false);  // they would lie on what stands there
+}
+
+void SDK_Chimie_Main::ToBench() {
+  if (auto* view = node().Get<BenchView>()) view->Begin();
 }
 
 Node& SDK_Chimie_Main::ClearBench() {
@@ -142,8 +137,10 @@ void SDK_Chimie_Main::StartProtocol(const std::string& nameProtocol) {
   BenchLayout::Build(protocol);
   bench.Add<BenchHand>();
   bench.Add<BenchBar>();
+  bench.Add<BenchNames>();
   ProtocolRun = nameProtocol;
   inTuto = false;
+  ToBench();
 }
 
 std::string SDK_Chimie_Main::NextTutorial() const {
@@ -163,9 +160,11 @@ void SDK_Chimie_Main::StartTutorial(const std::string& nameTutorial) {
   tutorial.board = HangBoard(bench);
   bench.Add<BenchHand>();
   bench.Add<BenchBar>();
+  bench.Add<BenchNames>();
   tutorial.Begin();
   ProtocolRun = nameTutorial;
   inTuto = true;
+  ToBench();
 }
 
 // After the last words have been read.

@@ -30,6 +30,7 @@ class SDK_Chimie_Main final : public Component {
   void Translate();
   Task<> Arrive();
   Routine OfferNext();
+  void ToBench();
   Node& ClearBench();
   std::string ProtocolRun;
   bool inTuto = false;

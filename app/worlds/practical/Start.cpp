@@ -1,6 +1,7 @@
 #include "app/home/lists/SpacesForOne.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/WorldScene.h"
+#include "app/worlds/practical/BenchView.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 #include "app/worlds/practical/SDK_Chimie_Menu.h"
 #include "engine/scene/Program.h"
@@ -14,6 +15,7 @@ void BuildPractical(Scene& scene) {
   BuildReadyMadeSpace(scene, "laboratory");
   Node& main = scene.Add("Main");
   main.Add<SDK_Chimie_Menu>();
+  main.Add<BenchView>();
   main.Add<SDK_Chimie_Main>();
 }
 

@@ -10,7 +10,10 @@
 #include "app/people/arriving/PlayerTemplate.h"
 #include "app/people/headset/QueltLocalRig.h"
 #include "app/people/headset/QueltXRSession.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchThings.h"
 #include "app/worlds/practical/ProtocolBoard.h"
@@ -562,6 +565,23 @@ TEST(PracticalWorld, IsForOneAndBeginsWithAChoice) {
   ASSERT_TRUE(SDK_Chimie_Protocol::Current);
   EXPECT_TRUE(SDK_Chimie_Protocol::Current->Expected());
   EXPECT_FALSE(SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen());
+
+  // She stands up, walks away, and goes on where she was.
+  const auto isAtBench = [&] {
+    mila.Run(0.5);
+    return CameraOrbit::Current()->DesiredDistance() < 0.5f && !PlayerMovement::MayWalk() &&
+           mila.stage.Has("closeView.back");
+  };
+  EXPECT_TRUE(isAtBench());
+  mila.stage.Click("closeView.back");
+  EXPECT_FALSE(isAtBench());
+  EXPECT_TRUE(PlayerMovement::MayWalk());
+  ASSERT_TRUE(mila.Until([&] { return QueltInteractable::Focused(); }, 3));
+  mila.stage.Press(Key::E);
+  EXPECT_TRUE(isAtBench());
+  EXPECT_EQ(SDK_Chimie_Main::Instance->running(), "Dilution");
+  mila.stage.Press(Key::Escape);
+  EXPECT_FALSE(isAtBench());
   mila.GoHome();
   EXPECT_FALSE(SDK_Chimie_Main::Instance);
 }

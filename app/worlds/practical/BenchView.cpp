@@ -1,0 +1,69 @@
+#include "app/worlds/practical/BenchView.h"
+
+#include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PCPlayerUiManager.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
+#include "app/room/places/CloseViewBack.h"
+#include "app/worlds/practical/BenchHand.h"
+#include "app/worlds/practical/BenchThings.h"
+
+namespace {
+
+constexpr Vector3 Middle{0.3f, BenchThings::Top, 2.2f};  // of the bench
+
+void ShowSticks(bool shown) {
+  if (PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get()) controls->enableAllAnalogs(shown);
+}
+
+}  // namespace
+
+void BenchView::OnStart() {
+  Quelt::UI::MeantInRoom::Asked->Listen(this,
+                                        [this](Quelt::UI::MeantInRoom& meant) { meant.isCloseWork |= IsClose(); });
+  Node& place = node().AddChild("ToBench");
+  place.SetPosition(Middle);
+  place.Add<QueltInteractable>([this](QueltInteractable& made) {
+    made.SetPrompt("practical.work", "science");
+    made.height = 0.3f;
+    made.highlight = false;
+    made.first = true;  // whoever stands there may also want to use a machine, or to read on: with a click
+    made.available = {this, [this](bool& may) { may = !IsClose() && !DeviceManager::IsHeadset(); }};
+    made.Interacted.Listen(this, &BenchView::Begin);
+  });
+}
+
+void BenchView::Begin() {
+  constexpr float LooksDown = 6;  // degrees: the board has to be seen
+  if (DeviceManager::IsHeadset()) return;
+  ShowSticks(false);  // they would lie on what stands there
+  if (IsClose()) return;
+  PlayerMovement::Stand(Learner, 0);
+  if (CameraOrbit* eye = CameraOrbit::Current()) {
+    eye->yDeg = LooksDown;
+    usual_ = eye->DesiredDistance();
+    eye->SetDesiredDistance(0);
+  }
+  back_ = CloseViewBack::Show({this, &BenchView::End}).node();
+  QueltMoveLock::Hold(this);
+}
+
+void BenchView::End() {
+  if (!IsClose()) return;
+  Destroy(*std::exchange(back_, nullptr));
+  QueltMoveLock::Drop(this);
+  ShowSticks(true);
+  if (CameraOrbit* eye = CameraOrbit::Current()) eye->SetDesiredDistance(usual_);
+  if (BenchHand* hand = BenchHand::Here.Get()) hand->PutBack();
+}
+
+void BenchView::OnFrame() {
+  constexpr float Moved = 1;  // metres, by somebody else
+  const std::optional<Vector3> feet = MyFeet();
+  if (IsClose() && (EditMode::IsOn() || (feet && Distance(*feet, Learner) > Moved))) End();
+}

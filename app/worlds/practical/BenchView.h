@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/scene/Node.h"
+
+// How the learner sees the bench: standing right before it, through their own eyes. "Back" takes them out of that view,
+// and a prompt at the bench lets them go on where they were. In a headset people just stand there.
+class BenchView final : public Component {
+ public:
+  static constexpr Vector3 Learner{0.3f, 0, 1.15f};  // their feet; they look ahead
+  void Begin();
+  void End();
+  bool IsClose() const { return static_cast<bool>(back_); }
+
+  void OnStart() override;
+  void OnFrame() override;
+  void OnDisable() override { End(); }
+
+ private:
+  Ref<Node> back_;
+  float usual_ = 0;  // metres from the person to the camera, before they came close
+};
