@@ -3,10 +3,13 @@
 
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/guides/GuideTrail.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/ElementsTest.h"
 
 using namespace Quelt::Creator;
@@ -115,6 +118,29 @@ TEST_F(GuidesTest, ArrowsToTheSameSideCanAllBeRead) {
         EXPECT_GT((places[i] - places[j]).Length(), 60) << target.y << ": " << j << ", " << i;
     }
   }
+}
+
+TEST_F(GuidesTest, DotsEndOnTheFloorBeforeATable) {
+  Open();
+  const auto addBox = [&](Vector3 at, Vector3 size) {
+    Node& box = stage.Add("Box");
+    box.SetPosition(at);
+    box.Add<Collider>([&](Collider& area) { area.SetBox({}, size); });
+  };
+  addBox({0, -0.5f, 0}, {20, 1, 20});
+  addBox({0, 0.45f, 6}, {4, 0.9f, 3});
+  stage.Run(0.1);
+  GuideTrail trail;
+  trail.Lead({}, {0, 0.95f, 6});
+  trail.Draw({0, 1, 1, 1}, 1);
+  size_t corners = 0;
+  for (const MeshRenderer* dots : stage.Find("GuideDots").AllBelow<MeshRenderer>(true)) {
+    for (const Vector3 corner : dots->mesh()->positions) {
+      EXPECT_LT(corner.y, 0.2f);
+      ++corners;
+    }
+  }
+  EXPECT_GT(corners, 50u);
 }
 
 TEST_F(GuidesTest, ATaskAndAScriptNeverLeadToDifferentPlacesAtOnce) {
