@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/interface/notices/ScreenPlaces.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/core/LabParts.h"
@@ -14,6 +15,7 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/map/QueltMiniMap.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
@@ -123,6 +125,26 @@ TEST(Laboratory, WhoTurnsAMirrorSeesWhereTheLightGoes) {
     EXPECT_TRUE(Rect(0, 0, size.x, size.y).Contains({seen.x, seen.y})) << thing->kind;
     const Hit covers = Hits::First({seen.x, seen.y});
     EXPECT_FALSE(covers && covers.node->IsBelow(mila.stage.Find("QueltLabCard"))) << thing->kind;
+  }
+}
+
+TEST(Laboratory, WhoLooksDownAtABenchSeesItWithoutMapAndMarks) {
+  Visitor mila;
+  mila.Row(mila.FindScene("Light and reactions")).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return All("mirror").size() >= 3; }));
+  const Vector3 mirror = All("mirror").front()->node().position();
+  CameraManager::Instance->switchCamera();
+  mila.Run(0.5);
+  PlayerMovement::Stand({mirror.x, 0, mirror.z + 0.9f}, 180);
+  for (const bool down : {true, false}) {
+    CameraOrbit::Current()->yDeg = down ? 45 : -20;
+    mila.Run(3);
+    EXPECT_EQ(QueltMiniMap::Showing(), !down);
+    EXPECT_EQ(mila.stage.Has("GuideDots"), !down);
+    const Quelt::UI::ScreenCard* task = Quelt::UI::ScreenPlaces::Task();
+    ASSERT_TRUE(task);
+    EXPECT_EQ(task->IsShort(), down);
   }
 }
 
