@@ -1,19 +1,23 @@
 #include "app/activity/present/CutscenePlayer.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/Quality.h"
 #include "engine/render/Renderer.h"
+#include "tests/pictures/MakeActivity.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/PutPeople.h"
 #include "tests/support/app/PlanetsLesson.h"
 
 // What the cards of the first spaces and scenes show, as assets/catalogue/covers/*.webp, 960 x 540. In the plan's axes.
+// Those of ideas are assets/QUELT/Pictures/Ideas/*.webp, 640 x 240.
 
 namespace {
 
@@ -26,6 +30,7 @@ struct Cover {
   std::vector<std::string> without = {};
   const char* space = "studio";
   std::optional<Vector3> lantern = {};  // shines as it does for whoever comes near
+  int height = 1080;
 };
 
 constexpr Vector3 Turned{-1, 1, 1};  // from the plan's axes to those of the world
@@ -40,7 +45,7 @@ void PutPeople(Stage& stage, const FurnishedSpace& space, const Cover& cover) {
 }
 
 void Shoot(Stage& stage, const Cover& cover) {
-  const auto target = Make<RenderTarget>(1920, 1080, TargetOptions{.samples = 4});
+  const auto target = Make<RenderTarget>(1920, cover.height, TargetOptions{.samples = 4});
   Node& place = stage.Add("Cover");
   place.SetLocalPose(cover.eye * Turned, Quaternion::Looking((cover.target - cover.eye) * Turned), One);
   place.Add<Camera>([&](Camera& camera) {
@@ -109,6 +114,41 @@ void ShootScene(const char* title, const Cover& cover) {
   mila.Run(6);
   ShootScene(mila, cover);
   mila.GoHome();
+}
+
+// An idea as it stands in the studio, seen by whoever comes up to one of its things: metres to the right of it, up, and
+// before it.
+struct IdeaCover {
+  const char *id, *thing;
+  Vector3 eye, target;
+  uint32_t look = 0;    // of who stands beside it; 0: nobody
+  Vector2 stands = {};  // to the right, and before it
+  float turn = 0;       // degrees, from looking at it
+};
+
+void ShootIdea(const IdeaCover& idea) {
+  Visitor mila;
+  Quality::Set("Desktop High");
+  Picture::SetSize({1280, 720});
+  if (!mila.EnterStudio() || !mila.Appear()) return;
+  Picture::Edit(mila);
+  mila.Run(1);
+  MakeActivity(mila, idea.id);
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  const auto& all = *RuntimeMadeObject::All;
+  const auto found = std::ranges::find(all.rbegin(), all.rend(), idea.thing, &RuntimeMadeObject::myName);
+  if (found == all.rend()) return;
+  const Node& middle = (*found)->node();
+  const float heading = std::atan2(middle.forward().x, middle.forward().z) * ToDegrees;
+  const auto seen = [&](Vector3 from) {
+    const Vector3 floor{middle.position().x, 0, middle.position().z};
+    return (floor + Quaternion::Around(Up, heading) * Vector3{-from.x, from.y, from.z}) * Turned;
+  };
+  const std::string name = std::string("idea-") + idea.id;
+  Cover cover{name.c_str(), seen(idea.eye), seen(idea.target), 38, {}, idea.look};
+  cover.height = 720;
+  if (idea.look) cover.people = {{seen({idea.stands.x, 0, idea.stands.y}), 180 - heading + idea.turn, "idle"}};
+  ShootScene(mila, cover);
 }
 
 }  // namespace
@@ -283,3 +323,27 @@ PICTURE("cover-scene-arrival") {
                                         {{4.25f, 0, -0.42f}, -82, "talk"}},
                                        61});
 }
+
+PICTURE("cover-idea-quizZone") {
+  ShootIdea({"quizZone", "Not so fast!", {0.5f, 1.6f, 4.3f}, {0.1f, 0.8f, 0}, 14, {-0.8f, 0.8f}, -30});
+}
+PICTURE("cover-idea-visit") {
+  ShootIdea({"visit", "Side table", {1.4f, 1.6f, 3.6f}, {-0.1f, 0.75f, 0}, 21, {-0.9f, 0}, -50});
+}
+PICTURE("cover-idea-story") {
+  ShootIdea({"story", "Low table", {0.7f, 1.6f, 3}, {0, 0.85f, 0}, 8, {-0.9f, -0.4f}, -60});
+}
+PICTURE("cover-idea-classroom") {
+  ShootIdea({"classroom", "Whiteboard on wheels", {0.9f, 1.6f, 4}, {-0.2f, 1.05f, 0}, 33, {-0.9f, 0.5f}, 150});
+}
+PICTURE("cover-idea-tour") { ShootIdea({"tour", "Globe", {0.9f, 1.6f, 3.4f}, {0.8f, 0.8f, 0}, 17, {0.9f, -0.3f}, 70}); }
+PICTURE("cover-idea-teams") {
+  ShootIdea({"teams", "Large dice", {1, 1.6f, 3.5f}, {0, 0.75f, 0}, 26, {-0.9f, 0.1f}, -50});
+}
+PICTURE("cover-idea-escape") {
+  ShootIdea({"escape", "Yellow chest", {1, 1.6f, 3.2f}, {0, 0.85f, 0}, 5, {-1.1f, 0.8f}, -40});
+}
+PICTURE("cover-idea-safety") {
+  ShootIdea({"safety", "A blocked extinguisher", {2.7f, 1.6f, 2.2f}, {-0.1f, 0.8f, 0.2f}, 19, {-1, 0.5f}, -70});
+}
+PICTURE("cover-idea-shop") { ShootIdea({"shop", "Till", {1.5f, 1.6f, 3}, {-0.4f, 1.05f, -0.5f}}); }

@@ -5,24 +5,10 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/pictures/MakeActivity.h"
 #include "tests/pictures/Pictures.h"
-#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
-
-namespace {
-
-void MakeActivity(Visitor& who, const std::string& id) {
-  QueltRecipes::Open();
-  who.Run(0.6);
-  who.stage.Click("Idea_" + id);
-  Node& window = who.stage.Find("QueltRecipesUI");
-  who.Until([&] { return window.Find("check.go"); });
-  QueltRecipes::Close();
-  who.Run(1);
-}
-
-}  // namespace
 
 // What people see who come into the Studio, where one activity stands beside another.
 PICTURE("ideas-beside") {

@@ -1,6 +1,19 @@
 #include "app/interface/cards/QueltThumbFill.h"
 
+#include "engine/bundles/Resources.h"
+#include "engine/device/Texture.h"
+
 namespace Quelt::UI {
+
+Task<> QueltThumbFill::Show(Ref<Node> frame, std::string path) {
+  const Own<Texture> found = co_await Resources::Load<Texture>(std::move(path));
+  if (!found || !frame) co_return;
+  Image& shown = frame->AddChild("Shown").Add<Image>();
+  shown.SetSprite(Make<Sprite>(found));
+  shown.pointerTarget = false;
+  shown.node().SetIndex(0);
+  shown.node().Add<QueltThumbFill>();
+}
 
 void QueltThumbFill::OnEnable() {
   node().Need<AspectFitter>().SetMode(AspectFitter::Cover);

@@ -1,20 +1,34 @@
 #include "app/interface/panels/ActionCard.h"
 
 #include "app/interface/cards/QueltCardFeel.h"
+#include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/panels/LitStage.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
 
 Box& ActionCard(Node& parent, const ActionCardLook& look) {
+  constexpr float WordsHeight = 62;  // of a title and two lines, so that the pictures of a row are equally high
+  const bool hasPicture = !look.picture.empty();
   Image& card = Factory::Panel(parent, look.name, ColorRole::SurfaceSunken, 12);
-  Factory::Row(card, 12, {14, 12, 10, 10});
   Factory::Size(card, -1, -1, 1).SetMinHeight(68);
-  LitStage::Sign(card.node(), look.icon, 44);
-  Box& words = CreatorUI::Column(card.node(), "Words", 0);
-  Factory::Size(words, 0, -1, 1);
+  if (!hasPicture) {
+    Factory::Row(card, 12, {14, 12, 10, 10});
+    LitStage::Sign(card.node(), look.icon, 44);
+  } else {
+    Factory::Column(card, 4, {8, 8, 8, 8});
+    Image& frame = Factory::Panel(card, "Picture", ColorRole::SurfaceRaised, 8);
+    Factory::Size(frame, -1, 0, 1, 1);
+    frame.node().Add<ShapeMask>();
+    UI::QueltThumbFill::Show(frame.node(), look.picture).Forget();
+  }
+  Box& words = CreatorUI::Column(card.node(), "Words", 0, {hasPicture ? 4.0f : 0, 0, 0, 0});
+  LayoutSize& size = Factory::Size(words, 0, -1, 1);
+  if (hasPicture) size.SetMinHeight(WordsHeight);
   Box& top = CreatorUI::Row(words, "Top", 8, 28);
+  if (hasPicture) CreatorUI::Icon(top, look.icon, 22, ColorRole::Accent);
   Label& title = CreatorUI::Words(top, look.title, TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, 0, 28, 1);

@@ -7,6 +7,7 @@ namespace Quelt::Creator {
 struct ActionCardLook {
   std::string name, icon, title, line;
   Action<> press;
+  std::string picture = {};  // what one gets, above the words: its path among what comes with the program
 };
 Box& ActionCard(Node& parent, const ActionCardLook& look);
 

@@ -1,8 +1,6 @@
 #include "app/making/look/QueltLookGallery.h"
 
 #include "app/interface/cards/QueltThumbFill.h"
-#include "engine/bundles/Resources.h"
-#include "engine/device/Texture.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
@@ -32,19 +30,9 @@ QueltLookGallery& QueltLookGallery::Build(Node& parent, const std::vector<Entry>
           made.tinted = false;
         })
         .clicked.Listen(Action<>(&gallery, [picked, key = entry.key] { picked(key); }));
-    if (!entry.thumb.empty()) gallery.Fetch(entry.thumb, picture).Forget();
+    if (!entry.thumb.empty()) UI::QueltThumbFill::Show(picture.node(), entry.thumb).Forget();
   }
   return gallery;
-}
-
-Task<> QueltLookGallery::Fetch(std::string path, Ref<Image> into) {
-  const Own<Texture> found = co_await Resources::Load<Texture>(path);
-  if (!found || !into) co_return;
-  Image& shown = into->node().AddChild("Shown").Add<Image>();
-  shown.SetSprite(Make<Sprite>(found));
-  shown.pointerTarget = false;
-  shown.node().SetIndex(0);
-  shown.node().Add<UI::QueltThumbFill>();
 }
 
 void QueltLookGallery::Choose(std::string_view key) {

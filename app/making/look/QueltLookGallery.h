@@ -18,7 +18,6 @@ class QueltLookGallery final : public Component {
   void Choose(std::string_view key);  // one that no tile has leaves all unmarked
 
  private:
-  Task<> Fetch(std::string path, Ref<Image> into);
   std::vector<std::pair<std::string, Ref<Node>>> rings_;
 };
 

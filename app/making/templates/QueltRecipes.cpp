@@ -24,7 +24,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr Vector2 Cell{292, 112};
+constexpr Vector2 Cell{292, 112}, PictureCell{292, 178};
 
 PerRun<Own<QueltRecipes>> recipes;
 
@@ -97,13 +97,14 @@ void QueltRecipes::AddIdeas(std::string_view titleKey, bool whole) {
   if (ideas.empty()) return;
   Node& body = modal_->body->node();
   CreatorUI::Overline(body, titleKey);
-  Box& grid = CreatorUI::Grid(body, std::string(titleKey), Cell, 12);
+  Box& grid = CreatorUI::Grid(body, std::string(titleKey), PictureCell, 12);
   for (const Idea& idea : ideas) {
     ActionCard(grid, {.name = "Idea_" + idea.id,
                       .icon = idea.icon,
                       .title = QueltLoc::Get("ideas." + idea.id),
                       .line = QueltLoc::Get("ideas." + idea.id + ".line"),
-                      .press = {this, [this, idea] { Use(idea).Forget(); }}});
+                      .press = {this, [this, idea] { Use(idea).Forget(); }},
+                      .picture = "QUELT/Pictures/Ideas/" + idea.id});
   }
   UI::QueltStagger::Play(&grid.node(), static_cast<int>(ideas.size()), 0.018f);
 }
