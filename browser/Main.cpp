@@ -293,7 +293,15 @@ class Browser {
     static_cast<Browser*>(self)->host_.Tell(
         {{"address", address ? address : ""}, {"title", Text::Repaired(title ? title : "")}});
   }
-  static void Loading(WebKitWebView*, WebKitLoadEvent event, void* self) {
+  static void Loading(WebKitWebView* view, WebKitLoadEvent event, void* self) {
+    // A picture without a page stands in the middle, and nothing around it is brighter.
+    constexpr const char* Frame =
+        "if (document.contentType.startsWith('image/')) {"
+        "  document.body.style.cssText = 'margin:0;min-height:100vh;display:flex;background:#171f28';"
+        "  document.images[0].style.margin = 'auto';"
+        "}";
+    if (event == WEBKIT_LOAD_FINISHED)
+      webkit_web_view_evaluate_javascript(view, Frame, -1, nullptr, nullptr, nullptr, nullptr, nullptr);
     if (event == WEBKIT_LOAD_STARTED || event == WEBKIT_LOAD_FINISHED)
       static_cast<Browser*>(self)->host_.Tell({{"loading", event == WEBKIT_LOAD_STARTED}});
   }
