@@ -68,7 +68,7 @@ void TargetsUIManager::BuildTarget(Node& body) {
   CreatorUI::Button(steps, "targets.addStep", ButtonVariant::Secondary, "add",
                     {this, &TargetsUIManager::onClickAddStep});
   columns_ = {about, steps};
-  targetButtons_ = CreatorUI::Row(*window_->footer, "OfTarget", 10).node();
+  targetButtons_ = CreatorUI::Row(*window_->footer, "OfTarget", 10, -1, Align::MiddleRight).node();
   CreatorUI::Button(*targetButtons_, "targets.save", ButtonVariant::Primary, "save",
                     {this, &TargetsUIManager::onClickSaveTarget});
 }
@@ -86,7 +86,7 @@ void TargetsUIManager::BuildStep(Node& body) {
   stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.step.picture"),
                                   "targets.step.picture.placeholder", "", {});
   columns_.insert(columns_.end(), {name, about});
-  stepButtons_ = CreatorUI::Row(*window_->footer, "OfStep", 10).node();
+  stepButtons_ = CreatorUI::Row(*window_->footer, "OfStep", 10, -1, Align::MiddleRight).node();
   CreatorUI::Button(*stepButtons_, "targets.step.discard", ButtonVariant::Ghost, "",
                     {this, &TargetsUIManager::onClickDiscardStep});
   CreatorUI::Button(*stepButtons_, "targets.step.save", ButtonVariant::Primary, "check",
