@@ -38,25 +38,25 @@ void TargetsUiLoader::Fill() {
   Node& content = *window_->body;
   CreatorUI::Clear(content);
   const auto say = [](Node& place, std::string_view key, const QueltLoc::Arguments& values, TextRole role,
-                      ColorRole colour = ColorRole::TextPrimary) {
-    CreatorUI::Words(place, QueltLoc::Get(key, values), role, colour).SetTags(false).SetWrap(true);
+                      ColorRole colour = ColorRole::TextPrimary) -> Label& {
+    return CreatorUI::Words(place, QueltLoc::Get(key, values), role, colour).SetTags(false);
   };
-  const auto sayTime = [&](Node& place, std::string_view key, float minutes) {
-    Box& row = CreatorUI::Row(place, "Time", 6);
-    CreatorUI::Icon(row, "schedule", 18);
-    say(row, key, {minutes}, TextRole::BodySmall, ColorRole::TextSecondary);
+  const auto addHead = [&](Node& place, std::string_view key, const QueltLoc::Arguments& values, TextRole role,
+                           std::string_view timeKey, float minutes) {
+    Box& row = CreatorUI::Row(place, "Head", 12, -1, Align::UpperLeft);
+    Quelt::UI::QueltUIFactory::Size(say(row, key, values, role).SetWrap(true), 10, -1, 1);
+    say(row, timeKey, {minutes}, TextRole::Caption, ColorRole::TextSecondary).SetWrap(false).SetMargins({.top = 4});
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
     if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);
-    Box& head = CreatorUI::Column(content, "Target", 4);
-    say(head, "targets.list.target", {target.title}, TextRole::Subheading);
-    sayTime(head, "targets.list.time", target.time);
+    addHead(content, "targets.list.target", {target.title}, TextRole::Subheading, "targets.list.time", target.time);
     int number = 0;
     for (const TargetsStep& step : TargetsCreator::getStepsFromJson(target.steps)) {
       Box& card = CreatorUI::Card(content, "Step");
-      say(card, "targets.list.step", {++number, step.title}, TextRole::BodyStrong);
-      say(card, "targets.list.description", {step.description}, TextRole::Body);
-      sayTime(card, "targets.list.estimated", step.estimatedTime);
+      addHead(card, "targets.list.step", {++number, step.title}, TextRole::BodyStrong, "targets.list.estimated",
+              step.estimatedTime);
+      say(card, "targets.list.description", {step.description}, TextRole::BodySmall, ColorRole::TextSecondary)
+          .SetWrap(true);
     }
   }
 }
