@@ -253,7 +253,7 @@ void ScoreResults::FillDetails(Node& body) {
   const ScoringSetup& setup = Score::Setup();
   Box& fold = CreatorUI::Foldout(body, "resultDetails", "score.results.details", 10);
   Box& columns = CreatorUI::Row(fold, "Columns", 24, -1, Align::UpperLeft);
-  columns.node().Get<RowLayout>()->SetPadding({0, 0, 0, 18});  // the last line doesn't touch the buttons: it ends here
+  columns.node().Get<RowLayout>()->SetPadding({0, 0, 0, 46});  // the last line ends above the skirting board
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 10, -1, 1.1f);
   Factory::Size(right, 10, -1, 1);
