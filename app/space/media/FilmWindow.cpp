@@ -107,9 +107,10 @@ void FilmWindow::BuildHead(Node& card) {
 
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
-  Factory::Row(row, 12, {Side - SignInset(), Side, 0, 0});
+  Factory::Row(row, 12, {Side, Side, 0, 0});
   Factory::Size(row, -1, 64);
-  QueltButton& play = Factory::IconButton(row, "Play", 0xE037, "look.play");
+  QueltButton& play =
+      Factory::IconButton(row, "Play", 0xE037, "look.play", ControlSize::Medium, ButtonVariant::Primary);
   Widths(play, 36, 36);
   play.clicked.Listen(this, &FilmWindow::Toggle);
   play_ = play;
