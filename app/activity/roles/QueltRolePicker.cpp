@@ -226,7 +226,8 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   Box& line = CreatorUI::Row(card, "Line", 8, 26);
   CreatorUI::Dot(line, role.Colour(), 14);
   ::Label& name = CreatorUI::Words(line, role.Name(), TextRole::Subheading);
-  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  constexpr float Smallest = 0.85f;  // long names are rather smaller than cut
+  name.SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAutoSize(Smallest * name.format().size, name.format().size);
   Factory::Size(name, -1, -1, 1).SetMinWidth(0);
   ::Label& places = CreatorUI::Words(line, "", TextRole::BodyStrong, ColorRole::TextSecondary);
   places.node().name = "Slots";
