@@ -173,7 +173,7 @@ Patch Shapes::Box(const Json& line, bool ball, float chance) {
 // ---- turned and drawn out
 
 Patch Shapes::Lathe(const Json& line) {
-  std::vector<Vector3> outline = Smooth(Points(line["lathe"]), static_cast<int>(Line::Number(line, "smooth", 1)));
+  std::vector<Vector3> outline = Points(line["lathe"]);
   float arc = Line::Number(line, "arc", 360), low = 1e9f, high = -1e9f, widest = 0;
   bool whole = arc >= 360;
   for (Vector3 point : outline) {
@@ -183,8 +183,7 @@ Patch Shapes::Lathe(const Json& line) {
   }
   int steps = Steps(line, std::max(static_cast<int>(static_cast<float>(Around(widest * Grown(line))) * arc / 360), 1));
   Patch patch;
-  const auto onAxis = [](Vector3 point) { return std::abs(point.x) < 1e-5f; };
-  patch.closed = whole && onAxis(outline.front()) && onAxis(outline.back()) && high > low;
+  patch.closed = whole && outline.front().x == 0 && outline.back().x == 0 && high > low;
   auto count = static_cast<uint32_t>(whole ? steps : steps + 1);
   for (size_t row = 0; row < outline.size(); ++row) {
     Vector3 point = outline[row];

@@ -32,6 +32,7 @@ float Along(const std::vector<float>& values, float share);
 }  // namespace Line
 
 // The generators. Each reads its own entries of the line: `box`, `ball`, `lathe`, `tube`, `sheet`, `flat`, `coast`.
+// Without `steps`, a lathe is as fine as it is large.
 namespace Shapes {
 
 Patch Box(const Json& line, bool ball, float chance);
