@@ -28,8 +28,6 @@ constexpr int OverWindows = CreatorUI::ModalOrder + 20;
 
 PerPerson<Sum> sum;
 
-constexpr float KeyGap = 6;
-
 char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
 
 }  // namespace
@@ -113,7 +111,7 @@ void KitCalculator::Build(Node& parent) {
                                                         {"4", "5", "6", "+"},
                                                         {"1", "2", "3", "="},
                                                         {"0", comma, "%"}}) {
-    Box& row = CreatorUI::Row(body, "Keys", KeyGap, keyHeight);
+    Box& row = CreatorUI::Row(body, "Keys", 6, keyHeight);
     row.node().Get<RowLayout>()->SetExpand(true, false);
     for (const std::string& key : line) BuildKey(row, key, phone ? keyHeight : std::min(keyHeight, 44.0f));
   }
@@ -129,10 +127,8 @@ void KitCalculator::BuildKey(Node& row, const std::string& key, float height) {
                                   ButtonVariant::Secondary)
           : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
   button.node().name = "Key_" + key;
-  // However wide their signs are, the keys stand in columns. 0 has the room of two, and of the gap between them.
-  constexpr float Least = 30;
-  const bool isWide = key == "0";
-  Factory::Size(button, isWide ? 2 * Least + KeyGap : Least, height, isWide ? 2 : 1);
+  Factory::FillWidth(button, key == "0" ? 2.15f : 1);  // it has the room of two
+  Factory::Size(button, -1, height);
   if (key == "back") return;
   button.label->SetText(key).SetSize(22);
   const bool counts = key[0] >= '0' && key[0] <= '9';

@@ -334,7 +334,9 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   Label& title =
       TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
-  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // it is cut: what follows keeps its width
+  constexpr float Smallest = 0.8f;  // rather smaller than cut
+  title.SetAutoSize(Smallest * title.format().size, title.format().size);
+  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // what follows keeps its width
   CreatorUI::Pill(head, CountOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 

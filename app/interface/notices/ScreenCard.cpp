@@ -43,7 +43,6 @@ float LongestWord(Label& label) {
 // Words for which one line has no room stand on two smaller ones: cut after the first one or two, they tell nothing.
 class FoldingWords final : public Component {
  public:
-  void Fit() { Fit(longest_); }
   bool Fit(float longest) {  // whether anything has changed
     Label& label = *node().Get<Label>();
     // Some places have larger letters than others.
@@ -73,7 +72,7 @@ class FoldingWords final : public Component {
     label.SetMaxLines(2);
     node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width));
   }
-  float longest_ = 250, size_ = 0;  // the first: as beside the rail
+  float longest_ = 0, size_ = 0;
   std::string text_;
 };
 
@@ -111,22 +110,19 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     Factory::Text(row, "Words", TextRole::BodyStrong, "", "", Align::MiddleLeft)
         .SetWrap(false)
         .SetTags(false)
-        .SetOverflow(Overflow::Ellipsis);
+        .SetOverflow(Overflow::Ellipsis)
+        .node()
+        .Add<FoldingWords>();
     ShowForm();
   }
   QueltIconSprites::Set(summary_->Child("Icon")->Get<Image>(), icon);
   for (const auto& [name, text] : {std::pair("Figure", figure), std::pair("Words", words)}) {
     Node& part = *summary_->Child(name);
-    Label& label = *part.Get<Label>();
-    const bool areWords = name == std::string_view("Words");
-    part.SetActive(!text.empty() && !(areWords && figureAlone_));
-    label.SetText(text);
-    if (areWords) {
-      part.Need<FoldingWords>().Fit();
-    } else {
-      KeepWidth(part);
-    }
+    part.SetActive(!text.empty());
+    part.Get<Label>()->SetText(text);
   }
+  KeepWidth(*summary_->Child("Figure"));
+  FitWords(room_);
   return *this;
 }
 
@@ -196,6 +192,7 @@ float ScreenCard::LeastWidth() const {
 }
 
 void ScreenCard::FitWords(float room) {
+  room_ = room;
   if (!summary_) return;
   Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
   const float others = Around + (figure.active() ? Layout::Preferred(*figure.Get<Box>(), 0) : 0);

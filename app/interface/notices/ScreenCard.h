@@ -44,6 +44,7 @@ class ScreenCard final : public Component, public ClickHandler {
   int rank_ = 0;
   Ref<Node> body_, summary_;
   uint32_t shownAt_ = 0;
+  float room_ = 400;    // until its place says how much there is
   bool wanted_ = true;  // it may show if there is room
   bool away_ = false, short_ = false, opened_ = false, figureAlone_ = false;
   bool folded_ = false, insists_ = false;  // somebody wants to see it all the same

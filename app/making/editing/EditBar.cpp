@@ -144,7 +144,7 @@ Box* EditBar::Find(std::string_view name) {
 }
 
 bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
-bool EditBar::ForThings() { return !Instance || !Instance->folds_ || AnyChosen(); }
+bool EditBar::ForThings() { return !Instance || Instance->countsAll_ || AnyChosen(); }
 bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !AnyChosen(); }
 
 void EditBar::TurnPage() {
@@ -197,7 +197,9 @@ void EditBar::Show(bool shown) {
 EditBar::Form EditBar::Fitting() {
   constexpr Form Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
   folds_ = false;
+  countsAll_ = true;
   std::optional<Form> words = WithWords();
+  countsAll_ = false;
   if (!words) {
     folds_ = true;
     words = WithWords();

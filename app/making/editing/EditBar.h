@@ -18,8 +18,8 @@ class EditBar final : public Component {
   static float Top();   // how far up it reaches
   static bool Small();  // there is room for one panel at the right
 
-  // Where there is no room for the words of all tools, those for things show while one is chosen, and some others only
-  // while none is.
+  // Tools for things show while one is chosen. Where there is no room for the words of all, some others only do while
+  // none is.
   static bool ForThings();
   static bool ForSpace();
 
@@ -53,10 +53,11 @@ class EditBar final : public Component {
   Ref<Box> plate_, mode_;
   std::optional<Form> form_;
   bool folds_ = false, pages_ = false, rare_ = false;
-  int version_ = 0;   // of the tools that have chips
-  float width_ = 0;   // of the window
-  float room_ = 0;    // for the bar
-  float beside_ = 0;  // how much of the right a panel takes
+  bool countsAll_ = false;  // chips keep their size whatever is chosen
+  int version_ = 0;         // of the tools that have chips
+  float width_ = 0;         // of the window
+  float room_ = 0;          // for the bar
+  float beside_ = 0;        // how much of the right a panel takes
   double nextLook_ = 0;
 };
 

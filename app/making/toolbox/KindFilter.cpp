@@ -68,9 +68,8 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
     word.SetWrap(false);
     word.node().Get<UI::QueltThemedText>()->manageColor = false;
     chip.word = word;
-  } else {
-    UI::QueltTooltipTarget::Explain(&plate, key);
   }
+  UI::QueltTooltipTarget::Explain(&plate, key);
   plate.node()
       .Add<::Button>([&](::Button& made) {
         made.target = plate;

@@ -43,8 +43,8 @@ void EditChip::Repaint() {
     content = p.danger;
   }
   if (look == Look::Exit) {
-    fill = pointed ? p.border : p.surfaceRaised;
-    content = p.textPrimary;
+    fill = pointed ? p.accentHover : p.accent;
+    content = p.textOnAccent;
   }
   OpenLine::Show(node(), on_ && !isInHand);
   if (on_ && !isInHand) content = p.textPrimary;
