@@ -86,7 +86,8 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
 
 void DrawingTools::StandBetween(Box& piece, float width) {
   piece.node().Add<BetweenPanels>([&](BetweenPanels& made) { made.width = width; });
-  UI::ScreenPieces::Add(piece);  // the names of things keep off it
+  piece.node().Add<UI::StaysForWork>();
+  UI::ScreenPieces::Add(piece, {.rank = UI::ScreenRank::Bar});  // the names of things keep off it
 }
 
 ::Label& DrawingTools::Tip(::Canvas& canvas, ColorRole colour) {

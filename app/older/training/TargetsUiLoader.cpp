@@ -41,22 +41,29 @@ void TargetsUiLoader::Fill() {
                       ColorRole colour = ColorRole::TextPrimary) -> Label& {
     return CreatorUI::Words(place, QueltLoc::Get(key, values), role, colour).SetTags(false);
   };
-  const auto addHead = [&](Node& place, std::string_view key, const QueltLoc::Arguments& values, TextRole role,
-                           std::string_view timeKey, float minutes) {
-    Box& row = CreatorUI::Row(place, "Head", 12, -1, Align::UpperLeft);
-    Quelt::UI::QueltUIFactory::Size(say(row, key, values, role).SetWrap(true), 10, -1, 1);
-    say(row, timeKey, {minutes}, TextRole::Caption, ColorRole::TextSecondary).SetWrap(false).SetMargins({.top = 4});
+  // The time stands beside the title, and beside what else there is to say.
+  const auto addWords = [&](Node& place, std::string_view key, const QueltLoc::Arguments& values,
+                            TextRole role) -> Node& {
+    Node& words = CreatorUI::Column(place, "Words", 4).node();
+    Quelt::UI::QueltUIFactory::Size(*words.Get<Box>(), 10, -1, 1);
+    say(words, key, values, role).SetWrap(true);
+    return words;
+  };
+  const auto addTime = [&](Node& place, std::string_view key, float minutes) {
+    say(place, key, {minutes}, TextRole::Caption, ColorRole::TextSecondary).SetWrap(false).SetMargins({.top = 4});
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
     if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);
-    addHead(content, "targets.list.target", {target.title}, TextRole::Subheading, "targets.list.time", target.time);
+    Node& head = CreatorUI::Row(content, "Target", 12, -1, Align::UpperLeft).node();
+    addWords(head, "targets.list.target", {target.title}, TextRole::Subheading);
+    addTime(head, "targets.list.time", target.time);
     int number = 0;
     for (const TargetsStep& step : TargetsCreator::getStepsFromJson(target.steps)) {
-      Box& card = CreatorUI::Card(content, "Step");
-      addHead(card, "targets.list.step", {++number, step.title}, TextRole::BodyStrong, "targets.list.estimated",
-              step.estimatedTime);
-      say(card, "targets.list.description", {step.description}, TextRole::BodySmall, ColorRole::TextSecondary)
+      Node& row = CreatorUI::Row(CreatorUI::Card(content, "Step"), "Row", 12, -1, Align::UpperLeft).node();
+      Node& words = addWords(row, "targets.list.step", {++number, step.title}, TextRole::BodyStrong);
+      say(words, "targets.list.description", {step.description}, TextRole::BodySmall, ColorRole::TextSecondary)
           .SetWrap(true);
+      addTime(row, "targets.list.estimated", step.estimatedTime);
     }
   }
 }

@@ -97,7 +97,7 @@ TEST_F(PlacesTest, WhatComesForAWhileStandsBesideWhatOneReadsInTheRoom) {
   const ScreenCard& later = Add(ScreenPlace::News, "News");
   stage.Run(0.5);
   reads = true;
-  stage.Run(0.5);
+  stage.Run(0.3);
   EXPECT_TRUE(Overlap(AreaOf(later), board)) << "one may only look around";
   stage.Run(1);
   EXPECT_FALSE(Overlap(AreaOf(later), board));

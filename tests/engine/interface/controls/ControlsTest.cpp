@@ -104,6 +104,7 @@ TEST_F(ControlsTest, SmallValuesMayHaveMoreOfTheTrack) {
   stage.Click("Distance");
   EXPECT_NEAR(slider.value(), 5, 0.1f);
   EXPECT_NEAR(slider.handle()->anchorMin().x, 0.5f, 0.01f);
+  EventSystem::Current()->Select(&slider.node());
   stage.Press(Key::Right);
   EXPECT_NEAR(slider.handle()->anchorMin().x, 0.55f, 0.01f);
   stage.Press(Key::End);
