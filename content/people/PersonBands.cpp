@@ -16,6 +16,7 @@ struct Band {
   int around;
   std::vector<Profile> profile;
   Color color;
+  bool fitted = false;  // each point of the profile follows the cloth at its own height, not at the middle's
 };
 
 // Walks from outside towards the axis until the cloth is met, and lays the profile there.
@@ -28,11 +29,16 @@ void Sweep(const PersonShape& shape, PartMesh& mesh, const Solid& cloth, const B
   for (int i = 0; i < band.around; ++i) {
     float turn = 2 * Pi * static_cast<float>(i) / static_cast<float>(band.around);
     Vector3 way = first * std::cos(turn) + second * std::sin(turn);
-    float radius = band.start;
-    while (radius > 0.005f && cloth(band.center + way * radius) > 0) radius -= 0.0005f;
+    auto reach = [&](Vector3 from) {
+      float radius = band.start;
+      while (radius > 0.005f && cloth(from + way * radius) > 0) radius -= 0.0005f;
+      return radius;
+    };
+    const float middle = band.fitted ? 0 : reach(band.center);
     for (int row = 0; row < grid.rows; ++row) {
-      Profile at = band.profile[static_cast<size_t>(row)];
-      grid.At(i, row) = band.center + band.axis * (at.along / 1000) + way * (radius + at.out / 1000);
+      const Profile at = band.profile[static_cast<size_t>(row)];
+      const Vector3 center = band.center + band.axis * (at.along / 1000);
+      grid.At(i, row) = center + way * std::max((band.fitted ? reach(center) : middle) + at.out / 1000, 0.0f);
     }
   }
   AddGrid(shape, mesh, grid, [color = Linear(band.color)](Vector3) { return color; }, moves);
@@ -173,6 +179,31 @@ void Opening(const PersonShape& shape, PartMesh& mesh) {
   }
 }
 
+// All of it is one band, so that its hem is a clean line. It is closed below.
+void Skirt(const PersonShape& shape, PartMesh& mesh) {
+  const Solid cloth = [&](Vector3 p) { return shape.WholeSkirt(p); };
+  Sweep(shape, mesh, cloth,
+        {{0, PersonShape::SkirtHem, 0},
+         {0, 1, 0},
+         0.32f,
+         40,
+         {{14, -400},
+          {6, -7},
+          {0, -3},
+          {0, 0},
+          {14, 0},
+          {50, 0},
+          {95, 0},
+          {150, 0},
+          {215, 0},
+          {280, 0},
+          {330, 0},
+          {380, 0}},
+         shape.look.trousers,
+         true},
+        Moves::WithSkirt);
+}
+
 }  // namespace
 
 void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
@@ -209,14 +240,15 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
              turnUp});
     Sole(shape, mesh, side < 0);
   }
+  if (look.skirt) Skirt(shape, mesh);
   const size_t hem = mesh.points.size();
   Sweep(shape, mesh, shirt,
-        {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 3.5f}, {7, 2.5f}, {10, -6}}, look.shirt});
+        {{0, 0.880f, 0}, {0, 1, 0}, 0.26f, 40, {{-9, -6}, {-9, 2.5f}, {-2, 4}, {7, 3}, {10, -6}}, look.shirt, true});
   MarkShirt(mesh, hem);
   if (look.top == PersonLook::Stripes) {
     for (auto [y, color] : {std::pair{1.160f, look.trim}, {1.106f, look.mark}}) {
       Sweep(shape, mesh, shirt,
-            {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 2.2f}, {0, 2.2f}, {13, 2.2f}, {13, -5}}, color});
+            {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 3}, {0, 3}, {13, 3}, {13, -5}}, color, true});
     }
   } else if (look.top == PersonLook::Badge) {
     Disc(shape, mesh, look.trim, 0.002f, 0.040f);

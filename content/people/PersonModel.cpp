@@ -222,14 +222,6 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     const Color tights = Lerp(look.skin, Color::Hex(0x2A2630), 0.8f);
     AddSurface(shape, body, surface, wholeTrousers, paint(look.skirt ? tights : look.trousers), Moves::WithBody);
   }
-  if (look.skirt) {
-    Surface surface(Surface::Lattice::Even({-0.32f, 0.50f, -0.24f}, {0.32f, 0.93f, 0.24f}, {0.022f, 0.019f, 0.022f}),
-                    skirt);
-    for (int i = 0; i < 2; ++i) surface.Relax(skirt);
-    surface.DropWithin(shirt, 0.007f);
-    surface.Thin(skirt, 0.0012f, density);
-    AddSurface(shape, body, surface, solid(&PersonShape::WholeSkirt), paint(look.trousers), Moves::WithSkirt);
-  }
   {
     Surface surface(Surface::Lattice::Even({0.015f, 0.0f, -0.13f}, {0.19f, 0.2f, 0.20f}, {0.014f, 0.014f, 0.014f}),
                     shoe);

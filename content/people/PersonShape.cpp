@@ -251,15 +251,15 @@ float PersonShape::WholeTrousers(Vector3 p) const {
 }
 float PersonShape::Trousers(Vector3 p) const { return std::max(WholeTrousers(p), 0.100f - p.y); }
 
-// It follows the hips, and widens down to the knees.
+// It follows the hips, and widens down to the knees. Above the waist it ends gently, or the shirt had a crease there.
 float PersonShape::WholeSkirt(Vector3 p) const {
-  const float down = Clamp01((0.90f - p.y) / 0.40f);
-  const Vector2 wide = Vector2{Lerp(0.150f, 0.205f, down) + 2 * legOut, Lerp(0.108f, 0.152f, down)} * trunk_;
-  const float flared = (std::hypot(p.x / wide.x, (p.z + 0.008f) / wide.y) - 1) * wide.y;
+  const float down = Clamp01((0.90f - p.y) / 0.40f), above = std::max(p.y - 0.93f, 0.0f);
+  const Vector2 wide = Vector2{Lerp(0.150f, 0.192f, down) + 2 * legOut, Lerp(0.108f, 0.130f, down)} * trunk_;
+  const float flared = (std::hypot(p.x / wide.x, (p.z + 0.008f - 0.016f * down) / wide.y) - 1) * wide.y + 0.5f * above;
   return Join(flared, WholeTrousers(p) - 0.007f, 0.03f);
 }
 float PersonShape::Skirt(Vector3 p) const {
-  return look.skirt ? std::max({WholeSkirt(p), p.y - 0.905f, 0.525f - p.y}) : 1;
+  return look.skirt ? std::max({WholeSkirt(p), p.y - 0.905f, SkirtHem - p.y}) : 1;
 }
 
 float PersonShape::WholeShirt(Vector3 p) const {

@@ -86,13 +86,14 @@ void ShareArm(const PersonShape& shape, Vector3 p, float part, Sharing& sharing)
   }
 }
 
-// A skirt hangs between both legs. Its hem bends with the knees, or one could look into it when its wearer sits.
+// A skirt hangs between both legs. Its hem bends with the knees, or one could look into it when its wearer sits. The
+// back bends higher up: it lies against the thighs then, and doesn't hang below them.
 void ShareLeg(Vector3 p, float part, bool skirt, Sharing& sharing) {
-  float width = skirt ? 0.13f : Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
-  float left = Step(-width, width, p.x);
+  float width = skirt ? 0.07f : Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
+  float left = Step(-width, width, p.x), knee = skirt ? Lerp(0.61f, 0.53f, Step(-0.11f, 0, p.z)) : 0.485f;
   for (bool right : {false, true}) {
     Sharing::Chain chain{sharing, Sided(LeftUpperLeg, right), part * (right ? 1 - left : left)};
-    chain.Pass(Sided(LeftLowerLeg, right), Step(-0.06f, 0.06f, (skirt ? 0.53f : 0.485f) - p.y));
+    chain.Pass(Sided(LeftLowerLeg, right), Step(-0.06f, 0.06f, knee - p.y));
     chain.Pass(Sided(LeftFoot, right), Step(-0.03f, 0.03f, 0.105f - p.y));
     chain.Pass(Sided(LeftToes, right), p.y < 0.2f ? Step(0.055f, 0.115f, p.z) : 0);
   }
