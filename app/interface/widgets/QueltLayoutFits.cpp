@@ -125,6 +125,7 @@ void QueltCoverPlaceholder::OnLateFrame() {
   Node* parent = cover->node().parent();
   cover->pictured.Listen(this, &QueltCoverPlaceholder::Show);
   if (Box* frame = parent ? parent->Get<Box>() : nullptr) frame->resized.Listen(this, &QueltCoverPlaceholder::Wake);
+  Show();  // a picture that was in memory came before anybody listened
   Rest();
   QueltCoverFit::Fit(cover.Get());
 }

@@ -300,3 +300,11 @@ TEST_F(DavinciTest, APictureThatPeopleNeedIsAskedForAgain) {
   EXPECT_TRUE(coming.Result());
   EXPECT_EQ(web_.Asked("GET /shaky1.png"), 2);
 }
+
+TEST_F(DavinciTest, WhoShowsAPictureThatIsInMemorySeesIt) {
+  using Quelt::Creator::CreatorPicture;
+  for (const char* frame : {"First", "Second"}) {
+    const Image& shown = CreatorPicture::Show(stage_.Add(frame), web_.Link("/one.png"), {.covers = true});
+    EXPECT_TRUE(SmallWeb::Until(stage_, [&] { return shown.sprite() && shown.enabled(); }, 5)) << frame;
+  }
+}
