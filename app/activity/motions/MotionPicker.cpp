@@ -14,13 +14,13 @@ namespace {
 
 constexpr const char *None = "none", *FromFile = "file";
 
-Picker::Row RowOf(const QueltAnimations::Entry& entry) {
+Picker::Row RowOf(const QueltAnimations::Entry& entry, const std::string& look) {
   return {.id = entry->IsOfLibrary() ? entry->id : "anim:" + entry->id,
           .name = entry->Name(),
           .line = entry->loop
                       ? UI::QueltLoc::Get("motions.goesOn")
                       : UI::QueltLoc::Get("motions.seconds", {UI::QueltNumbers::Say(entry->PlayLength(), "0.#")}),
-          .picture = [entry] { return MotionPictures::Of(entry); }};
+          .picture = [entry, look] { return MotionPictures::Of(entry, look); }};
 }
 
 std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
@@ -32,7 +32,8 @@ std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
   std::vector<QueltAnimations::Entry> all = QueltAnimations::All();
   if (setup.goesOn) std::erase_if(all, [](const QueltAnimations::Entry& entry) { return !entry->loop; });
   for (const QueltAnimations::Entry& entry : all) {
-    if (entry->IsOfLibrary()) (QueltAnimations::IsMine(*entry) ? mine : others).rows.push_back(RowOf(entry));
+    if (entry->IsOfLibrary())
+      (QueltAnimations::IsMine(*entry) ? mine : others).rows.push_back(RowOf(entry, setup.look));
   }
   for (Picker::Group* group : {&mine, &others}) {
     if (!group->rows.empty()) groups.push_back(std::move(*group));
@@ -40,7 +41,7 @@ std::vector<Picker::Group> Groups(const MotionPicker::Setup& setup) {
   for (const std::string_view one : categories) {
     Picker::Group group{"motions.category." + std::string(one), {}};
     for (const QueltAnimations::Entry& entry : all) {
-      if (!entry->IsOfLibrary() && entry->category == one) group.rows.push_back(RowOf(entry));
+      if (!entry->IsOfLibrary() && entry->category == one) group.rows.push_back(RowOf(entry, setup.look));
     }
     if (!group.rows.empty()) groups.push_back(std::move(group));
   }

@@ -15,25 +15,34 @@ namespace Quelt::Creator {
 
 namespace {
 
-struct PhotoStudio {
-  std::map<std::string, Own<Sprite>> made;  // by the motion
+struct Sitting {  // of one person
   Own<MotionStage> stage;
   Task<bool> ready;
   int waiting = 0;
-  int64_t frame = 0;  // of the last picture: one a frame
+};
+struct PhotoStudio {
+  std::map<std::string, std::map<std::string, Own<Sprite>>> made;  // by the look, then by the motion
+  std::map<std::string, Sitting> sittings;                         // by the look
+  int64_t frame = 0;                                               // of the last picture: one a frame
 };
 PerRun<PhotoStudio> studio;
 
-Pixels Photograph(const MotionPiece& piece) {
-  Node& body = *studio->stage->Body();
+Task<bool> Enter(Own<MotionStage> stage, std::string look) {
+  constexpr int Size = MotionPictures::Size;
+  if (!look.empty() && co_await stage->Load(std::move(look), Size, Size)) co_return true;
+  co_return co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Size, Size);
+}
+
+Pixels Photograph(MotionStage& stage, const MotionPiece& piece) {
+  Node& body = *stage.Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   const float time = MotionPictures::Telling(piece, *person);
   PoseHandler(person, body).Write(piece.At(time, *person, true));
   // Hands tell more than feet, but for who walks or bends down.
   const float hips = piece.At(time, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
-  studio->stage->Draw(24, whole ? 0.9f : 1.28f, whole ? 3.4f : 2.0f);
-  return Device::Read(*studio->stage->Film());
+  stage.Draw(24, whole ? 0.9f : 1.28f, whole ? 3.4f : 2.0f);
+  return Device::Read(*stage.Film());
 }
 
 }  // namespace
@@ -54,30 +63,35 @@ float MotionPictures::Telling(const MotionPiece& piece, const Humanoid& body) {
   return telling;
 }
 
-Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry) {
+Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry, std::string look) {
   if (!entry) co_return nullptr;
-  if (!entry->thumbUrl.empty()) co_return co_await CreatorPictures::Get(entry->thumbUrl);
+  if (look.empty() && !entry->thumbUrl.empty()) co_return co_await CreatorPictures::Get(entry->thumbUrl);
   const std::string key = (entry->IsMotion() ? entry->motionUrl : entry->clip) + (entry->mirror ? "|mirrored" : "");
-  if (const auto known = studio->made.find(key); known != studio->made.end()) co_return known->second;
-  Pixels picture = co_await Take(entry);
+  // Beside the default person, those of the last one are enough.
+  std::erase_if(studio->made,
+                [&](const auto& one) { return !one.first.empty() && !look.empty() && one.first != look; });
+  const auto& known = studio->made[look];
+  if (const auto found = known.find(key); found != known.end()) co_return found->second;
+  Pixels picture = co_await Take(entry, look);
   if (picture.rgba.empty()) co_return nullptr;
-  co_return studio->made[key] = ::Make<Sprite>(::Make<Texture>(std::move(picture)));
+  co_return studio->made[look][key] = ::Make<Sprite>(::Make<Texture>(std::move(picture)));
 }
 
-Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry) {
+Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry, std::string look) {
   const auto piece = co_await MotionPiece::Load(std::move(entry));
   if (!piece) co_return Pixels();
-  ++studio->waiting;
-  if (!studio->stage) {
-    studio->stage = ::Make<MotionStage>();
-    studio->ready = studio->stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Size, Size);
+  Sitting& sitting = studio->sittings[look];
+  ++sitting.waiting;
+  if (!sitting.stage) {
+    sitting.stage = ::Make<MotionStage>();
+    sitting.ready = Enter(sitting.stage, look);
   }
-  const bool ready = co_await Task(studio->ready);
+  const bool ready = co_await Task(sitting.ready);
   while (ready && studio->frame == Clock::Frame()) co_await NextFrame();
   studio->frame = Clock::Frame();
   Pixels picture;
-  if (ready) picture = Photograph(*piece);
-  if (--studio->waiting == 0) studio->stage = nullptr;  // nobody waits for another: the stage is cleared
+  if (ready) picture = Photograph(*sitting.stage, *piece);
+  if (--sitting.waiting == 0) studio->sittings.erase(look);  // nobody waits for another: the stage is cleared
   co_return picture;
 }
 

@@ -11,9 +11,11 @@ struct MotionPiece;
 // Small pictures of motions: somebody in the moment that tells most.
 class MotionPictures {
  public:
-  static constexpr int Size = 128;                            // pixels
-  static Task<Own<Sprite>> Of(QueltAnimations::Entry entry);  // none if it can't be had
-  static Task<Pixels> Take(QueltAnimations::Entry entry);     // for a file; empty if it can't be had
+  static constexpr int Size = 128;  // pixels
+  // With a look named as for avatars, or else of the default person. None if it can't be had.
+  static Task<Own<Sprite>> Of(QueltAnimations::Entry entry, std::string look = "");
+  static Task<Pixels> Take(QueltAnimations::Entry entry,
+                           std::string look = "");  // for a file; empty if it can't be had
   // When that is, in seconds of the motion.
   static float Telling(const MotionPiece& piece, const Humanoid& body);
 };

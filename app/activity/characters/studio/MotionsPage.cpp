@@ -18,8 +18,8 @@ const std::array<MotionsPage::Slot, 4> MotionsPage::Slots{
 
 namespace {
 
-Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
-  const Own<Sprite> picture = co_await MotionPictures::Of(std::move(entry));
+Task<> ShowPicture(QueltAnimations::Entry entry, std::string look, Ref<Image> into) {
+  const Own<Sprite> picture = co_await MotionPictures::Of(std::move(entry), std::move(look));
   if (!picture || !into) co_return;
   into->SetSprite(picture).SetKeepsAspect(true);
   into->SetColor({1, 1, 1, 1});
@@ -69,7 +69,7 @@ void MotionsPage::AddPicture(Node& area, const std::string& motion) {
   picture.pointerTarget = false;
   CreatorUI::Loose(picture);
   Factory::Stretch(picture.box(), 2);
-  ShowPicture(entry, picture).Forget();
+  ShowPicture(entry, studio_->character().body.File(), picture).Forget();
 }
 
 void MotionsPage::AddSource(Node& parent, const std::string& motion) {

@@ -24,7 +24,7 @@ class MotionsPage final : public CharacterPage {
   void BuildSlot(const Slot& slot);
   void BuildGestures();
   void AddGesture(const std::string& motion);
-  static void AddPicture(Node& area, const std::string& motion);
+  void AddPicture(Node& area, const std::string& motion);
   static void AddSource(Node& parent, const std::string& motion);
 
   Ref<CharacterStudio> studio_;
