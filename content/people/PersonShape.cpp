@@ -254,7 +254,7 @@ float PersonShape::Trousers(Vector3 p) const { return std::max(WholeTrousers(p),
 // It follows the hips, and widens down to the knees. Above the waist it ends gently, or the shirt had a crease there.
 float PersonShape::WholeSkirt(Vector3 p) const {
   const float down = Clamp01((0.90f - p.y) / 0.40f), above = std::max(p.y - 0.93f, 0.0f);
-  const Vector2 wide = Vector2{Lerp(0.150f, 0.192f, down) + 2 * legOut, Lerp(0.108f, 0.130f, down)} * trunk_;
+  const Vector2 wide = Vector2{Lerp(0.150f, 0.174f, down) + 2 * legOut, Lerp(0.108f, 0.130f, down)} * trunk_;
   const float flared = (std::hypot(p.x / wide.x, (p.z + 0.008f - 0.016f * down) / wide.y) - 1) * wide.y + 0.5f * above;
   return Join(flared, WholeTrousers(p) - 0.007f, 0.03f);
 }

@@ -90,7 +90,7 @@ void ShareArm(const PersonShape& shape, Vector3 p, float part, Sharing& sharing)
 // back bends higher up: it lies against the thighs then, and doesn't hang below them.
 void ShareLeg(Vector3 p, float part, bool skirt, Sharing& sharing) {
   float width = skirt ? 0.07f : Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
-  float left = Step(-width, width, p.x), knee = skirt ? Lerp(0.61f, 0.53f, Step(-0.11f, 0, p.z)) : 0.485f;
+  float left = Step(-width, width, p.x), knee = skirt ? Lerp(0.61f, 0.56f, Step(-0.11f, 0, p.z)) : 0.485f;
   for (bool right : {false, true}) {
     Sharing::Chain chain{sharing, Sided(LeftUpperLeg, right), part * (right ? 1 - left : left)};
     chain.Pass(Sided(LeftLowerLeg, right), Step(-0.06f, 0.06f, knee - p.y));
