@@ -3,6 +3,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/cards/QueltThumbFill.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
@@ -10,7 +11,8 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 Box& ActionCard(Node& parent, const ActionCardLook& look) {
-  constexpr float WordsHeight = 62;  // of a title and two lines, so that the pictures of a row are equally high
+  // Of a title and two lines, so that the pictures of a row are equally high. Phones have larger letters.
+  const float wordsHeight = UI::QueltPhoneSize::IsPhone() ? 80 : 62;
   const bool hasPicture = !look.picture.empty();
   Image& card = Factory::Panel(parent, look.name, ColorRole::SurfaceSunken, 12);
   Factory::Size(card, -1, -1, 1).SetMinHeight(68);
@@ -26,7 +28,7 @@ Box& ActionCard(Node& parent, const ActionCardLook& look) {
   }
   Box& words = CreatorUI::Column(card.node(), "Words", 0, {hasPicture ? 4.0f : 0, 0, 0, 0});
   LayoutSize& size = Factory::Size(words, 0, -1, 1);
-  if (hasPicture) size.SetMinHeight(WordsHeight);
+  if (hasPicture) size.SetMinHeight(wordsHeight);
   Box& top = CreatorUI::Row(words, "Top", 8, 28);
   if (hasPicture) CreatorUI::Icon(top, look.icon, 22, ColorRole::Accent);
   Label& title = CreatorUI::Words(top, look.title, TextRole::BodyStrong);
