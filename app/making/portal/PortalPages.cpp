@@ -28,7 +28,7 @@ namespace {
 
 // Fingers find the tools of a card at its foot, and phones have larger letters above them. Under a pointer they come
 // over its picture, and the card can be lower.
-float CardWords() { return DeviceManager::IsDesktop() ? 80 : QueltPhoneSize::IsPhone() ? 138 : 120; }
+float CardWords() { return DeviceManager::IsDesktop() ? 80 : QueltPhoneSize::IsPhone() ? 144 : 120; }
 
 // A card with what one can do to its thing.
 template <class Element>
@@ -40,7 +40,8 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
   plate.SetEnabled(over);
   Box& tools = plate.box();
   const float foot = over ? CardWords() + 8 : 8, side = over ? 18 : 8;
-  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({side, foot}).SetOffsetMax({-side, foot + 44});
+  const float high = QueltPhoneSize::IsPhone() ? 64 : 44;  // fingers need larger buttons there
+  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({side, foot}).SetOffsetMax({-side, foot + high});
   Factory::Row(tools, 4, {2, 2, 2, 2});
   QueltCardFeel::On(card.node, card.node.Get<Image>(), &tools.node().Add<Group>());  // seen under the pointer
   auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
