@@ -6,13 +6,13 @@
 
 void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
   constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
-  constexpr float Half = 0.45f;                             // of oneself is left: one is still somebody, not a ghost
+  constexpr float Faint = 0.25f;                            // of oneself is left: one still sees where one stands
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Half : 1;
+  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Faint : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
   if (fade->seen_ == 1) return fade->glass_->reset();

@@ -7,15 +7,47 @@
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
 
-std::optional<Rect> OwnBack::SeenBy(const Camera& eye) {
-  constexpr float Width = 1.1f;  // of the head's height
+namespace {
+
+// One's head, and how far down one's hips and feet are, in pixels.
+struct Figure {
+  float middle, top, neck, hips, feet;
+  float head() const { return top - neck; }
+};
+
+std::optional<Figure> FigureIn(const Camera& eye) {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const Animator* body = me ? me->node().Get<Animator>() : nullptr;
   const Node* top = QueltHumanoid::HeadTop(body);
   if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
   const auto seen = [&](HumanBone bone) { return eye.ToScreen(body->Bone(bone)->position()); };
-  const Vector3 above = eye.ToScreen(top->position()), neck = seen(HumanBone::Head), hips = seen(HumanBone::Hips);
+  const Vector3 above = eye.ToScreen(top->position()), hips = seen(HumanBone::Hips);
   if (above.z <= 0 || hips.z <= 0) return std::nullopt;
-  const float width = Width * (above.y - neck.y);
-  return ShareOf({above.x - width / 2, hips.y, width, above.y - hips.y}, eye.Area());
+  const Vector3 feet = eye.ToScreen(me->node().position());
+  return Figure{above.x, above.y, seen(HumanBone::Head).y, hips.y, feet.z > 0 ? feet.y : eye.Area().y};
+}
+
+}  // namespace
+
+std::optional<Rect> OwnBack::SeenBy(const Camera& eye) {
+  constexpr float Width = 1.1f;  // of the head's height
+  const std::optional<Figure> own = FigureIn(eye);
+  if (!own) return std::nullopt;
+  const float width = Width * own->head();
+  return ShareOf({own->middle - width / 2, own->hips, width, own->top - own->hips}, eye.Area());
+}
+
+float OwnBack::Covers(const Camera& eye, const Rect& area) {
+  constexpr float Head = 1.1f, Arms = 1.4f, Legs = 1.1f, Hands = 0.35f;  // in heights of the head; the last: below hips
+  const std::optional<Figure> own = FigureIn(eye);
+  const Rect seen = FromShare(area, eye.Area());
+  if (!own || seen.width <= 0 || seen.height <= 0) return 0;
+  const float hands = std::max(own->hips - Hands * own->head(), own->feet);
+  const auto part = [&](float width, float from, float to) {
+    const float half = width * own->head() / 2;
+    const Rect common = Common(seen, {own->middle - half, from, 2 * half, to - from});
+    return common.width * common.height;
+  };
+  const float covered = part(Head, own->neck, own->top) + part(Arms, hands, own->neck) + part(Legs, own->feet, hands);
+  return covered / (seen.width * seen.height);
 }

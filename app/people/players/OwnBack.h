@@ -9,4 +9,7 @@ class Camera;
 // oneself.
 struct OwnBack {
   static std::optional<Rect> SeenBy(const Camera& eye);
+  // How much of an area, a share of the picture too, one's whole body covers from head to feet, up to 1. One may see
+  // through it already.
+  static float Covers(const Camera& eye, const Rect& area);
 };

@@ -12,6 +12,7 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/QueltTouchFingers.h"
+#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
@@ -229,16 +230,13 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
 // Who came for a thing would have their own body before its middle. What they carry is no such thing. `seen`: as a
 // share of the picture.
 void SeeThroughOneself(const Camera& camera, const Bounds& thing, const Rect& seen) {
-  constexpr float Much = 0.15f, Carried = 0.7f;  // of its middle; metres before oneself
+  constexpr float Much = 0.15f, Carried = 0.4f;  // of its middle; metres before oneself
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  const std::optional<Rect> back = HeadsInView::OwnBack(camera);
-  if (!me || !back || seen.width <= 0 || seen.height <= 0) return;
+  if (!me || seen.width <= 0 || seen.height <= 0) return;
   const auto away = [&](Vector3 place) { return camera.ToScreen(place).z; };
   if (away(thing.center()) < away(me->node().position()) + Carried) return;
   const Rect middle{seen.x + seen.width / 4, seen.y + seen.height / 4, seen.width / 2, seen.height / 2};
-  const float across = std::min(back->right(), middle.right()) - std::max(back->x, middle.x);
-  const float up = std::min(back->top(), middle.top()) - std::max(back->y, middle.y);
-  if (across > 0 && up > 0 && across * up > Much * middle.width * middle.height) OwnBodyFade::SeeThrough(me->node());
+  if (OwnBack::Covers(camera, middle) > Much) OwnBodyFade::SeeThrough(me->node());
 }
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -13,18 +14,20 @@
 
 namespace {
 
-float Extent(const Rect& area) { return area.width * area.height; }
-
-// Of all signs, one reads a single one. Its edge may stay hidden.
-bool HidesWords(const Rect& own, const Rect& picture) {
-  constexpr float Share = 0.3f;  // of the words
+// One reads what is largest and in the middle, or what hangs beside it and is about as large. Its edge may stay hidden.
+bool HidesWords(const Camera& eye) {
+  constexpr float Share = 0.2f, Alike = 0.6f;  // of the words; of the weight of the others
+  const Rect picture = eye.Area();
   const std::span<const Rect> signs = Quelt::UI::WordsInRoom::Signs();
-  const auto weight = [&](const Rect& words) { return Readable::Weight(words, picture); };
-  const auto read = std::ranges::max_element(signs, {}, weight);
-  return read != signs.end() && weight(*read) > 0 && Extent(Common(*read, own)) > Share * Extent(*read);
+  float most = 0;
+  for (const Rect& words : signs) most = std::max(most, Readable::Weight(words, picture));
+  return most > 0 && std::ranges::any_of(signs, [&](const Rect& words) {
+           return Readable::Weight(words, picture) >= Alike * most &&
+                  OwnBack::Covers(eye, ShareOf(words, picture)) > Share;
+         });
 }
 
-bool HidesSpeaker(const Rect& own, const Camera& eye) {
+bool HidesSpeaker(const Camera& eye) {
   constexpr float Farthest = 10, Share = 0.4f, ToWaist = 2;  // metres; of what is seen of them; heads below the face
   static std::vector<Vector3> speakers;                      // its room serves the next look
   speakers.clear();
@@ -32,9 +35,8 @@ bool HidesSpeaker(const Rect& own, const Camera& eye) {
   return std::ranges::any_of(speakers, [&](const Vector3& head) {
     const std::optional<Rect> face = HeadsInView::AreaOf(head, eye, Farthest);
     if (!face) return false;
-    const Rect seen =
-        FromShare({face->x, face->y - ToWaist * face->height, face->width, (1 + ToWaist) * face->height}, eye.Area());
-    return Extent(Common(seen, own)) > Share * Extent(seen) && HeadsInView::SeesFace(eye, head);
+    const Rect seen{face->x, face->y - ToWaist * face->height, face->width, (1 + ToWaist) * face->height};
+    return OwnBack::Covers(eye, seen) > Share && HeadsInView::SeesFace(eye, head);
   });
 }
 
@@ -49,8 +51,5 @@ void ThroughOneself::OnLateFrame() {
   if (!eye || DeviceManager::IsHeadset() || PlayerNetworkSetup::Instance.Get() != node().Get<PlayerNetworkSetup>())
     return;
   if (Quelt::UI::WordsInRoom::StandsFor() < Still) return;
-  const std::optional<Rect> back = HeadsInView::OwnBack(*eye);
-  if (!back) return;
-  const Rect own = FromShare(*back, eye->Area());
-  if (HidesWords(own, eye->Area()) || HidesSpeaker(own, *eye)) OwnBodyFade::SeeThrough(node());
+  if (HidesWords(*eye) || HidesSpeaker(*eye)) OwnBodyFade::SeeThrough(node());
 }
