@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -105,6 +106,7 @@ void MainSceneUI::Build(Node& root) {
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
   FaintFrame::Add(bar);
+  bar.node().Add<AwayInTalk>();
   Hud& hud = Hud::Build(root);
   auto button = [&](Node& in, std::string name, char32_t glyph, std::string_view tip,
                     void (MainSceneUI::*press)()) -> QueltButton& {
@@ -122,6 +124,7 @@ void MainSceneUI::Build(Node& root) {
   BarWord::AddToTop(speaks, "scene.micOff.word", true);
   BarWord::AddToTop(silent, "scene.micOn.word", true);
   QueltMicIndicator::Build(speaks, silent);
+  for (QueltButton* microphone : {&speaks, &silent}) microphone->node().Add<StaysInTalk>();
   screen.micMute = speaks.node();
   screen.micUnmute = silent.node();
   Factory::Size(Factory::Divider(bar.node(), "Divider", true).node(), 1, 28);

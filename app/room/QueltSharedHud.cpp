@@ -5,6 +5,7 @@
 #include "app/backend/session/SceneData.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -91,6 +92,7 @@ Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Surface, 16);
   QuietPlate::Make(panel);
   FaintFrame::Add(panel);
+  panel.node().Add<AwayInTalk>();
   Box& box = panel.box();
   const float right = bar == Bar::Top;
   box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({bar == Bar::Rail ? RailWidth() : Height, Height});

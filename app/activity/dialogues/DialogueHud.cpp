@@ -8,6 +8,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PageRefill.h"
@@ -70,6 +71,7 @@ void DialogueHud::Boot() {
   Scenes::Kept().Add("QueltDialogueHud").Add<DialogueHud>();
   QueltDialogues::Started->Listen(Action<DialogueRun&>(&DialogueHud::Begin));
   ScreenBusy::With->Add(&DialogueHud::IsOpen);
+  UI::FaintFrame::FacesTalker->Add([] { return IsOpen() && TalkView::Face(); });
   ScreenPlaces::TalkInRoom->Add([] { return DeviceManager::IsHeadset() && IsOpen(); });
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
   InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);

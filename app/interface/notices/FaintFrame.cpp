@@ -27,6 +27,7 @@ struct FrameRest {
   int64_t frame = -1;
   double touchedAt = 0, awakeUntil = 0, nextLook = 0, eyeSince = -1;
   float rest = 0;  // 0 to 1: how far all parts have stepped back
+  float gone = 0;  // the same for who talks with the person here
 };
 PerRun<FrameRest> frameRest;
 
@@ -46,6 +47,15 @@ bool Reads() {
       WordsInRoom::Now(), [&](const Rect& words) { return words.width * words.height > Share * screen.x * screen.y; });
 }
 
+// It goes calmly, and comes back quickly.
+float Towards(float now, bool goes) {
+  const float goal = goes;
+  if (now == goal || QueltMotion::Reduced()) return goal;
+  const float seconds = goes ? 3 * QueltMotion::Slow() : QueltMotion::Fast(),
+              step = Clock::RealDelta() / std::max(seconds, 0.01f);
+  return now + std::clamp(goal - now, -step, step);
+}
+
 void Decide(FrameRest& now) {
   const double time = Clock::RealTime();
   if (IsTouched()) now.touchedAt = time;
@@ -60,11 +70,14 @@ void Decide(FrameRest& now) {
   }
   const bool rests =
       time >= now.awakeUntil && (now.eyeSince >= 0 ? time >= now.eyeSince + Settles : time >= now.touchedAt + IdleFor);
-  const float goal = rests;
-  if (now.rest == goal) return;
-  const float seconds = rests ? 3 * QueltMotion::Slow() : QueltMotion::Fast(),
-              step = Clock::RealDelta() / std::max(seconds, 0.01f);
-  now.rest = QueltMotion::Reduced() ? goal : now.rest + std::clamp(goal - now.rest, -step, step);
+  now.rest = Towards(now.rest, rests);
+  now.gone = Towards(now.gone, time >= now.awakeUntil && (*FaintFrame::FacesTalker)());
+}
+
+FrameRest& RestNow() {
+  FrameRest& now = frameRest;
+  if (std::exchange(now.frame, Clock::Frame()) != Clock::Frame()) Decide(now);
+  return now;
 }
 
 }  // namespace
@@ -87,15 +100,18 @@ void FaintFrame::OnStart() {
   veil_->SetEnabled(false);
 }
 
-void FaintFrame::OnFrame() {
-  FrameRest& now = frameRest;
-  if (std::exchange(now.frame, Clock::Frame()) != Clock::Frame()) Decide(now);
-  const Box& box = *node().Get<Box>();
+float FaintFrame::Gone() { return RestNow().gone; }
+
+void FaintFrame::WakeUnder(const Box& box) {
   const bool isUsed = (QueltScreen::HasHoverPointer() && QueltScreen::PointerOver(&box)) ||
                       std::ranges::any_of(Fingers::All(), [&](const Finger& finger) {
-                        return finger.began && PixelArea(node(), box.rect()).Contains(finger.position);
+                        return finger.began && PixelArea(box.node(), box.rect()).Contains(finger.position);
                       });
-  if (isUsed) now.awakeUntil = std::max(now.awakeUntil, Clock::RealTime() + AfterUse);
+  if (isUsed) frameRest->awakeUntil = std::max(frameRest->awakeUntil, Clock::RealTime() + AfterUse);
+}
+
+void FaintFrame::OnFrame() {
+  const FrameRest& now = RestNow();
   constexpr float Strength = 0.2f;
   if (const bool rests = now.rest > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
   if (now.rest == 0) return;

@@ -15,6 +15,9 @@ class FaintFrame final : public Component {
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
   static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
+  static inline PerRun<AnyOf<>> FacesTalker;   // the view is on who talks with the person here: see AwayInTalk
+  static float Gone();                         // how far it has gone for them, up to 1
+  static void WakeUnder(const Box& box);       // if the pointer or a finger is there
 
   void OnStart() override;
   void OnFrame() override;

@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -68,6 +69,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   QueltSharedHud::PutInCorner(root, BelowBar + (DeviceManager::IsMobile() ? MoreForLetter : 0));
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
+  root.node().Add<AwayInTalk>();
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.BuildDisc();
