@@ -190,7 +190,8 @@ Task<> ArriveTeleport(std::string target) {
 PerRun<Own<DialogueSaying>> saying;
 PerRun<int> said{0}, arrived{0};  // count them: an older one no longer begins
 
-// While somebody talks with the person here, it waits, and for a while if they read or watch something else.
+// While somebody talks with the person here, it waits, and for a while if they read or watch something else. A film
+// that begins meanwhile goes on from there: what was to be said before it comes too late.
 Task<> ArriveLine(NarrationLine line) {
   constexpr double Patience = 20;  // seconds
   const int turn = ++*arrived;
@@ -200,7 +201,12 @@ Task<> ArriveLine(NarrationLine line) {
         (*UI::ScreenPlaces::WindowOpen)() || PresentStage::HasScreen() || (*UI::ScreenNews::FilmPlays)();
     return DialogueHud::IsOpen() || (Clock::RealTime() < end && isElsewhere);
   };
-  while (turn == *arrived && waits()) co_await RealSeconds(0.2f);
+  bool hadFilm = (*UI::ScreenNews::FilmPlays)();
+  while (turn == *arrived && waits()) {
+    co_await RealSeconds(0.2f);
+    const bool hasFilm = (*UI::ScreenNews::FilmPlays)();
+    if (!std::exchange(hadFilm, hasFilm) && hasFilm) co_return;
+  }
   if (turn == *arrived) co_await QueltPresent::SayHere(std::move(line));
 }
 

@@ -7,6 +7,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -161,6 +162,10 @@ struct PresentTest : ElementsTest {
     ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltPresent::Pieces().Card("timed"); }));
   }
   static bool Shows() { return PresentStage::Exists() && PresentStage::HasScreen(); }
+  static bool HasSubtitle() {
+    const Node* card = Scenes::Find("Narration");
+    return card && card->shown();
+  }
   static std::optional<Json> Heard(const Guest& by, std::string_view kind) {
     for (const RoomEvent& event : by.heard) {
       const RoomList* list = event.code == 71 ? event.content.As<RoomList>() : nullptr;
@@ -279,10 +284,6 @@ TEST_F(PresentTest, ACardThatNobodyWaitsForAnyMoreTakesNoOtherAway) {
 
 TEST_F(PresentTest, SubtitlesAreThereForWhoWantsThem) {
   Open();
-  const auto reads = [&] {
-    const Node* card = Scenes::Find("Narration");
-    return card && card->shown();
-  };
   struct Case {
     const char* subtitles;
     bool wanted, forced, shown;
@@ -296,10 +297,32 @@ TEST_F(PresentTest, SubtitlesAreThereForWhoWantsThem) {
     line.subtitles = is.subtitles;
     QueltPresent::SayHere(line, is.forced).Forget();
     stage.Run(0.2);
-    EXPECT_EQ(reads(), is.shown) << is.subtitles << is.wanted << is.forced;
+    EXPECT_EQ(HasSubtitle(), is.shown) << is.subtitles << is.wanted << is.forced;
     QueltPresent::Hush();
     stage.Run(0.1);
-    EXPECT_FALSE(reads());
+    EXPECT_FALSE(HasSubtitle());
+  }
+}
+
+TEST_F(PresentTest, ALineThatWaitsIsToldLaterUnlessAFilmHasGoneOnFromThere) {
+  Open();
+  Quelt::UI::QueltSubtitles::Set(true);
+  const auto window = std::make_shared<bool>(), film = std::make_shared<bool>();
+  Quelt::UI::ScreenPlaces::WindowOpen->Add([window] { return *window; });
+  Quelt::UI::ScreenNews::FilmPlays->Add([film] { return *film; });
+  for (const bool goesOn : {false, true}) {
+    *window = true;
+    QueltPresent::Narrate("l1");
+    CatchUp();
+    stage.Run(0.5);
+    EXPECT_FALSE(HasSubtitle());
+    *film = goesOn;
+    stage.Run(0.5);
+    *window = *film = false;
+    stage.Run(0.5);
+    EXPECT_EQ(HasSubtitle(), !goesOn);
+    QueltPresent::Hush();
+    stage.Run(0.1);
   }
 }
 
