@@ -14,6 +14,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "tests/support/app/Blocks.h"
@@ -146,6 +147,27 @@ TEST_F(DialogueTalkTest, ALearnerWalksUpAndTalks) {
   space.stage.Press(Key::E);
   EXPECT_TRUE(Until([&] { return told == "Ada Ada "; }));
   EXPECT_EQ(QueltDialogues::Current()->State(), Phase::Ended) << "a script says what happens";
+}
+
+TEST_F(DialogueTalkTest, TheBarsMakeWayForAFaceButNotTheMicrophone) {
+  Enter();
+  Stand(1.5f);
+  ASSERT_TRUE(Until(&Prompts));
+  const auto areSeen = [&](float much) {
+    return std::ranges::all_of(std::array{"UpperMenu", "ToolRail", "TopBar", "Map"},
+                               [&](const char* name) { return Group::Of(space.stage.Find(name)).alpha == much; });
+  };
+  ASSERT_TRUE(areSeen(1));
+  space.stage.Press(Key::E);
+  ASSERT_TRUE(Reaches(Phase::Choosing));
+  EXPECT_TRUE(Until([&] { return areSeen(0); }, 5));
+  EXPECT_EQ(Group::Of(space.stage.Find("TopBar/MicUnmute")).alpha, 1);
+  space.stage.Hover("ToolRail/Tools");
+  EXPECT_TRUE(Until([&] { return areSeen(1); }, 0.5));
+  space.stage.MoveMouse({700, 300});
+  EXPECT_TRUE(Until([&] { return areSeen(0); }, 5));
+  QueltDialogues::Current()->Stop();
+  EXPECT_TRUE(Until([&] { return areSeen(1); }, 1));
 }
 
 TEST_F(DialogueTalkTest, AClickOnSomebodyWhoStandsInAnAreaBeginsTheTalk) {

@@ -18,7 +18,9 @@
 #include "base/Workers.h"
 #include "base/data/Files.h"
 #include "engine/input/Mouse.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
@@ -58,6 +60,29 @@ TEST(Drawing, WhoStandsStillBeforeWordsReadsThemThroughThemselves) {
   mila.stage.Hold(Key::W);
   EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
   mila.stage.Hold(Key::W, false);
+}
+
+TEST(Drawing, WhoComesForAThingSeesItThroughTheirOwnLegs) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  const Node& me = PlayerNetworkSetup::Instance->node();
+  ASSERT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
+  const Vector3 eye = QueltViewer::Camera()->node().position(), hip = me.position() + Up * 0.6f;
+  constexpr float High = 0.2f;
+  Node& ball = mila.stage.Add("Ball");
+  ball.SetLocalPose(Lerp(eye, hip, (eye.y - High) / (eye.y - hip.y)), {}, One * 0.2f);
+  ball.Add<MeshRenderer>([](MeshRenderer& renderer) {
+    renderer.SetMesh(Mesh::Box());
+    renderer.SetMaterial(Make<Material>(Shader::Lit()));
+  });
+  ball.Add<Collider>().SetBox({}, One);
+  const QueltInteractable& thing = ball.Add<QueltInteractable>();
+  ASSERT_TRUE(mila.Until([&] { return QueltInteractable::Focused() == &thing; }, 5));
+  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 3));
+  for (int i = 0; i < 20; ++i) {
+    mila.Run(0.1);
+    EXPECT_TRUE(OwnBodyFade::Thin(me)) << "without a flicker";
+  }
 }
 
 // Somebody walks up to the board in a space and draws on it with the mouse.
