@@ -216,7 +216,7 @@ class Finder {
       // What isn't translated yet stands in brackets on a map.
       const bool inBrackets = text.starts_with('(') && text.ends_with(')');
       const std::string bare = inBrackets ? text.substr(1, text.size() - 2) : text;
-      const bool whole = std::ranges::any_of(whole_, [&](const std::string& one) {
+      const bool whole = !IsSign(text) && std::ranges::any_of(whole_, [&](const std::string& one) {
         return one.size() >= Telling && (one.find(bare) != std::string::npos || text.ends_with(one));
       });
       if (text.find("://") != std::string::npos) continue;  // one copies a link
@@ -236,6 +236,9 @@ class Finder {
     const Label* label = nullptr;
   };
 
+  // Icons and small figures are no words: they only have to be whole, and no longer text says them again.
+  static bool IsSign(const std::string& text) { return text.size() < 4; }
+
   // What is left of an area beside a part of it.
   static Rect Beside(const Rect& whole, const Rect& part) {
     const Rect strips[] = {{whole.x, whole.y, part.x - whole.x, whole.height},
@@ -252,7 +255,8 @@ class Finder {
   void Say(const char* fault, const std::string& text) { found += Line(fault, text); }
 
   void Read(const Label& label, bool flat) {
-    if (label.text().size() < 4 || label.color().a < 0.2f) return;  // icons and small figures are no words
+    const bool cut = label.layout().cut();
+    if (label.color().a < 0.2f || (IsSign(label.text()) && !cut)) return;
     const Rect own = VisualArea(label), area = (flat ? SeenArea : PixelArea)(label.node(), own);
     constexpr float Readable = 0.3f;  // of a letter's height: of the next line of a list, one may see a hair
     const float letter = label.layout().size() * std::abs(label.node().world().Direction({0, 1, 0}).y);
@@ -262,7 +266,6 @@ class Finder {
         IsAmong(OtherWords(Quelt::UI::QueltLoc::Language()), label.text()))
       Say("other language", label.text());
     if (onlyLanguage) return;
-    const bool cut = label.layout().cut();
     if (!flat) {
       if (DeviceManager::IsMobile() && KeepsItsSize(label) && SeenSize(label) < SmallestHere())
         Say("small", label.text());

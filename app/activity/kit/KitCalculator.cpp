@@ -28,6 +28,8 @@ constexpr int OverWindows = CreatorUI::ModalOrder + 20;
 
 PerPerson<Sum> sum;
 
+constexpr float KeyGap = 6;
+
 char Comma() { return QueltLoc::Language() == "fr" ? ',' : '.'; }
 
 }  // namespace
@@ -111,7 +113,7 @@ void KitCalculator::Build(Node& parent) {
                                                         {"4", "5", "6", "+"},
                                                         {"1", "2", "3", "="},
                                                         {"0", comma, "%"}}) {
-    Box& row = CreatorUI::Row(body, "Keys", 6, keyHeight);
+    Box& row = CreatorUI::Row(body, "Keys", KeyGap, keyHeight);
     row.node().Get<RowLayout>()->SetExpand(true, false);
     for (const std::string& key : line) BuildKey(row, key, phone ? keyHeight : std::min(keyHeight, 44.0f));
   }
@@ -127,8 +129,12 @@ void KitCalculator::BuildKey(Node& row, const std::string& key, float height) {
                                   ButtonVariant::Secondary)
           : CreatorUI::Button(row, "", key == "=" ? ButtonVariant::Primary : ButtonVariant::Secondary, "", press);
   button.node().name = "Key_" + key;
-  Factory::FillWidth(button, key == "0" ? 2.15f : 1);  // it has the room of two
-  Factory::Size(button, -1, height);
+  // Keys stand in columns: each begins with the same width, whatever its sign needs, and 0 with that of two and their
+  // gap.
+  constexpr float Least = 40;
+  const float columns = key == "0" ? 2 : 1;
+  Factory::FillWidth(button, columns);
+  Factory::Size(button, columns * Least + (columns - 1) * KeyGap, height);
   if (key == "back") return;
   button.label->SetText(key).SetSize(22);
   const bool counts = key[0] >= '0' && key[0] <= '9';

@@ -27,6 +27,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
 #include "engine/scene/Waits.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/LearnersTest.h"
 
@@ -337,6 +338,28 @@ TEST_F(InvestigationKit, TheCalculatorTakesWhatOnesKeysPrint) {
     stage.Press(Key::Delete);
     stage.Type(sum.typed);
     EXPECT_EQ(stage.Shown("Calculator/Display").AllBelow<Label>()[1]->text(), sum.shown) << sum.typed;
+  }
+}
+
+TEST_F(InvestigationKit, TheKeysOfTheCalculatorStandInColumnsWithWholeSigns) {
+  Open(R"({"tools":["calculator"]})");
+  for (const bool phone : {false, true}) {
+    if (phone) AsPhone(stage);
+    KitCalculator::Open();
+    stage.Run(0.5);
+    const auto at = [&](const std::string& key) { return stage.Shown("Key_" + key).Get<Box>()->Corners(); };
+    const std::array<std::string, 4> columns[]{
+        {"C", "7", "4", "1"}, {"back", "8", "5", "2"}, {"÷", "9", "6", "3"}, {"×", "−", "+", "="}};
+    for (const auto& keys : columns) {
+      for (const std::string& key : keys) {
+        EXPECT_NEAR(at(key)[0].x, at(keys[0])[0].x, 0.5) << key;
+        EXPECT_NEAR(at(key)[2].x, at(keys[0])[2].x, 0.5) << key;
+        const Label* sign = stage.Shown("Key_" + key).Below<Label>();
+        EXPECT_FALSE(sign->layout().cut()) << key;
+      }
+    }
+    EXPECT_NEAR(at("0")[2].x, at("2")[2].x, 0.5) << "as wide as two";
+    EXPECT_NEAR(at("%")[0].x, at("=")[0].x, 0.5);
   }
 }
 
