@@ -5,6 +5,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 
@@ -48,11 +49,12 @@ void AngleLabels::Show(const std::vector<const BeamPaths*>& light) {
   Instance->Fill(light);
 }
 
-bool AngleLabels::Said(const BeamPaths::Mark& mark, const std::string& words) const {
+AngleLabels::AngleLabel* AngleLabels::Said(const BeamPaths::Mark& mark, const std::string& words) {
   constexpr float SameSurface = 0.04f;
-  return std::ranges::any_of(std::span(labels_).first(count_), [&](const AngleLabel& one) {
-    return Distance(one.at, mark.point) < SameSurface && one.text->label->text() == words;
-  });
+  for (AngleLabel& one : std::span(labels_).first(count_)) {
+    if (Distance(one.at, mark.point) < SameSurface && one.text->label->text() == words) return &one;
+  }
+  return nullptr;
 }
 
 void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
@@ -61,8 +63,14 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
     for (const BeamPaths::Mark& mark : paths->marks) {
       if (!mark.show) continue;
       const std::string words = mark.Words();
-      if (Said(mark, words)) continue;
+      const size_t colour = paths->beam().colour;
+      if (const AngleLabel* same = Said(mark, words)) {
+        if (same->colour != colour) same->edge->SetColor({1, 1, 1, 1});  // it speaks for all of them
+        continue;
+      }
       AngleLabel& label = NeedLabel(count_++);
+      label.colour = colour;
+      label.edge->SetColor(LabLight::Tint(LabLight::Colours[colour]));
       label.at = mark.point;
       label.beside = PlaceFor(mark, light);
       label.text->SetText(words);
@@ -75,11 +83,13 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
 
 AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
   while (labels_.size() <= number) {
-    constexpr int OverLight = 2;
+    constexpr int OverLight = 2, Edge = 3;
+    constexpr float OnBench = 0.6f;  // metres: mirrors and glass before it don't hide it, but walls do
     Node& holder = node().AddChild("Angle");
     holder.SetLocalScale(One * Finer);
     ElementText& text = ElementText::Build(holder);
     text.node().Get<Canvas>()->SetOrder(OverLight);
+    text.node().Add<OverWorld>().within = OnBench;
     text.SetSize(LetterSize / Finer);
     text.SetColor({1, 1, 1, 1});
     text.label->SetTags(false).SetWrap(false);
@@ -88,12 +98,16 @@ AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
     plate.SetColor({0.09f, 0.14f, 0.18f, 0.85f});
     plate.pointerTarget = false;
     plate.node().SetIndex(0);
+    Image& edge = UI::QueltUIFactory::Outline(plate.node(), "Edge", UI::ColorRole::Border, 10, Edge);
+    Destroy(*edge.node().Get<UI::QueltThemedImage>());
+    edge.pointerTarget = false;
+    edge.box().Fill();
     Image& line = UI::QueltUIFactory::Rect(text, "Line").node().Add<Image>();
     line.SetColor(plate.color());
     line.pointerTarget = false;
     line.box().SetPivot({0, 0.5f});
     line.node().SetIndex(0);
-    labels_.push_back({text, plate, line, {}, {}});
+    labels_.push_back({text, plate, edge, line, {}, {}});
   }
   return labels_[number];
 }

@@ -9,7 +9,7 @@ class Camera;
 namespace Quelt::Interactables {
 
 // Says the angles where light meets a surface, for all lasers together: what several rays have in common is said once,
-// and no label lies over another, as seen by who looks.
+// and no label lies over another, as seen by who looks. Each has an edge in the colour of its ray.
 class AngleLabels final : public Component {
  public:
   static void Show(const std::vector<const BeamPaths*>& light);
@@ -18,11 +18,12 @@ class AngleLabels final : public Component {
  private:
   struct AngleLabel {
     Ref<ElementText> text;
-    Ref<Image> plate, line;
+    Ref<Image> plate, edge, line;
     Vector3 at, beside;  // the point, and where there is room to tell of it
+    size_t colour = 0;   // of the ray, by its place in LabLight::Colours
   };
   void Fill(const std::vector<const BeamPaths*>& light);
-  bool Said(const BeamPaths::Mark& mark, const std::string& words) const;
+  AngleLabel* Said(const BeamPaths::Mark& mark, const std::string& words);  // that says it already, or none
   AngleLabel& NeedLabel(size_t number);
   void Arrange(const Camera& camera);
   static void PointBack(const AngleLabel& label, Vector3 eye);
