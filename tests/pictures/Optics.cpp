@@ -1,7 +1,6 @@
 #include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabTarget.h"
-#include "app/people/moving/CameraManager.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/Stand.h"
 #include "tests/support/app/Visitor.h"
@@ -18,7 +17,8 @@ std::vector<LabObject*> All(const char* kind) {
 
 }  // namespace
 
-// The maze of the first laboratory before and after it is solved, its glassware, and its light bench.
+// The maze of the first laboratory before and after it is solved, its glassware, and its light bench: as somebody sees
+// them who comes to a bench and uses a thing there.
 PICTURE("optics") {
   Visitor mila;
   Picture::SetSize({1280, 720});
@@ -27,26 +27,22 @@ PICTURE("optics") {
   mila.Run(2);
   Picture::Save(mila.stage, "optics-arrival");
 
-  // While the card of a mirror is open, one sees where its light goes.
-  Stand(mila, {-4.65f, 0, -0.75f}, 180);
+  constexpr Vector3 Maze{-4.65f, 0, -0.75f}, Glass{4.75f, 0, -0.8f}, Bench{-4.6f, 0, 1.5f};
+  Stand(mila, Maze, 180);
   Picture::Save(mila.stage, "optics-at-the-maze");
-  LabCard::Open(*All("mirror").front());
-  mila.Run(2);
-  Picture::Save(mila.stage, "optics-card");
-  LabCard::CloseCard();
-  mila.Run(1.5);
-  Picture::Save(mila.stage, "optics-afterwards");
-
-  // Who works at a bench stands right before it, and looks down at it with their own eyes.
-  CameraManager::Instance->switchCamera();
-  const auto look = [&](const char* name, Vector3 feet, float heading, float down) {
+  // Of a kind, the one that is nearest to a place.
+  const auto use = [&](const char* name, Vector3 feet, float heading, const char* kind, Vector3 place) {
     Stand(mila, feet, heading);
-    CameraOrbit::Current()->yDeg = down;
-    mila.Run(1.5);
+    const std::vector<LabObject*> all = All(kind);
+    LabCard::Open(**std::ranges::min_element(
+        all, {}, [&](const LabObject* one) { return Distance(one->node().position(), place); }));
+    mila.Run(2);
     Picture::Save(mila.stage, std::string("optics-") + name);
+    LabCard::CloseCard();
+    mila.Run(1.5);
   };
-  constexpr Vector3 Maze{-4.65f, 0, -0.8f}, Glass{4.75f, 0, -0.8f}, Bench{-4.6f, 0, 1.5f};
-  look("maze", Maze, 180, 32);
+  use("maze", Maze, 180, "mirror", Maze);
+  Picture::Save(mila.stage, "optics-afterwards");
   // The three mirrors stand in the order in which light meets them.
   std::vector<LabObject*> mirrors;
   for (LabObject* mirror : All("mirror")) {
@@ -59,9 +55,9 @@ PICTURE("optics") {
   }
   mila.Run(3);
   for (LabObject* target : All("target")) std::printf("  %d hits\n", target->node().Get<LabTarget>()->Hits());
-  look("maze-solved", Maze, 180, 32);
-  look("chemistry", Glass, 180, 32);
-  look("bench", Bench, 0, 30);
-  look("half-disc", Bench - Right * 1.1f, 0, 38);
-  look("prism", Bench + Right * 0.15f, 0, 38);
+  use("maze-solved", Maze, 180, "mirror", Maze);
+  use("chemistry", Glass, 180, "bottle", Glass);
+  use("bench", Bench, 0, "laser", Bench + Right * 0.5f);
+  use("half-disc", Bench - Right * 1.1f, 0, "refractor", Bench - Right * 1.1f);
+  use("prism", Bench + Right * 0.15f, 0, "refractor", Bench + Right * 0.15f);
 }

@@ -16,6 +16,7 @@ struct MeantInRoom {
   std::vector<Rect> heads;          // of everybody near, oneself among them: what opens by itself stands beside them
   // The view is close to what hands work on, at a bench or a board: `WordsInRoom::IsCloseWork` tells it to the screen.
   bool isCloseWork = false;
+  std::vector<Rect> work;  // where that is; none: it fills the picture
   static inline PerRun<Event<MeantInRoom&>> Asked;
   static inline PerRun<Event<std::vector<Vector3>&>> Speakers;  // the middle of each head in the room
   static inline PerRun<AnyOf<>> IsTaskNew;  // until it or its hint has been read, things don't count

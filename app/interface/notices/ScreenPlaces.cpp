@@ -31,6 +31,7 @@ struct TaskPlaces {
   bool talks = false;
 };
 PerRun<TaskPlaces> taskPlaces;
+PerRun<bool> leavesMiddle;  // the scores, for the work
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
@@ -392,8 +393,8 @@ ScreenPlaces::Span ScreenPlaces::BetweenBars() {
   return free;
 }
 
-// In the middle of the screen, if the bars at both sides leave room there, or beside the right one at close work.
-// Phones show the task and one score.
+// In the middle of the screen, if the bars at both sides leave room there, or beside the right one while they would lie
+// on what hands work on. Phones show the task and one score.
 void ScreenPlaces::ArrangeScores() {
   constexpr float LeastTask = 303;
   const float top = phone_ ? 21 : 36, middle = size_.x / 2;
@@ -418,8 +419,12 @@ void ScreenPlaces::ArrangeScores() {
     card.GiveWay(away);
   });
   used = std::min(used - spot.spacing * growth, room);
-  const float half = used / 2, last = std::max(to - half, from + half),
-              centre = WordsInRoom::IsCloseWork() ? last : std::clamp(middle, from + half, last);
+  constexpr float High = 40;
+  const float half = used / 2, last = std::max(to - half, from + half), free = std::clamp(middle, from + half, last);
+  // They stay aside until the work is over: whoever looks up from it wouldn't want them to jump.
+  *leavesMiddle = WordsInRoom::IsCloseWork() &&
+                  (*leavesMiddle || WordsInRoom::IsWorkUnder(InPixels({free - half, top, used, High * growth})));
+  const float centre = *leavesMiddle ? last : free;
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }
 

@@ -45,6 +45,7 @@ const Seen& Look() {
     seen->meant.bystanders.clear();
     seen->meant.heads.clear();
     seen->meant.isCloseWork = false;
+    seen->meant.work.clear();
     (*MeantInRoom::Asked)(seen->meant);
     constexpr double Glance = 1;  // seconds, for which one may look up from the work
     if (seen->meant.isCloseWork) seen->worksUntil = now + Glance;
@@ -90,6 +91,12 @@ bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
 }
 
 bool WordsInRoom::IsCloseWork() { return Look().worksUntil > Clock::RealTime(); }
+bool WordsInRoom::IsWorkUnder(const Rect& area) {
+  const MeantInRoom& meant = Look().meant;
+  return meant.isCloseWork && (meant.work.empty() || std::ranges::any_of(meant.work, [&](const Rect& thing) {
+                                 return Overlap(thing, area);
+                               }));
+}
 double WordsInRoom::StandsFor() { return Clock::RealTime() - Look().movedAt; }
 
 bool WordsBehind::HaveChanged(const Rect& area) {

@@ -30,9 +30,10 @@ class WordsInRoom {
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;
   // The view is close to what hands work on. The map and the marks of guides are gone then, the task is a line, and
-  // scores leave the middle of the picture.
+  // scores leave the middle of the picture if they would lie on the work.
   static bool IsCloseWork();
-  static double StandsFor();  // seconds for which whoever may read has neither walked nor looked around
+  static bool IsWorkUnder(const Rect& area);  // in pixels
+  static double StandsFor();                  // seconds for which whoever may read has neither walked nor looked around
 };
 
 // Tells what lies over words of the room when to make way. It does so for whoever stands still and reads, not for each

@@ -5,10 +5,12 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "engine/scene/Scene.h"
@@ -89,16 +91,57 @@ float LargestSide(const Bounds& area) {
 bool IsOptic(const LabObject& lab) { return lab.Def() && lab.Def()->sub == "optics"; }
 
 // Whoever turns a mirror wants to see where the light comes from and where it goes.
-Bounds AreaOf(const LabObject& lab) {
+std::vector<Bounds> Experiment(const LabObject& lab) {
   constexpr float Together = 1.3f;  // metres
-  Bounds area = LabParts::BoundsOf(lab.node());
-  if (!IsOptic(lab)) return area;
+  std::vector<Bounds> things{LabParts::BoundsOf(lab.node())};
+  if (!IsOptic(lab)) return things;
   for (const LabObject* other : LabObject::Present()) {
-    if (IsOptic(*other) && other->Station == lab.Station &&
+    if (other != &lab && IsOptic(*other) && other->Station == lab.Station &&
         Distance(other->node().position(), lab.node().position()) < Together)
-      area.Add(LabParts::BoundsOf(other->node()));
+      things.push_back(LabParts::BoundsOf(other->node()));
   }
-  return area;
+  return things;
+}
+
+// From so close by, the nearest of several things would be cut at the lower edge: the view moves back along the bench
+// until it has as much room below them as between the farthest and the bars above.
+void ShowWhole(std::span<const Bounds> things) {
+  constexpr float Bars = 0.07f;  // how far the middle lies lower for them, at a metre
+  Before& state = before;
+  if (!state.active || things.size() < 2) return;
+  const Quaternion turn = Quaternion::Euler({state.orbit->yDeg, state.orbit->xDeg, 0});
+  const Vector3 ahead = turn * Forward, up = turn * Up, along = Vector3{ahead.x, 0, ahead.z}.Unit();
+  for (int step = 0; step < 4; ++step) {  // each comes closer to it
+    const Vector3 eye = state.middle - ahead * state.closeness;
+    float lowest = 1, highest = -1;
+    for (const Bounds& thing : things) {
+      for (int corner = 0; corner < 8; ++corner) {
+        const Vector3 way = Vector3{(corner & 1 ? thing.max : thing.min).x, (corner & 2 ? thing.max : thing.min).y,
+                                    (corner & 4 ? thing.max : thing.min).z} -
+                            eye;
+        const float high = Dot(way, up) / std::max(Dot(way, ahead), 0.1f);
+        lowest = std::min(lowest, high);
+        highest = std::max(highest, high);
+      }
+    }
+    state.middle += along * (((lowest + highest) / 2 + Bars) * state.closeness / Dot(up, along));
+  }
+  StandAboveCard();
+}
+
+// Where on the screen the things of a bench are.
+void AddWork(std::vector<Rect>& work) {
+  constexpr float Reach = 2.5f;  // metres
+  const Camera* camera = QueltViewer::Camera();
+  for (const LabObject* lab : LabObject::Present()) {
+    auto* input = lab->node().Get<LabInput>();
+    const bool isThing = lab->kind != "bench" && lab->kind != "station";
+    if (!camera || !input || !isThing || Distance(lab->node().position(), camera->node().position()) > Reach) continue;
+    Bounds area;
+    input->Area(area);
+    const Rect seen = QueltSight::OnScreen(*camera, area);
+    if (seen.width > 0 && seen.height > 0) work.push_back(seen);
+  }
 }
 
 // Also without a card: whoever stands at a bench, and looks down at it with their own eyes.
@@ -120,8 +163,11 @@ bool LabCloseUp::Active() { return before->active; }
 
 void LabCloseUp::Begin(LabObject& lab) {
   constexpr float Sizes = 4;  // as far away as four times its largest side
-  const Bounds area = AreaOf(lab);
+  const std::vector<Bounds> things = Experiment(lab);
+  Bounds area;
+  for (const Bounds& thing : things) area.Add(thing);
   Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));
+  ShowWhole(things);
 }
 
 void LabCloseUp::Around(const std::vector<LabObject*>& things) {
@@ -157,8 +203,11 @@ void LabCloseUp::End() {
 }
 
 void LabCloseUp::Boot() {
-  UI::MeantInRoom::Asked->Listen(
-      Action<UI::MeantInRoom&>([](UI::MeantInRoom& meant) { meant.isCloseWork |= LooksClosely(); }));
+  UI::MeantInRoom::Asked->Listen(Action<UI::MeantInRoom&>([](UI::MeantInRoom& meant) {
+    if (!LooksClosely()) return;
+    meant.isCloseWork = true;
+    AddWork(meant.work);
+  }));
   LabCard::Opened->Listen(&LabCloseUp::Begin);
   LabCard::Fitted->Listen(&StandAboveCard);
   LabCard::Closed->Listen([] {

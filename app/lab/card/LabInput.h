@@ -17,12 +17,12 @@ class LabInput final : public Component {
   void OnStart() override;
   void OnDestroy() override;
   void Use();
+  void Area(Bounds& area);  // of the object, in the world
 
  private:
   void Available(bool& may);
   void Say();
   bool GivesWay() const;
-  void Area(Bounds& area);
 
   Ref<QueltInteractable> prompt_;
   Ref<WorldPointerListener> click_;

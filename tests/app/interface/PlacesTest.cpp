@@ -206,6 +206,26 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
   EXPECT_TRUE(isFoldedAfter(2)) << "nobody stands there without a head";
 }
 
+TEST_F(PlacesTest, ScoresLeaveTheMiddleOnlyForWorkBelowThemAndUntilItIsOver) {
+  const ScreenCard& score = Add(ScreenPlace::Scores, "Points", 0, {120, 40});
+  MeantInRoom meant;
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now = meant; }));
+  const auto isInMiddle = [&] {
+    stage.Run(2);
+    return std::abs(AreaOf(score).center().x - Screen::Size().x / 2) < 20;
+  };
+  const std::vector<Rect> onBench{{900, 300, 100, 100}}, below{{900, 1080 - 80, 100, 60}};
+  EXPECT_TRUE(isInMiddle());
+  meant = {.isCloseWork = true, .work = onBench};
+  EXPECT_TRUE(isInMiddle());
+  meant.work = below;
+  EXPECT_FALSE(isInMiddle());
+  meant.work = onBench;
+  EXPECT_FALSE(isInMiddle()) << "it would jump with each look up";
+  meant = {};
+  EXPECT_TRUE(isInMiddle());
+}
+
 TEST_F(PlacesTest, OnAPhoneOneLineIsToldAtATime) {
   AsPhone(stage);
   ScreenCard& first = Add(ScreenPlace::Narration, "First");

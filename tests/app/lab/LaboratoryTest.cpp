@@ -117,12 +117,18 @@ TEST(Laboratory, WhoTurnsAMirrorSeesWhereTheLightGoes) {
     }
   }
   ASSERT_EQ(optics.size(), 5u);
+  const Vector3 mirror = optics[1]->node().position();
+  PlayerMovement::Stand({mirror.x, 0, mirror.z + 0.9f}, 180);
   LabCard::Open(*optics[1]);
   mila.Run(2);
   for (const LabObject* thing : optics) {
-    const Vector3 seen = Camera::Main()->ToScreen(LabParts::BoundsOf(thing->node()).center());
+    const Bounds area = LabParts::BoundsOf(thing->node());
+    const Vector3 seen = Camera::Main()->ToScreen(area.center());
     const Vector2 size = Screen::Size();
-    EXPECT_TRUE(Rect(0, 0, size.x, size.y).Contains({seen.x, seen.y})) << thing->kind;
+    for (const Vector3 end : {area.min, area.max}) {
+      const Vector3 edge = Camera::Main()->ToScreen(end);
+      EXPECT_TRUE(Rect(0, 0, size.x, size.y).Contains({edge.x, edge.y})) << thing->kind << " is cut";
+    }
     const Hit covers = Hits::First({seen.x, seen.y});
     EXPECT_FALSE(covers && covers.node->IsBelow(mila.stage.Find("QueltLabCard"))) << thing->kind;
   }
