@@ -16,6 +16,8 @@
 #include "app/room/RightPanels.h"
 #include "app/room/RoomTool.h"
 #include "base/Numbers.h"
+#include "engine/input/Mouse.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Editing {
@@ -144,8 +146,8 @@ Box* EditBar::Find(std::string_view name) {
 }
 
 bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
-bool EditBar::ForThings() { return !Instance || Instance->countsAll_ || AnyChosen(); }
-bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !AnyChosen(); }
+bool EditBar::ForThings() { return !Instance || Instance->countsAll_ || Instance->forThings_; }
+bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !Instance->forThings_; }
 
 void EditBar::TurnPage() {
   if (Instance) Instance->rare_ = !Instance->rare_;
@@ -189,6 +191,7 @@ EditBar& EditBar::Build(Node& screen) {
 void EditBar::Show(bool shown) {
   plate_->node().SetActive(shown);
   mode_->node().SetActive(shown && !DeviceManager::IsMobile());
+  forThings_ = AnyChosen();
   nextLook_ = 0;
   if (!shown) FitRail(0);
 }
@@ -283,10 +286,15 @@ void EditBar::AddChip(const KeptTool& tool) {
 
 // ---- what it shows now
 
+// Whoever presses "Undo" or "Delete" twice means the same button, though the first press has changed what is chosen.
+bool EditBar::IsPointedAt() const {
+  return DeviceManager::IsDesktop() && plate_->Contains(Mouse::Pointer(), Canvas::Of(node())->view());
+}
+
 // Says how far its middle is from that of the window.
 float EditBar::FindRoom() {
   constexpr float Air = 12;
-  pages_ = beside_ > 0 && AnyChosen();
+  pages_ = beside_ > 0 && forThings_;
   rare_ = rare_ && pages_;
   room_ = width_ * Share;
   if (beside_ == 0) return 0;
@@ -303,6 +311,7 @@ void EditBar::OnLateFrame() {
   nextLook_ = Clock::RealTime() + Every;
   width_ = width;
   beside_ = beside;
+  if (!IsPointedAt()) forThings_ = AnyChosen();
   const float middle = FindRoom();
   if (const Form form = Fitting(); form_ != form || version_ != RoomTools::Version()) {
     version_ = RoomTools::Version();

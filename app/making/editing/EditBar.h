@@ -48,12 +48,14 @@ class EditBar final : public Component {
   void Shape();                            // its chips, as large as the window has room for
   void AddChip(const KeptTool& tool);
   float FindRoom();
+  bool IsPointedAt() const;
   void Look();
 
   Ref<Box> plate_, mode_;
   std::optional<Form> form_;
   bool folds_ = false, pages_ = false, rare_ = false;
   bool countsAll_ = false;  // chips keep their size whatever is chosen
+  bool forThings_ = false;  // something is chosen, or was when the pointer came here
   int version_ = 0;         // of the tools that have chips
   float width_ = 0;         // of the window
   float room_ = 0;          // for the bar

@@ -41,12 +41,6 @@ constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object stand in one line, in French, too
 
-// Behind these tabs stands what makes an object special, or below them where one row hasn't room for both.
-Box& AddedBelow(Box& tabs) {
-  Node* added = tabs.node().parent()->Child("Added");
-  return added ? *added->Get<Box>() : tabs;
-}
-
 // A name looks the same on every page, and becomes a field once somebody changes it. Fingers find none that is hidden.
 void LookLikeTitle(UI::QueltField& name) {
   name.ShowEdgeOnlyInUse();
@@ -98,18 +92,19 @@ void ObjectPanel::Build() {
   tabs.pointerTarget = false;
   Factory::FillWidth(tabs);
   tabGround_ = tabs.box();
+  addedRow_ = tabs.box();
   if (phone) {  // one row leaves more of the page to see
     Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
-    tabs_ = SideScroll::Build(tabs, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
   } else {
-    const auto fill = [](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); };
-    tabs.node().Add<WrapLayout>(fill).SetPadding({Inset, Inset, Inset, Inset});
-    for (const char* name : {"Always", "Added"}) {
-      Box& lines = Factory::Rect(tabs, name);
-      lines.node().Add<WrapLayout>(fill);
-    }
-    tabs_ = *tabs.node().Child("Always")->Get<Box>();
+    Factory::Column(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    Box& always = Factory::Rect(tabs, "Always");
+    always.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); });
+    Factory::FillWidth(always);
+    tabs_ = always;
+    addedRow_ = CreatorUI::Row(tabs, "Added", TabGap, TabHeight());
   }
+  added_ = SideScroll::Build(*addedRow_, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
+  if (phone) tabs_ = added_;
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
   CreatorUI::Label(note, "parts.locked.note", TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
@@ -176,7 +171,6 @@ void ObjectPanel::TakeTabs(const std::vector<Own<InspectorTab>>& tabs) {
 
 void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   const std::string id(tab->Id());
-  Box& added = AddedBelow(*tabs_);
   auto page = std::make_unique<Page>();
   page->tab = tab;
   page->role = QueltObjectRoles::ForTab(id);
@@ -186,15 +180,14 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
                                          ButtonVariant::Ghost);
   } else if (id == Roles || page->role) {
     const ObjectRole* role = page->role;
-    Box& end = &added == tabs_.Get() ? *tabGround_ : added;  // where it never scrolls away
     page->button =
-        role ? CreatorUI::Button(added, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
-             : CreatorUI::Button(end, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
+        role ? CreatorUI::Button(*added_, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
+             : CreatorUI::Button(*addedRow_, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
     page->button->node().name = "Chip_" + id;
     const std::string tip = role ? role->lineKey : "roles.tab.tip";
     if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
   } else {
-    Box& row = tab->Place() < InspectorTab::Below ? *tabs_ : added;
+    Box& row = tab->Place() < InspectorTab::Below ? *tabs_ : *added_;
     page->button = CreatorUI::Button(row, tab->TitleKey(), ButtonVariant::Ghost, "", {}, ControlSize::Small);
     page->button->node().name = "Tab_" + id;
   }
@@ -421,22 +414,18 @@ void ObjectPanel::SortTabs() {
     const std::string words = QueltObjectRoles::ChipOf(*page->role, *object_);
     if (page->button->label->text() != words) page->button->label->SetText(words);
   }
-  Node& added = AddedBelow(*tabs_).node();
-  auto at = static_cast<int>(added.children().size());
+  const auto& added = added_->node().children();
+  auto at = static_cast<int>(added.size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  const bool hasRow = &added != &tabs_->node();
-  if (hasRow) {
-    if (offers) more->button->node().SetIndex(--at);
-    added.SetActive(std::ranges::any_of(added.children(), &Node::active));
-  }
-  if (offers) {  // its sign says enough where the others need the room, or where it would have a row of its own
+  if (addedRow_ != tabGround_) {
+    addedRow_->node().SetActive(offers || std::ranges::any_of(added, &Node::active));
+  } else if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
-    const bool isAlone = std::ranges::count_if(added.children(), &Node::active) == 1;
     const float needed = Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +
                          beside + TabGap + 2 * Inset;
-    words.node().SetActive((hasRow && !isAlone) || needed <= tabGround_->width());
+    words.node().SetActive(needed <= tabGround_->width());
   }
   for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
 }

@@ -66,7 +66,9 @@ class ObjectPanel final : public Component {
   void BeginRename(bool begins);
 
   Ref<Canvas> canvas_;
-  Ref<Box> card_, pages_, tabGround_, tabs_;
+  Ref<Box> card_, pages_, tabGround_;
+  Ref<Box> tabs_;              // of every object
+  Ref<Box> added_, addedRow_;  // what makes this one special, and the row in which it scrolls beside "Add"
   Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;

@@ -346,9 +346,12 @@ TEST_F(InspectorTest, ThePanelOpensOnWhatAThingDoes) {
 
 TEST_F(InspectorTest, TabsOfEveryObjectStandInOneRowAboveWhatWasAdded) {
   Open("13");
-  chosen->SetElementBlob(R"({"control":{},"docboard":{}})");
-  ASSERT_TRUE(Until([&] { return Shown("Chip_use"); }, 3));
   const auto corner = [&](const char* tab) { return stage.Shown(tab).Get<Box>()->Corners()[1]; };
+  const Vector3 add = corner("Chip_roles");
+  chosen->SetElementBlob(R"({"control":{},"docboard":{},"info":{},"item":{}})");
+  ASSERT_TRUE(Until([&] { return Shown("Chip_use"); }, 3));
+  stage.Run(0.5);
+  EXPECT_EQ(corner("Chip_roles"), add) << "it stays where it was, however much the object is";
   for (const char* language : {"en", "fr"}) {
     Quelt::UI::QueltLoc::SetLanguage(language);
     stage.Run(0.5);

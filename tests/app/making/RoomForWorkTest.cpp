@@ -10,6 +10,7 @@
 #include "app/room/QueltSharedHud.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
@@ -59,9 +60,41 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   ASSERT_TRUE(mila.Until([] { return Quelt::Creator::QueltPathDrawer::Active(); }, 10));
   mila.Run(1);
   EXPECT_LT(ShareCovered(), 0.06f);
+  EXPECT_GT(ShareCovered(), 0.01f) << "its bar is there, with the way to end it";
   mila.stage.Press(Key::Escape);
   mila.Run(0.5);
   EXPECT_GT(ShareCovered(), 0.2f);
+}
+
+TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
+  Visitor mila;
+  Screen::Set({1600, 900});
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  mila.stage.MoveMouse({800, 400});
+  mila.PressPencil();
+  const auto shows = [&](const char* piece) { return mila.stage.Find(piece).shown(); };
+  EXPECT_FALSE(shows("ToolsPanel/Delete"));
+  const auto globe =
+      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
+  mila.stage.MoveMouse({800, 400});
+  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  mila.Run(1);
+  const Group& toolbox = *mila.stage.Find("ToolBox/Card").Get<Group>();
+  EXPECT_EQ(toolbox.alpha(), 0);
+  EXPECT_TRUE(shows("ToolBox/Folded")) << "its title";
+  mila.stage.Click("ToolsPanel/MoreModels");
+  mila.Run(1);
+  EXPECT_EQ(toolbox.alpha(), 1);
+
+  const auto undo = [&] { return mila.stage.Shown("ToolsPanel/Undo").Get<Box>()->Corners()[0].x; };
+  const float before = undo();
+  mila.stage.Click("ToolsPanel/Delete");
+  mila.Run(1);
+  EXPECT_EQ(undo(), before) << "nothing moves under the pointer";
+  mila.stage.MoveMouse({800, 400});
+  mila.Run(1);
+  EXPECT_FALSE(shows("ToolsPanel/Delete"));
 }
 
 TEST(RoomForWork, WhileACardOfToolsIsOpenOtherButtonsTakeOnePress) {
