@@ -18,6 +18,7 @@
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/GoBeside.h"
 #include "app/people/players/AvatarOf.h"
+#include "app/people/players/PlayerFace.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -84,7 +85,7 @@ void HostHelp::Build(RoomPlayer& player) {
   Node& body = studio_.details();
   CreatorUI::Clear(body);
   CreatorUI::Clear(studio_.detailsFoot());
-  const std::string name = HostPeople::Named(player);
+  const std::string name = PlayerFace::NameBeside(player);
   studio_.Choose("person", name);
   std::vector<std::string> who;
   if (const RoleDef* role = QueltPlayers::RoleDefOf(&player)) who.push_back(role->Name());

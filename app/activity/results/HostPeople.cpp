@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
@@ -90,13 +91,6 @@ std::vector<RoomPlayer*> HostPeople::People() {
     if (!QueltPlayers::IsHost(player)) people.push_back(player);
   }
   return people;
-}
-
-std::string HostPeople::Named(const RoomPlayer& player) {
-  const std::string name = Net::NameOf(&player);
-  const auto same = std::ranges::count_if(
-      Net::EveryoneNow(), [&](const RoomPlayer* other) { return Text::EqualIgnoringCase(Net::NameOf(other), name); });
-  return same > 1 ? name + "  #" + Net::AccountOf(&player) : name;
 }
 
 // ---- the page
@@ -303,7 +297,7 @@ void HostPeople::Update(RoomPlayer& player) {
   const HostWork work = HostWork::Of(player);
   const bool fellShort = work.FellShort();
   const Look look = fellShort ? Look{"flag", "", ColorRole::TextSecondary} : LookOf(work.state);
-  row.name.Say(Named(player));
+  row.name.Say(PlayerFace::NameBeside(player));
   const bool found = Finds(player);
   if (row.node->active() != found) row.node->SetActive(found);
   const bool newLook = std::exchange(row.fellShort, fellShort) != fellShort;

@@ -16,10 +16,9 @@ namespace Quelt::Creator {
 class HostPeople final : public Object {
  public:
   explicit HostPeople(Studio& studio);
-  void Build();                                        // into the studio's areas
-  void Refresh();                                      // each frame: what has changed
-  void SetupChanged();                                 // it is built anew once nobody uses it
-  static std::string Named(const RoomPlayer& player);  // with the account where two have one name
+  void Build();         // into the studio's areas
+  void Refresh();       // each frame: what has changed
+  void SetupChanged();  // it is built anew once nobody uses it
   int32_t chosen() const { return chosen_; }
 
  private:

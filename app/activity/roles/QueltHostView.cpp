@@ -272,7 +272,7 @@ void QueltHostView::AddColumn(Node& row, const Column& column) {
 void QueltHostView::AddPerson(Node& list, RoomPlayer& player) {
   Box& card = CreatorUI::Card(list, "Person_" + std::to_string(player.actor), ColorRole::SurfaceSunken, 12, 10, 0);
   Box& row = CreatorUI::Row(card, "Line", 10);
-  const std::string name = Net::NameOf(&player);
+  const std::string name = PlayerFace::NameBeside(player);
   PlayerFace::Add(row, player, 32);
   Box& words = CreatorUI::Column(row, "Words", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);

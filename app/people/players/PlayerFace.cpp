@@ -1,11 +1,13 @@
 #include "app/people/players/PlayerFace.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "base/PerRoom.h"
+#include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -49,6 +51,14 @@ Box& PlayerFace::Add(Node& parent, RoomPlayer& player, float size) {
     face.picture_ = shown;
   });
   return place;
+}
+
+std::string PlayerFace::NameBeside(const RoomPlayer& player) {
+  using Net = Quelt::Creator::QueltCreatorNet;
+  const std::string name = Net::NameOf(&player);
+  const auto same = std::ranges::count_if(
+      Net::EveryoneNow(), [&](const RoomPlayer* other) { return Text::EqualIgnoringCase(Net::NameOf(other), name); });
+  return same > 1 ? name + "  #" + Net::AccountOf(&player) : name;
 }
 
 void PlayerFace::OnEnable() { Run(Fetch()); }

@@ -8,6 +8,7 @@
 class PlayerFace final : public Component {
  public:
   static Box& Add(Node& parent, RoomPlayer& player, float size);
+  static std::string NameBeside(const RoomPlayer& player);  // with the account where two have one name
   void OnEnable() override;
 
  private:
