@@ -1,5 +1,6 @@
 #include "app/activity/motions/MotionForm.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/making/panels/KeepsName.h"
@@ -20,6 +21,9 @@ static Task<> StaysAnyway(Ref<Toggle> onTheSpot, QueltAnimations::Entry entry) {
   if (!onTheSpot || !data || data->Travels()) co_return;
   onTheSpot->SetQuietly(true);
   onTheSpot->SetInteractable(false);
+  const Node& words = *onTheSpot->node().parent()->Child("Words");
+  if (words.children().size() > 1)  // its hint says why
+    UI::LocalizedText::Say(words.children().back()->Get<::Label>(), "motions.inPlace.always");
 }
 
 static auto Changing(const MotionForm::Find& motion, const Action<bool>& changed) {

@@ -146,7 +146,7 @@ std::string ObjectivesTab::About(const TaskDef& task) {
   for (const std::string& aid : task.guide.aids)
     aids += (aids.empty() ? "" : ", ") + QueltLoc::Get("objectives.aid." + aid);
   const auto add = [&](const std::string& more) { words.append(words.empty() ? "" : Between).append(more); };
-  if (!aids.empty()) add(aids);
+  if (!aids.empty()) add(QueltLoc::Get("objectives.row.aids", {aids}));
   if (task.time.limit > 0) add(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
   if (task.optional) add(QueltLoc::Get("objectives.list.optional"));
   return words;

@@ -285,7 +285,7 @@ void QueltAtmospherePanel::BuildPage(Node& page) {
   Node& sky = CreatorUI::Column(page, "Sky", 6).node();
   Factory::FillWidth(sky);
   ShownWhile(sky, [open, picture] { return open() || picture(); });
-  CreatorUI::Overline(sky, "sky.title");
+  CreatorUI::Overline(sky, "look.sky.settings");
   Colour(sky, "sky.tint",
          [] { return QueltSurround::Sky() ? Written(QueltSurround::Sky()->Props().Tint()) : Now().skyTint; },
          {this, [write](const std::string& tint) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr Vector2 ShadowBy{3, -8};
 constexpr float Around = 10;  // of a block: its tab, its halo
+constexpr float LockSide = 31.175f, BesideLock = 9;
 
 bool IsSelected(const BlockView* block) { return Workspace::Instance && Workspace::Instance->selected() == block; }
 
@@ -134,6 +135,11 @@ float BlockStack::Width() const {
   float width = box().width();
   for (const Note& note : notes_) width = std::max(width, note.area.right());
   return width;
+}
+
+float BlockStack::Before() const {
+  const bool any = std::ranges::any_of(blocks, [](const auto& block) { return block->locked; });
+  return any ? LockSide + BesideLock : 0;
 }
 
 Rect BlockStack::CommentArea(const BlockView& block) const {
@@ -262,8 +268,8 @@ void StackWords::Paint(Brush& brush, const BlockView& block) {
   if (!stack->lifted && *stack->pointed == &block && block.mouths.empty() && !block.inputs.empty() && !block.folded())
     pen.Icon("expand_more", ArrowBeside(block).center(), 18, T::TextPrimary().WithAlpha(0.7f));
   if (block.locked) {
-    constexpr float Badge = 31.175f;
-    Rect badge{area.x - 9 - Badge, area.top() - block.items().front().at.y - Badge / 2 - 8, Badge, Badge};
+    const float top = area.top() - block.items().front().at.y - LockSide / 2 - 8;
+    Rect badge{area.x - BesideLock - LockSide, top, LockSide, LockSide};
     pen.Pill(badge, {1, 1, 1});
     pen.Edge(badge, T::Secondary(color));
     pen.Icon("lock", badge.center(), 17, T::Secondary(color));

@@ -274,7 +274,7 @@ Rect Workspace::Bounds() const {
   for (const Ref<BlockStack>& stack : stacks_) {
     if (!stack || stack == drag_->held()) continue;
     const Vector2 at = stack->box().anchoredPosition(), size{stack->Width(), stack->box().height()};
-    low = {std::min(low.x, at.x), std::min(low.y, at.y - size.y)};
+    low = {std::min(low.x, at.x - stack->Before()), std::min(low.y, at.y - size.y)};
     high = {std::max(high.x, at.x + size.x), std::max(high.y, at.y)};
   }
   for (const UnifiedBlock& root : waiting_) {  // about as large as a short script
