@@ -300,6 +300,17 @@ TEST_F(HomeTest, ALateAnswerAfterBackChangesNothing) {
   EXPECT_FALSE(HomeWeb::Until(stage_, [&] { return list.InScenes(); }, 0.3));
 }
 
+// Somebody was there by invitation, and their program has ended in it.
+TEST_F(HomeTest, ASpaceThatOneCannotSeeWithoutAnInvitationGivesWayToTheList) {
+  web_.AddSpace("Lab", "Nora", "");
+  web_.AddScene("Rehearsal", "").Visibility = "private";
+  TPSLoader& list = Open();
+  list.OpenTp("99");
+  EXPECT_FALSE(HomeWeb::Until(stage_, [&] { return list.InScenes(); }, 0.5)) << "nothing would be in it";
+  DoubleClick("Lab");
+  EXPECT_TRUE(Until([&] { return list.InScenes(); }));
+}
+
 TEST_F(HomeTest, ASpaceThatTakesLongSaysSoAndCanBeLeft) {
   web_.AddSpace("Lab", "Nora", "");
   web_.AddScene("Morning", "");

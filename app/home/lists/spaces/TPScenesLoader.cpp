@@ -146,6 +146,11 @@ Task<> TPScenesLoader::AskForScenes(SimpleTP space, int request) {
 
 void TPScenesLoader::Show(const SimpleTP& space, const std::vector<TPScene>& scenes) {
   TPSLoader& list = *tpsLoader;
+  // Whoever was invited into a space that isn't in their list finds nothing there without the invitation.
+  if (space.Titre.empty() && std::ranges::all_of(scenes, &QueltSceneVisibility::HiddenFromOthers)) {
+    ComingHome::left = 0;
+    return list.ShowSpaceList();
+  }
   list.ShowView(true);
   list.showEnterBtn(false);
   list.ShowWayBack(true);
