@@ -214,6 +214,7 @@ void OpticModels::Register() {
   LabKinds::Build("laser", &FillLaser);
   LabKinds::Build("mirror", &FillMirror);
   UseWords::Add("mirror", "use.mirror");
+  UseWords::Add("target", "use.look");
   LabKinds::Build("filter", &FillFilter);
   LabKinds::Build("target", &FillTarget);
   LabKinds::Build("refractor", &FillBlock);
