@@ -20,6 +20,12 @@ bool Glass::IsSeenBy(const Camera* camera) {
   return camera && std::ranges::any_of(*all, [&](const Glass* one) { return one->view == camera && one->seen < 1; });
 }
 
+bool Glass::HasFaded(const Node& part, const Camera* camera) {
+  return std::ranges::any_of(*all, [&](const Glass* one) {
+    return one->view == camera && one->seen < 0.5f && one->thing && part.IsBelow(*one->thing);
+  });
+}
+
 const std::vector<Glass::Cut>& Glass::CutsOf(const Renderer& renderer, const Camera* camera) {
   static std::vector<Cut> cuts;  // its room serves the next question
   cuts.clear();

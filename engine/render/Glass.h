@@ -14,8 +14,9 @@ class Glass {
   Glass(const Glass&) = delete;
 
   const Camera* view = nullptr;
-  float seen = 1;  // of it
-  Vector3 middle;  // what else is transparent is drawn before it or after it by its depth
+  float seen = 1;               // of it
+  Vector3 middle;               // what else is transparent is drawn before it or after it by its depth
+  const Node* thing = nullptr;  // all of which is glass, if it is one node
   void Add(Renderer& renderer, Mesh::Part triangles = {});  // as much of its mesh; none: all
   void Clear() { parts_.clear(); }
 
@@ -25,6 +26,8 @@ class Glass {
     Mesh::Part triangles;
   };
   static bool IsSeenBy(const Camera* camera);
+  // Whether the camera sees hardly anything of the thing that this is a part of.
+  static bool HasFaded(const Node& part, const Camera* camera);
   // All that is glass of a renderer, in the order of its triangles. Valid until the next question.
   static const std::vector<Cut>& CutsOf(const Renderer& renderer, const Camera* camera);
 

@@ -310,6 +310,7 @@ Bounds AreaOf(const Thing& thing, Glass* glass = nullptr) {
 Thinned MakeGlass(const Thing& thing, double now) {
   auto glass = std::make_unique<Glass>();
   const Bounds area = AreaOf(thing, glass.get());
+  glass->thing = thing.node;
   return {thing, std::move(glass), area, true, now};
 }
 

@@ -7,6 +7,7 @@
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Glass.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -325,6 +326,7 @@ void HookUpCanvases() {
       CanvasPicture& picture = CanvasPicture::Of(*canvas);
       const Node& place = canvas->node();
       if (picture.hasFrontOnly && Dot(list.sight().eye - place.position(), place.forward()) > 0) continue;
+      if (place.Get<BothSides>() && Glass::HasFaded(place, list.sight().camera)) continue;  // words go with their board
       Bounds all = picture.Reach();
       all.Add(bounds);
       if (list.sight().Sees(all)) list.AddWhole(picture, bounds.center(), Queue, canvas->order());

@@ -113,6 +113,7 @@ TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
   words.SetRotation(Quaternion::Around(Up, 180));
   stage.Run(3);
   EXPECT_TRUE(IsGlass(board));
+  EXPECT_TRUE(Glass::HasFaded(words, orbit->node().Get<Camera>()));
 }
 
 struct Sign final : Component, Readable {

@@ -10,6 +10,7 @@
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/interface/graphics/TypedLines.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Glass.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
@@ -421,6 +422,14 @@ TEST(Graphics, ABoardWithTwoSidesIsReadFromBehindToo) {
   camera.node().SetLocalPose({0, 0, 11}, Quaternion::Around(Up, 180), One);
   EXPECT_FALSE(reads());
   auto& sides = words.Add<BothSides>([](BothSides& made) { made.depth = 1; });
+  EXPECT_TRUE(reads());
+  {
+    Glass glass;
+    glass.view = &camera;
+    glass.thing = &words;
+    glass.seen = 0;
+    EXPECT_FALSE(reads()) << "words go with their board";
+  }
   EXPECT_TRUE(reads());
   sides.SetEnabled(false);
   EXPECT_FALSE(reads());
