@@ -93,10 +93,10 @@ void QueltToolTour::Fill(Box& page) {
   CreatorUI::Spring(foot);
   next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
                             ControlSize::Small);
-  if (panel_) Fold(head, foot);
+  if (panel_ && UI::QueltPhoneSize::IsPhone()) Fold(head, foot);
 }
 
-// The things of a panel matter more than its tip: the title stands alone until somebody asks for more.
+// The panels of phones are low: the title stands alone until somebody asks for more.
 void QueltToolTour::Fold(Box& head, Box& foot) {
   const auto show = [this, &foot](bool open) {
     words_->node().SetActive(open);
