@@ -163,8 +163,8 @@ void ScreenPlaces::Sort(ScreenCard& card) {
     if (phone_) {  // the new place may be larger than the last one
       for (QueltThemedText* words : card.node().AllBelow<QueltThemedText>()) words->Apply();
     }
-    card.FitWords(WidthOf(ScreenPlace::Left, size_));
   }
+  card.FitWords(WidthOf(ScreenPlace::Left, size_));
   const auto before = [&](const ScreenCard& other) {
     return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
   };
