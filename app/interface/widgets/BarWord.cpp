@@ -74,7 +74,7 @@ void BarWord::AddToRail(QueltButton& button, std::string_view key) {
     float letters, width, high, foot, button;
   };
   // Under fingers, all of the rail is larger, and that of phones ends above the stick for walking.
-  const Measures size = QueltPhoneSize::IsPhone()    ? Measures{OnPhones, 62, High, 4, 46}
+  const Measures size = QueltPhoneSize::IsPhone()    ? Measures{OnPhones, 66, High, 4, 46}
                         : QueltPhoneSize::IsTablet() ? Measures{10.5f, 54, 16, 4, 52}
                                                      : Measures{Letters, 64, 18, 4, 54};
   Label& word = Write(button, key, size.letters, size.high, size.foot);
