@@ -11,9 +11,9 @@
 #include "engine/render/Light.h"
 #include "engine/render/Quality.h"
 #include "engine/render/Renderer.h"
-#include "tests/pictures/MakeActivity.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/pictures/PutPeople.h"
+#include "tests/support/app/Ideas.h"
 #include "tests/support/app/PlanetsLesson.h"
 
 // What the cards of the first spaces and scenes show, as assets/catalogue/covers/*.webp, 960 x 540. In the plan's axes.
@@ -133,7 +133,7 @@ void ShootIdea(const IdeaCover& idea) {
   if (!mila.EnterStudio() || !mila.Appear()) return;
   Picture::Edit(mila);
   mila.Run(1);
-  MakeActivity(mila, idea.id);
+  MakeIdea(mila, idea.id);
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   const auto& all = *RuntimeMadeObject::All;
   const auto found = std::ranges::find(all.rbegin(), all.rend(), idea.thing, &RuntimeMadeObject::myName);

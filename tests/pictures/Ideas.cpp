@@ -1,3 +1,5 @@
+#include "tests/support/app/Ideas.h"
+
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/templates/HowItStarts.h"
 #include "app/making/templates/QueltRecipes.h"
@@ -5,8 +7,8 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/pictures/MakeActivity.h"
 #include "tests/pictures/Pictures.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
 
@@ -17,7 +19,7 @@ PICTURE("ideas-beside") {
   if (!mila.EnterStudio() || !mila.Appear()) return;
   Picture::Edit(mila);
   mila.Run(1);
-  for (const char* activity : {"quizZone", "safety"}) MakeActivity(mila, activity);
+  for (const char* activity : {"quizZone", "safety"}) MakeIdea(mila, activity);
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   const SpawnManager::Place& door = SpawnManager::Instance->spawnPosition;
   for (const auto& [side, turn] : {std::pair{"ahead", 0.0f}, {"right", 90.0f}, {"left", -90.0f}}) {
@@ -33,7 +35,7 @@ PICTURE("ideas-chests") {
   if (!mila.EnterStudio() || !mila.Appear()) return;
   Picture::Edit(mila);
   mila.Run(1);
-  MakeActivity(mila, "escape");
+  MakeIdea(mila, "escape");
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   std::vector<const Node*> chests;
   for (const RuntimeMadeObject* one : QueltRecords::All("control")) chests.push_back(&one->node());

@@ -11,6 +11,7 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Ideas.h"
 #include "tests/support/app/OwnSpace.h"
 
 using namespace Quelt::Creator;
@@ -19,17 +20,6 @@ namespace {
 
 struct Ideas : testing::Test {
   OwnSpace space{ElementsTest::Level()};
-  // Whether one is told what to do next.
-  bool Make(const std::string& id) {
-    QueltRecipes::Open();
-    space.stage.Run(0.3);
-    space.stage.Click("Idea_" + id);
-    Node& window = space.stage.Find("QueltRecipesUI");
-    EXPECT_TRUE(space.Until([&] { return window.Find("common.done"); })) << id;
-    const bool worked = window.Find("check.go");
-    QueltRecipes::Close();
-    return worked;
-  }
   static std::vector<UnifiedBlock> Scripts() {
     std::vector<UnifiedBlock> roots;
     for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
@@ -43,7 +33,7 @@ struct Ideas : testing::Test {
 TEST_F(Ideas, EachComesWithAllThatItsScriptsName) {
   ASSERT_TRUE(space.Enter());
   EXPECT_EQ(QueltRecipes::Offered().size(), 9u);
-  for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(Make(idea.id)) << idea.id;
+  for (const QueltRecipes::Idea& idea : QueltRecipes::Offered()) EXPECT_TRUE(MakeIdea(space, idea.id)) << idea.id;
   std::string scripts;
   for (const UnifiedBlock& root : Scripts()) scripts += Record::Write(root);
   EXPECT_EQ(scripts.find("x_"), std::string::npos) << "no id of the plan is left: " << scripts;
@@ -69,7 +59,7 @@ TEST_F(Ideas, OneStepTakesAllOfItBack) {
     SCOPED_TRACE(id);
     const size_t before = RuntimeMadeObject::All->size(), scripts = Scripts().size();
     const Json scoring = QueltPlayers::Setup().scoring;
-    ASSERT_TRUE(Make(id));
+    ASSERT_TRUE(MakeIdea(space, id));
     space.stage.Run(1);
     const size_t things = RuntimeMadeObject::All->size(), written = Scripts().size();
     EXPECT_GT(written, scripts);
@@ -96,7 +86,7 @@ TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
   for (const MoodyService::Mood mood : {MoodyService::Full, MoodyService::Dropped}) {
     SCOPED_TRACE(mood == MoodyService::Full ? "full" : "dropped");
     space.service.When("/scenes/saveObjects", mood);
-    EXPECT_FALSE(Make("quizZone"));
+    EXPECT_FALSE(MakeIdea(space, "quizZone"));
     space.service.When("/scenes/saveObjects", MoodyService::Well);
     EXPECT_TRUE(space.Until([&] { return RuntimeMadeObject::All->size() == before; }));
     EXPECT_TRUE(space.Until([&] { return QuizLibrary::Mine().size() == quizzes; }));

@@ -45,6 +45,7 @@
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ActivityPlayer.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/Ideas.h"
 #include "tests/support/app/Meanwhile.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -117,12 +118,7 @@ struct Player : HasSpace, ActivityPlayer {
 
   void Make(const std::string& id) {
     leads = ActivityPlan::Read(id).contains("brief");
-    QueltRecipes::Open();
-    stage.Run(0.4);
-    stage.Click("Idea_" + id);
-    Node& window = stage.Find("QueltRecipesUI");
-    ASSERT_TRUE(Until([&] { return window.Find("common.done"); }, 60));
-    ASSERT_TRUE(window.Find("check.go")) << "it failed";
+    ASSERT_TRUE(ChooseIdea(space, id));
     EXPECT_EQ(Words().find("tight"), std::string::npos) << "there is room for all of it";
     QueltRecipes::Close();
     stage.Run(1);

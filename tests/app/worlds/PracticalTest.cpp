@@ -573,6 +573,14 @@ TEST(PracticalWorld, IsForOneAndBeginsWithAChoice) {
            mila.stage.Has("closeView.back");
   };
   EXPECT_TRUE(isAtBench());
+  const Vector3 bin = Camera::Main()->ToScreen(mila.stage.Find("Poubelle").position() + Up * 0.05f);
+  mila.stage.MoveMouse({bin.x, bin.y});
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        const Node* tip = Scenes::Find("QueltTooltip");
+        return tip && tip->Below<Label>()->text() == "Bin";
+      },
+      3));
   mila.stage.Click("closeView.back");
   EXPECT_FALSE(isAtBench());
   EXPECT_TRUE(PlayerMovement::MayWalk());

@@ -76,6 +76,15 @@ struct ItemsRoomTest : LearnersTest {
   }
   static void Give(const char* id, const std::string& blocks) { RuntimeMadeObject::WithId(id)->SetElementBlob(blocks); }
   static QueltItem& Key() { return *QueltItem::Find("13"); }
+  // In place of the globe.
+  Node& PutApple() {
+    Give("12", R"({"item":{"type":")" + other + R"("}})");
+    EXPECT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+    return RuntimeMadeObject::WithId("12")->node();
+  }
+  bool IsOffered(const std::string& kind) {
+    return Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == kind; }, 5);
+  }
   void Ask(Guest& guest, const char* kind, const std::string& wish) {
     guest.client->post.Raise(70, RoomList{kind, wish}, Protocol::To::Master);
     CatchUp();
@@ -456,28 +465,21 @@ TEST_F(ItemsRoomTest, WhatOneHoldsIsPutAwayRatherThanABoardDrawnOn) {
 // Two things lie beside each other, and the one that a task leads to is a little farther from the middle of the view.
 TEST_F(ItemsRoomTest, WhatAGuideLeadsToIsTakenBeforeWhatLiesBesideIt) {
   Open();
-  Give("12", R"({"item":{"type":")" + other + R"("}})");
-  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  PutBeforeEyes(PutApple(), {0, 1.2f, 1.2f}, 0.1f);
   PutBeforeEyes(Key().node(), {0.35f, 1.2f, 1.2f}, 0.1f);
-  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.1f);
-  const auto isOffered = [&](const std::string& kind) {
-    return Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == kind; }, 5);
-  };
-  EXPECT_TRUE(isOffered(other));
+  EXPECT_TRUE(IsOffered(other));
   const Own<GuideHandle> guide = QueltGuide::Show("item:" + type, {"beacon"}, {}, QueltGuide::Task);
-  EXPECT_TRUE(isOffered(type));
+  EXPECT_TRUE(IsOffered(type));
 }
 
 // Of two things side by side, the pointer has chosen one, and leaves it for the button.
 TEST_F(ItemsRoomTest, AButtonIsAboutTheThingThatOneHasPointedAt) {
   Open();
-  Give("12", R"({"item":{"type":")" + other + R"("}})");
-  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  PutBeforeEyes(PutApple(), {0, 1.2f, 1.2f}, 0.1f);
   PutBeforeEyes(Key().node(), {0.5f, 1.2f, 1.2f}, 0.1f);
-  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.1f);
   const Vector3 pixel = Camera::Main()->ToScreen(Key().node().position());
   stage.MoveMouse({pixel.x, pixel.y});
-  ASSERT_TRUE(Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == type; }, 5));
+  ASSERT_TRUE(IsOffered(type));
   stage.Run(0.5);
   stage.MoveMouse({5, 5});
   stage.Run(0.5);
@@ -542,8 +544,7 @@ TEST_F(ItemsRoomTest, OnAPhoneOneLooksCloserAtTheThingInTheHand) {
 TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
   Open();
   AsPhone(stage);
-  Give("12", R"({"item":{"type":")" + other + R"("}})");
-  ASSERT_TRUE(Until([] { return QueltItem::Find("12") && QueltItem::Find("12")->Def(); }));
+  Node& apple = PutApple();
   PutBeforeEyes(Key().node(), {0, 1.2f, 4}, 0.3f);
   const auto tap = [&](const Node& thing) {
     const Vector3 pixel = Camera::Main()->ToScreen(thing.position());
@@ -554,9 +555,9 @@ TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
   EXPECT_TRUE(stage.Has("Toast")) << "one has to come closer";
   EXPECT_FALSE(QueltBag::Hand());
   // What is offered lies beside the thing that is meant.
-  PutBeforeEyes(QueltItem::Find("12")->node(), {0, 1.2f, 1.2f}, 0.3f);
+  PutBeforeEyes(apple, {0, 1.2f, 1.2f}, 0.3f);
   Key().node().SetPosition({0.7f, 1.2f, 1.2f});
-  ASSERT_TRUE(Until([&] { return QueltItemInput::LookedAt() && QueltItemInput::LookedAt()->type == other; }, 5));
+  ASSERT_TRUE(IsOffered(other));
   tap(Key().node());
   ASSERT_TRUE(Until([] { return QueltBag::Hand() != nullptr; }));
   EXPECT_EQ(QueltBag::Hand()->type, type);

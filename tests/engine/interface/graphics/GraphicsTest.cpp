@@ -49,6 +49,34 @@ struct Surface {
   }
 };
 
+// A canvas of 100 x 100 in the world, before a camera.
+struct InWorld : Surface {
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  Node& board = stage.Add("Board");
+  Canvas& words = board.Add<Canvas>();
+
+  InWorld() {
+    camera.clear = Camera::Clear::Color;
+    camera.SetTarget(target);
+    words.SetKind(Canvas::Kind::World);
+    board.Get<Box>()->SetSize({100, 100});
+    board.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
+  }
+  Pixels See() {
+    camera.Render();
+    return Device::Read(*target);
+  }
+  Node& AddWall(Vector3 place, Vector3 size) {
+    Node& wall = stage.Add("Wall");
+    wall.SetLocalPose(place, {}, size);
+    wall.Add<MeshRenderer>([](MeshRenderer& renderer) {
+      renderer.SetMesh(Mesh::Box());
+      renderer.SetMaterial(Make<Material>(Shader::Unlit()));
+    });
+    return wall;
+  }
+};
+
 Color At(const Pixels& pixels, int x, int y) {
   const uint8_t* p = pixels.At(x, y);
   return {static_cast<float>(p[0]) / 255, static_cast<float>(p[1]) / 255, static_cast<float>(p[2]) / 255,
@@ -326,31 +354,15 @@ TEST(Graphics, NestedCanvasesAreDrawnInTheirPlace) {
 }
 
 TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise) {
-  Surface surface;
-  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
-  camera.clear = Camera::Clear::Color;
-  camera.SetTarget(surface.target);
-  Node& node = surface.stage.Add("Board");
-  Canvas& canvas = node.Add<Canvas>();
-  canvas.SetKind(Canvas::Kind::World);
-  node.Get<Box>()->SetSize({100, 100});
-  node.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
-  Image& image = surface.Fill(node, {0, 0, 100, 100}, Green);
-  auto at = [&](int x, int y) {
-    camera.Render();
-    return At(Device::Read(*surface.target), x, y);
-  };
+  InWorld world;
+  Image& image = world.Fill(world.board, {0, 0, 100, 100}, Green);
+  const auto at = [&](int x, int y) { return At(world.See(), x, y); };
   EXPECT_EQ(at(32, 32), Green);
   EXPECT_NE(at(2, 32), Green);
 
-  Node& wall = surface.stage.Add("Wall");
-  wall.SetLocalPosition({0, 0, 3});
-  wall.Add<MeshRenderer>([](MeshRenderer& renderer) {
-    renderer.SetMesh(Mesh::Box());
-    renderer.SetMaterial(Make<Material>(Shader::Unlit()));
-  });
+  Node& wall = world.AddWall({0, 0, 3}, One);
   EXPECT_NE(at(32, 32), Green);
-  auto& over = node.Add<OverWorld>();
+  auto& over = world.board.Add<OverWorld>();
   EXPECT_EQ(at(32, 32), Green);
   wall.SetLocalPosition({0, 0, 4});  // its face is 1.5 before the board
   for (const float within : {1.0f, 2.0f}) {
@@ -365,68 +377,44 @@ TEST(Graphics, InTheWorldThingsInFrontHideACanvasUnlessItsMaterialSaysOtherwise)
   EXPECT_EQ(at(32, 32), Green);
 
   // Before a camera it fills that one's picture, and no other sees it.
-  canvas.SetKind(Canvas::Kind::Camera);
-  canvas.SetCamera(&camera);
+  world.words.SetKind(Canvas::Kind::Camera);
+  world.words.SetCamera(&world.camera);
   image.box().Fill();
   EXPECT_EQ(at(1, 62), Green);
-  canvas.SetCamera(&surface.stage.Add("Other").Add<Camera>());
+  world.words.SetCamera(&world.stage.Add("Other").Add<Camera>());
   EXPECT_NE(at(1, 62), Green);
 }
 
 TEST(Graphics, ACanvasWithAFrontOnlyIsNotSeenFromBehind) {
-  Surface surface;
-  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
-  camera.clear = Camera::Clear::Color;
-  camera.SetTarget(surface.target);
-  Node& words = surface.stage.Add("Words");
-  Canvas& canvas = words.Add<Canvas>();
-  canvas.SetKind(Canvas::Kind::World);
-  words.Get<Box>()->SetSize({100, 100});
-  words.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
-  surface.Fill(words, {0, 0, 100, 100}, Green);
-  const auto isSeen = [&] {
-    camera.Render();
-    return At(Device::Read(*surface.target), 32, 32) == Green;
-  };
-  CanvasPicture::Of(canvas).hasFrontOnly = true;
+  InWorld world;
+  world.Fill(world.board, {0, 0, 100, 100}, Green);
+  const auto isSeen = [&] { return At(world.See(), 32, 32) == Green; };
+  CanvasPicture::Of(world.words).hasFrontOnly = true;
   EXPECT_TRUE(isSeen());
-  camera.node().SetLocalPose({0, 0, 10}, Quaternion::Around(Up, 180), One);
+  world.camera.node().SetLocalPose({0, 0, 10}, Quaternion::Around(Up, 180), One);
   EXPECT_FALSE(isSeen());
-  CanvasPicture::Of(canvas).hasFrontOnly = false;
+  CanvasPicture::Of(world.words).hasFrontOnly = false;
   EXPECT_TRUE(isSeen());
 }
 
 TEST(Graphics, ABoardWithTwoSidesIsReadFromBehindToo) {
-  Surface surface;
-  Camera& camera = surface.stage.Add("Camera").Add<Camera>();
-  camera.clear = Camera::Clear::Color;
-  camera.SetTarget(surface.target);
-  Node& words = surface.stage.Add("Words");
-  words.Add<Canvas>().SetKind(Canvas::Kind::World);
-  words.Get<Box>()->SetSize({100, 100});
-  words.SetLocalPose({0, 0, 5}, {}, One * 0.02f);
-  surface.Fill(words, {0, 0, 50, 100}, Red);
-  surface.Fill(words, {50, 0, 50, 100}, Blue);
-  Node& board = surface.stage.Add("Board");
-  board.SetLocalPose({0, 0, 5.5f}, {}, {4, 4, 0.2f});
-  board.Add<MeshRenderer>([](MeshRenderer& renderer) {
-    renderer.SetMesh(Mesh::Box());
-    renderer.SetMaterial(Make<Material>(Shader::Unlit()));
-  });
+  InWorld world;
+  world.Fill(world.board, {0, 0, 50, 100}, Red);
+  world.Fill(world.board, {50, 0, 50, 100}, Blue);
+  world.AddWall({0, 0, 5.5f}, {4, 4, 0.2f});
   const auto reads = [&] {
-    camera.Render();
-    const Pixels seen = Device::Read(*surface.target);
+    const Pixels seen = world.See();
     return At(seen, 28, 32) == Red && At(seen, 36, 32) == Blue;
   };
   EXPECT_TRUE(reads());
-  camera.node().SetLocalPose({0, 0, 11}, Quaternion::Around(Up, 180), One);
+  world.camera.node().SetLocalPose({0, 0, 11}, Quaternion::Around(Up, 180), One);
   EXPECT_FALSE(reads());
-  auto& sides = words.Add<BothSides>([](BothSides& made) { made.depth = 1; });
+  auto& sides = world.board.Add<BothSides>([](BothSides& made) { made.depth = 1; });
   EXPECT_TRUE(reads());
   {
     Glass glass;
-    glass.view = &camera;
-    glass.thing = &words;
+    glass.view = &world.camera;
+    glass.thing = &world.board;
     glass.seen = 0;
     EXPECT_FALSE(reads()) << "words go with their board";
   }
