@@ -33,6 +33,9 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     made.garden_ = LightFrom(plan["garden"]);
     made.people_ = plan["people inside"];
     made.peopleOutside_ = plan["people in the garden"];
+    const Json& moon = plan["moon"];
+    made.moonFrom_ = LightFrom(moon["from"]);
+    made.moon_ = LightFrom(moon["light"]);
     const Json& lamps = plan["lamps"];
     made.reach_ = lamps["reach"];
     const Color colour = Color::Hex(static_cast<uint32_t>(std::stoul(TextOf(lamps, "colour").substr(1), nullptr, 16)));
@@ -105,7 +108,7 @@ std::vector<LightGrid> NightLight::Grids(const std::vector<LightGrid>& day) cons
       for (float z : grid.z) {
         for (float x : grid.x) {
           Harmonics& light = grid.points[at++];
-          light = By(light, inside ? inside_ * people_ : garden_ * peopleOutside_);
+          light = inside ? By(light, inside_ * people_) : ByMoon(light);
           for (const Lamp& lamp : lamps_) {
             const Vector3 way = lamp.at - Vector3{x, y, z};
             if (const float near = Falling(way); near > 0) light.Add(way, lamp.light * (near * Pi));
@@ -117,4 +120,11 @@ std::vector<LightGrid> NightLight::Grids(const std::vector<LightGrid>& day) cons
   return night;
 }
 
-Harmonics NightLight::Garden(const Harmonics& day) const { return By(day, garden_ * peopleOutside_); }
+Harmonics NightLight::Garden(const Harmonics& day) const { return ByMoon(day); }
+
+// Lamps of the house light one side of whoever stands before it. The moon, across from them, lights the other one.
+Harmonics NightLight::ByMoon(Harmonics day) const {
+  day = By(day, garden_ * peopleOutside_);
+  day.Add(moonFrom_, moon_ * Pi);
+  return day;
+}

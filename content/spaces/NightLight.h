@@ -18,6 +18,7 @@ class NightLight final : public Component {
     Vector3 at, light;
   };
   Vector3 FromLamps(Vector3 place, Vector3 normal) const;
+  Harmonics ByMoon(Harmonics day) const;
   float Falling(Vector3 way) const;
 
   struct Surface {
@@ -26,7 +27,7 @@ class NightLight final : public Component {
   };
   std::vector<Lamp> lamps_;
   std::vector<Surface> surfaces_;
-  Vector3 inside_, garden_;
+  Vector3 inside_, garden_, moonFrom_, moon_;
   float reach_ = 8, people_ = 1, peopleOutside_ = 1;
   Bounds house_;
 };
