@@ -137,11 +137,13 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
     return best;
   };
   std::optional<Vector2> found;
-  if (ways.offWords) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Now());
-  if (ways.overFace) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Signs());
-  if (!found) found = nearest(0, ways.down, ways.notOn, {});
-  if (!found) found = nearest(-ways.up, -1, ways.notOn, {});
-  if (!found && !ways.notOn.empty() && !ways.orNone) found = nearest(-ways.up, ways.down, {}, {});
+  const std::span<const Rect> notOn = ways.notOn.first(ways.notOn.size() - ways.rather);
+  if (ways.rather > 0) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Now());
+  if (!found && ways.offWords) found = nearest(-ways.up, ways.down, notOn, WordsInRoom::Now());
+  if (ways.overFace) found = nearest(-ways.up, ways.down, notOn, WordsInRoom::Signs());
+  if (!found) found = nearest(0, ways.down, notOn, {});
+  if (!found) found = nearest(-ways.up, -1, notOn, {});
+  if (!found && !notOn.empty() && !ways.orNone) found = nearest(-ways.up, ways.down, {}, {});
   return found;
 }
 

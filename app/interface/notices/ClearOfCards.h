@@ -17,6 +17,7 @@ class ClearOfCards final : public Component {
     int down = 4, up = 0;              // in steps; up only where there is no other room
     float step = 0.5f;                 // of its height
     std::span<const Rect> notOn = {};  // shares of the picture that it rather leaves free, too
+    size_t rather = 0;                 // so many of them, the last ones, only if that takes it onto no words
     bool orNone = false;               // without room beside these it has none
     bool offWords = false;             // and what one reads in the room, if there is room beside it
     bool overFace = false;             // somebody's bubble: off signs, too, but it rather goes aside than up or down

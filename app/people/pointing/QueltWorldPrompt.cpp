@@ -200,12 +200,20 @@ float UnitAt(float distance) {
 }  // namespace
 
 namespace {
-// Heads, as shares of the picture, with the chests of others and the air over them: there, a prompt would seem to be
-// about them. Also a small thing that it is about itself, but not one's own back while that is like glass.
-const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
-  constexpr float Small = 1.5f;     // in heights of the plate
-  constexpr float Chest = 2;        // in heights of a head
-  static std::vector<Rect> places;  // its room serves the next look
+// What a prompt covers neither at its usual place nor where cards have pushed it to, as shares of the picture.
+struct Covered {
+  std::span<const Rect> places;
+  size_t rather = 0;  // the last ones: if there is room for that
+};
+
+// Heads, with the chests of others and the air over them: there, a prompt would seem to be about them. Also a small
+// thing that it is about itself, but not one's own back while that is like glass. If there is room, it leaves free the
+// whole of people who stand farther away, and of its thing, unless that fills much of the picture.
+Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
+  constexpr float Small = 1.5f;                       // in heights of the plate
+  constexpr float Chest = 2, Body = 4.4f;             // in heights of a head, below it
+  constexpr float MostHigh = 0.45f, MostWide = 0.3f;  // of the picture
+  static std::vector<Rect> places;                    // its room serves the next look
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const std::span<const Rect> others = HeadsInView::OfOthers(camera);
   if (me && OwnBodyFade::Thin(me->node()))
@@ -213,7 +221,7 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
   else
     places = HeadsInView::Now(camera);
   const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
-  if (!seen || thing.width <= 0 || thing.height <= 0) return places;
+  if (!seen || thing.width <= 0 || thing.height <= 0) return {places};
   for (Rect& head : places) {
     // The area of a person is as wide as their arms can reach: others stand in it, too.
     const bool isTheirs = std::abs(head.center().x - thing.center().x) < head.width / 2;
@@ -223,8 +231,17 @@ const std::vector<Rect>& KeepsOff(const Camera& camera, const Rect& thing, const
     head.y -= chest;
     head.height += chest + seen->height;
   }
-  if (thing.height < Small * seen->height) places.push_back(thing);
-  return places;
+  const bool isSmall = thing.height < Small * seen->height;
+  if (isSmall) places.push_back(thing);
+  const size_t always = places.size();
+  if (!isSmall && thing.height < MostHigh && thing.width < MostWide) places.push_back(thing);
+  for (const Rect& head : others) {
+    constexpr float Arms = 0.3f;  // of the head's width, at either side
+    if ((1 + Body) * head.height < MostHigh)
+      places.push_back({head.x - Arms * head.width, head.y - Body * head.height, (1 + 2 * Arms) * head.width,
+                        (1 + Body) * head.height});
+  }
+  return {places, places.size() - always};
 }
 
 // Who came for a thing would have their own body before its middle. What they carry is no such thing. `seen`: as a
@@ -310,11 +327,13 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Rect about = FindThing(camera);
   node().Need<BesideThing>().Keep(pill, camera, about);
   if (shown_ && pill.node().Child("Words")->active()) SeeThroughOneself(camera, thing_, about);
+  const Covered covered = KeepsOff(camera, about, pill);
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,
                                     .down = AsideDown,
                                     .up = AsideUp,
-                                    .notOn = KeepsOff(camera, about, pill),
+                                    .notOn = covered.places,
+                                    .rather = covered.rather,
                                     .offWords = true,
                                     .thing = about});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);

@@ -62,7 +62,6 @@ struct Interactables : testing::Test {
 
 // It would seem to be about whoever stands behind it.
 TEST_F(Interactables, APromptLiesOnNobodyElse) {
-  constexpr float Chest = 1.1f;  // metres
   const QueltInteractable& thing = Thing({0, 1, 2});
   stage.Run(1);
   ASSERT_TRUE(thing.IsShowing());
@@ -70,13 +69,31 @@ TEST_F(Interactables, APromptLiesOnNobodyElse) {
   const auto plate = [&] {
     return FromShare(*ClearOfCards::AreaOf(*thing.PromptTransform()->Child("Pill")->Get<Box>(), view), view.Area());
   };
-  const Vector3 behind = view.Through(plate().center()).At(5);
-  const Vector3 chest = view.ToScreen(behind);
-  ASSERT_TRUE(plate().Contains(Vector2{chest.x, chest.y}));
-  LabelSpot::People->Listen(
-      Action<std::vector<Vector3>&>([&](std::vector<Vector3>& feet) { feet.push_back(behind - Up * Chest); }));
+  std::optional<Vector3> other;
+  LabelSpot::People->Listen(Action<std::vector<Vector3>&>([&](std::vector<Vector3>& feet) {
+    if (other) feet.push_back(*other);
+  }));
+  for (const float height : {1.1f, 0.5f}) {  // their chest, and their knees
+    other.reset();
+    stage.Run(1);
+    const Vector3 behind = view.Through(plate().center()).At(5), seen = view.ToScreen(behind);
+    ASSERT_TRUE(plate().Contains(Vector2{seen.x, seen.y}));
+    other = behind - Up * height;
+    stage.Run(1);
+    EXPECT_FALSE(plate().Contains(Vector2{seen.x, seen.y})) << height << " m above their feet";
+  }
+}
+
+TEST_F(Interactables, APromptLeavesItsOwnThingFree) {
+  QueltInteractable& thing = Thing({0, 1.5f, 2});
+  thing.node().SetLocalScale(One * 0.8f);
+  thing.height = 0;
   stage.Run(1);
-  EXPECT_FALSE(plate().Contains(Vector2{chest.x, chest.y}));
+  ASSERT_TRUE(thing.IsShowing());
+  const Camera& view = *eye.Get<Camera>();
+  const Box& pill = *thing.PromptTransform()->Child("Pill")->Get<Box>();
+  const Rect plate = FromShare(*ClearOfCards::AreaOf(pill, view), view.Area());
+  EXPECT_FALSE(Overlap(plate, QueltSight::OnScreen(view, QueltSight::DrawnArea(&thing.node()))));
 }
 
 TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
