@@ -6,13 +6,15 @@
 
 void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
   constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
-  constexpr float Faint = 0.25f;                            // of oneself is left: one still sees where one stands
+  // So much of oneself is left: one still sees where one stands. From close by, it would be a dark veil over words.
+  constexpr float Faint = 0.25f, Faintest = 0.1f, Usual = 2.5f;
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Faint : 1;
+  const float thin = std::lerp(Faintest, Faint, Clamp01((distance - Near) / (Usual - Near)));
+  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? thin : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
   if (fade->seen_ == 1) return fade->glass_->reset();
@@ -39,7 +41,7 @@ bool OwnBodyFade::Thin(const Node& player) {
 }
 
 bool OwnBodyFade::Fades(const Node& player) {
-  constexpr float Hardly = 0.25f;
+  constexpr float Hardly = 0.1f;
   const auto* fade = player.Get<OwnBodyFade>();
   return fade && (fade->away_ || fade->seen_ < Hardly);
 }
