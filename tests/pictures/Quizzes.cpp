@@ -108,7 +108,7 @@ PICTURE("quizzes") {
   Picture::Save(jonas, "quizzes-results", 1.2);
 }
 
-// Alone, beside Ada: the card on a phone, on the face of a board, and the score in the air.
+// Alone, beside Ada: the score in the air, the card on the face of a board, and on a phone.
 PICTURE("quiz-alone") {
   Visitor jonas("jonas");
   Picture::SetSize({1280, 720});
@@ -130,19 +130,14 @@ PICTURE("quiz-alone") {
     const auto launched = QueltQuizzes::Launch(made.Result().document->id);
     return jonas.Until([&] { return launched.Done() && QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over(); });
   };
-  Picture::OnDevice(jonas.stage, true);
   if (!play()) return;
-  Picture::Save(jonas, "quizzes-phone", 1.2);
   QueltQuizzes::Playing()->Answer("b");
-  Picture::Save(jonas, "quizzes-phone-wrong", 1.2);
-  Picture::OnDevice(jonas.stage, false);
-  Picture::SetSize({1280, 720});
   QueltQuizzes::Playing()->Finish();
   jonas.Run(0.6);
   Picture::Shoot("quizzes-float.png");
   jonas.Run(3);
 
-  Stand(jonas, {-2.6f, 0, 1.48f}, -90);
+  Stand(jonas, {-3.9f, 0, 0.8f}, -90);
   Node& board = UseBoardAhead(jonas.stage, Camera::Main()->node());  // it lies on the screen of the room
   board.SetLocalPose({-5.88f, 1.52f, 1.48f}, Quaternion::Around(Up, -90), One * 1.28f);
   if (!play()) return;
@@ -150,4 +145,13 @@ PICTURE("quiz-alone") {
   jonas.stage.Find("QueltQuizCard").Need<Group>().SetAlpha(0);  // it would cover the board
   jonas.Run(0.2);
   Picture::Shoot("quizzes-board.png");
+  QuizPlayer::Close();
+  DestroyNow(board);
+
+  Picture::OnDevice(jonas.stage, true);  // for good: nobody's phone becomes a desktop
+  StandBefore(jonas, *ada(), 2.2f);
+  if (!play()) return;
+  Picture::Save(jonas, "quizzes-phone", 1.2);
+  QueltQuizzes::Playing()->Answer("b");
+  Picture::Save(jonas, "quizzes-phone-wrong", 1.2);
 }

@@ -8,6 +8,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/AlongGround.h"
@@ -81,7 +82,8 @@ void QuizScoreFloat::Build(const std::string& words, Tone tone) {
   born_ = Clock::RealTime();
 }
 
-// The nearest character that one looks at. Whoever stands right beside one counts in any case.
+// The nearest character that one looks at. Whoever stands right beside one counts in any case. The answer is needed at
+// once, so lines tell who is seen, not a picture.
 Node* QuizScoreFloat::Asker() {
   const Node *eye = QueltViewer::Eye(), *feet = Feet();
   if (!eye) return nullptr;
@@ -95,7 +97,12 @@ Node* QuizScoreFloat::Asker() {
     const float distance = way.Length();
     if (distance >= reach) continue;
     if (distance > BesideOne && ahead.Length() > 0.01f && Dot(ahead.Unit(), way.Unit()) < Aside) continue;
-    if (!QueltSight::Visible(body, QueltSight::DrawnArea(body))) continue;
+    constexpr float Around = 0.5f;  // metres: what is there belongs to them
+    const Bounds area = QueltSight::DrawnArea(body);
+    const Vector3 chest = area.center() + Up * (area.size().y / 4), from = eye->position();
+    if (Presence::Of(*body) != Presence::Here ||
+        !QueltSight::Line(from, chest + (from - chest).Unit() * Around, &character->node()))
+      continue;
     best = body;
     reach = distance;
   }
@@ -137,6 +144,9 @@ void QuizScoreFloat::Place() {
     node().SetRotation(DeviceManager::IsHeadset() ? Quaternion::Looking(view, Up) : eye->rotation());
   node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, view.Length() / ReadingDistance)));
   const Camera* camera = QueltViewer::Camera();
+  if (camera && !DeviceManager::IsHeadset())  // whoever it floats over may be speaking
+    node().Need<UI::ClearOfCards>().Keep(*pill_->Get<Box>(), *camera,
+                                         {.aside = 1, .down = 0, .up = 6, .offWords = true});
   const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(*pill_->Get<Box>(), *camera) : std::nullopt;
   place_.Stand(seen ? FromShare(*seen, camera->Area()) : Rect(), view.Length());
 }

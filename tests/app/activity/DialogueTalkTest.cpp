@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/flow/PersonLists.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/quizzes/QuizScoreFloat.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -14,6 +15,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "engine/render/SkinnedRenderer.h"
@@ -192,6 +194,14 @@ TEST_F(DialogueTalkTest, AClickOnSomebodyWhoStandsInAnAreaBeginsTheTalk) {
   click();
   ASSERT_TRUE(Until([] { return QueltDialogues::Current() != nullptr; }, 5));
   EXPECT_EQ(QueltDialogues::Current()->Anchor(), &Ada());
+}
+
+TEST_F(DialogueTalkTest, AScoreFloatsOverWhoStandsAhead) {
+  Enter();
+  Stand(4);
+  space.stage.Run(0.5);
+  QuizScoreFloat::Show("5 / 10", QuizScoreFloat::Tone::Plain);
+  EXPECT_LT(FlatDistance(space.stage.Find("QueltQuizScoreFloat").position(), Ada().Body()->position()), 0.5f);
 }
 
 TEST_F(DialogueTalkTest, TheLabelKeepsClearOfTheTasks) {
