@@ -406,15 +406,16 @@ void CameraOrbit::FrameTalker(const PlayerMovement& player, Vector3& eye, Quater
 }
 
 // How far before the eye others would fill the picture. What counts is how large they look, compared with whom it looks
-// at. Before a small thing, even an arm would hide it.
+// at. Who speaks stands foremost. Before a small thing, even an arm would hide it.
 float CameraOrbit::ClearBefore(Vector3 eye, float ownAway) const {
   constexpr float Share = 0.65f, BeforeThem = 0.5f, Slack = 0.2f;  // of the way to them; metres
+  constexpr float ShareOfTalk = 0.8f;
   constexpr float ShareOfThing = 0.8f, Close = 0.9f;
   const Vector3* talker = TalkView::Face();
   if (!talker && !target->IsBelow(PlayerNetworkSetup::Instance->node()))
     return std::min(current_ + Slack, std::max(ShareOfThing * current_, Close));
-  const float away = talker ? Distance(eye, *talker) : ownAway;
-  return std::min(Share * away, away - BeforeThem);
+  if (talker) return ShareOfTalk * Distance(eye, *talker);
+  return std::min(Share * ownAway, ownAway - BeforeThem);
 }
 
 // The eye of a person who stands at a wall stays on their side of it.

@@ -63,16 +63,19 @@ float Crammed(const CameraOrbit& orbit, Vector3 eye, Vector3 face) {
   return Near - nearest;
 }
 
-// Half from the side, where nothing stands between. From the side of who listens, since they are looked at.
+// Half from the side, where nothing stands between. From the side of who listens, since they are looked at. Among
+// others, straight ahead may be better, once one's own head is behind the view.
 std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wordsAbove) {
   constexpr float Least = 0.9f, Lower = -0.1f, Higher = 0.35f, ClearlyMore = 0.1f;  // metres
+  constexpr float OwnHead = 0.6f;                                                   // metres behind the eye
   const Vector3 own = orbit.target->position() + Up * orbit.targetHeight, back = HeadingOf(own - face);
   const bool isFirstPerson = orbit.maxDistance < 0;  // they don't step back
   const float wanted = isFirstPerson ? std::min(Away(wordsAbove), Distance(own, face)) : Away(wordsAbove);
   const float rise = std::clamp((own.y - face.y) / 2, Lower, Higher);
   std::optional<Vector3> best;
   float most = -wanted;
-  for (const float aside : {18.0f, -18.0f, 45.0f, -45.0f}) {
+  for (const float aside : {18.0f, -18.0f, 0.0f, 45.0f, -45.0f}) {
+    if (aside == 0 && Distance(own, face) < wanted + OwnHead) continue;
     const Vector3 way = (Quaternion::Around(Up, aside) * back * wanted + Up * rise).Unit();
     const float clear = orbit.ClearDistance(face, way, wanted, CameraOrbit::EyeRadius, CameraOrbit::SmallestBlocker);
     if (clear < Least) continue;

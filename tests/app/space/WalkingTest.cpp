@@ -511,6 +511,15 @@ TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
     EXPECT_TRUE(listen(among, 4));
     EXPECT_LT((orbit->node().position().x - among.x) * side, 0) << "who speaks is the largest";
   }
+  Node& another = stage.Add("Another");
+  PeopleBefore::Add(another);
+  const Vector3 inRow = player.position() + Vector3{0, 1.6f, 4};
+  friendOfTheirs.SetPosition(player.position() + Vector3{-0.8f, 0, 4});
+  another.SetPosition(player.position() + Vector3{0.8f, 0, 4});
+  TalkView::Begin();
+  EXPECT_TRUE(listen(inRow, 4));
+  EXPECT_NEAR(orbit->node().position().x, inRow.x, 0.2f) << "from either side, one of the others would be nearer";
+  DestroyNow(another);
   DestroyNow(friendOfTheirs);
   TalkView::Begin();
   ASSERT_TRUE(listen(among, 4));
