@@ -133,7 +133,7 @@ PICTURE("quiz-alone") {
   if (!play()) return;
   QueltQuizzes::Playing()->Answer("b");
   QueltQuizzes::Playing()->Finish();
-  jonas.Run(0.6);
+  jonas.Run(1.5);  // until the next task has been told beside it
   Picture::Shoot("quizzes-float.png");
   jonas.Run(3);
 
