@@ -169,18 +169,18 @@ bool ShowsWords(const Node& whole, Vector3 eye) {
   return words && Dot(words->node().forward(), words->node().position() - eye) > 0;
 }
 
-bool MayThin(const Renderer& drawn, const Node& whole, Vector3 eye) {
-  static const uint32_t never = Layers::Mask(
+bool IsOfPersonOrWall(const Renderer& drawn) {
+  static const uint32_t people = Layers::Mask(
       {"Player", "LocalAvatarHead", "LocalAvatarBody", "Hand", "HandPlayer", "InHAnd", "Grabbing", "UI", "Map"});
   const Node& node = drawn.node();
-  if (never >> node.layer & 1 || !drawn.material() || drawn.material()->transparent()) return false;
-  if (const auto* part = node.Above<PartOfBuilding>()) {
-    if (part->isWall) return false;
-  } else {
-    if (IsWall(drawn.WorldBounds().size()) || node.Above<PlayerNetworkSetup>()) return false;
-    if (std::ranges::any_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); }))
-      return false;
-  }
+  if (people >> node.layer & 1) return true;
+  if (const auto* part = node.Above<PartOfBuilding>()) return part->isWall;
+  return IsWall(drawn.WorldBounds().size()) || node.Above<PlayerNetworkSetup>() ||
+         std::ranges::any_of(PeopleBefore::All(), [&](const Node* person) { return node.IsBelow(*person); });
+}
+
+bool MayThin(const Renderer& drawn, const Node& whole, Vector3 eye) {
+  if (!drawn.material() || drawn.material()->transparent() || IsOfPersonOrWall(drawn)) return false;
   return !ShowsWords(whole, eye) && !(*InTheWay::IsMeant)(whole);
 }
 
@@ -307,9 +307,33 @@ Bounds AreaOf(const Thing& thing, Glass* glass = nullptr) {
   return area;
 }
 
+bool Carries(const Bounds& carrier, const Bounds& thing) {
+  constexpr float OverGround = 0.1f, Stacked = 0.3f;  // metres: a stool may stand below a bench, a tube in a rack on it
+  const Vector3 middle = thing.center();
+  const float foot = thing.min.y - carrier.min.y;
+  return foot > OverGround && foot < carrier.size().y + Stacked &&
+         carrier.Contains({middle.x, carrier.center().y, middle.z});
+}
+
+// Without it, they would hang in the air.
+void AddCarried(const Bounds& carrier, Glass& glass) {
+  for (Renderer* drawn : Renderer::All()) {
+    const Node& node = drawn->node();
+    if (const auto* objects = node.Get<ObjectsInMesh>()) {
+      for (const ObjectsInMesh::One& one : objects->all) {
+        if (Carries(carrier, one.bounds.Transformed(node.world()))) glass.Add(*drawn, one.triangles);
+      }
+    } else if (Carries(carrier, drawn->WorldBounds()) && !IsOfPersonOrWall(*drawn) &&
+               Carries(carrier, AreaOf({&WholeOf(node)}))) {
+      glass.Add(*drawn);
+    }
+  }
+}
+
 Thinned MakeGlass(const Thing& thing, double now) {
   auto glass = std::make_unique<Glass>();
   const Bounds area = AreaOf(thing, glass.get());
+  AddCarried(area, *glass);
   glass->thing = thing.node;
   return {thing, std::move(glass), area, true, now};
 }

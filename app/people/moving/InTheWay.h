@@ -10,8 +10,8 @@ class Collider;
 
 // Trees, posts, lamps, shelves and whatever else stands between the view and the person it is about fade away, each as
 // a whole and only while it covers them; and so does what hides something that counts now, also beyond that person, and
-// a board that shows the view its back. Only their shadows are left. Walls and ceilings stay: nobody looks out of a
-// room through them.
+// a board that shows the view its back. What stands on them goes along, and only their shadows are left. Walls and
+// ceilings stay: nobody looks out of a room through them.
 class InTheWay {
  public:
   struct Person {

@@ -147,6 +147,7 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   QueltInteractable::Wanted->clear();
   stage.Run(3);
   ASSERT_TRUE(IsGlass(lamp));
+  EXPECT_TRUE(IsGlass(bell)) << "it stands on the lamp";
   Box(eye + way * 0.85f, {6, 6, 0.2f});
   stage.Run(3);
   EXPECT_FALSE(IsGlass(lamp)) << "a wall hides the sign";
