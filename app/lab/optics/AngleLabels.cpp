@@ -1,12 +1,15 @@
 #include "app/lab/optics/AngleLabels.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/LettersInRoom.h"
+#include "app/lab/card/LabCard.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Interactables {
@@ -49,131 +52,151 @@ void AngleLabels::Show(const std::vector<const BeamPaths*>& light) {
   Instance->Fill(light);
 }
 
-AngleLabels::AngleLabel* AngleLabels::Said(const BeamPaths::Mark& mark, const std::string& words) {
-  constexpr float SameSurface = 0.04f;
+// Rays that run side by side meet it close to each other.
+AngleLabels::AngleLabel& AngleLabels::SignFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light) {
+  constexpr float SameSurface = 0.04f, SameSide = 0.7f;  // metres, and the cosine between normals
   for (AngleLabel& one : std::span(labels_).first(count_)) {
-    if (Distance(one.at, mark.point) < SameSurface && one.text->label->text() == words) return &one;
+    if (Distance(one.at, mark.point) < SameSurface && Dot(one.normal, mark.normal) > SameSide) return one;
   }
-  return nullptr;
+  if (labels_.size() == count_) Build();
+  AngleLabel& label = labels_[count_++];
+  label.rows.clear();
+  label.at = mark.point;
+  label.normal = mark.normal;
+  label.beside = PlaceFor(mark, light);
+  return label;
 }
 
 void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
   count_ = 0;
   for (const BeamPaths* paths : light) {
+    const size_t colour = paths->beam().colour;
     for (const BeamPaths::Mark& mark : paths->marks) {
       if (!mark.show) continue;
+      std::vector<Row>& rows = SignFor(mark, light).rows;
       const std::string words = mark.Words();
-      const size_t colour = paths->beam().colour;
-      if (const AngleLabel* same = Said(mark, words)) {
-        if (same->colour != colour) same->edge->SetColor({1, 1, 1, 1});  // it speaks for all of them
-        continue;
-      }
-      AngleLabel& label = NeedLabel(count_++);
-      label.colour = colour;
-      label.edge->SetColor(LabLight::Tint(LabLight::Colours[colour]));
-      label.at = mark.point;
-      label.beside = PlaceFor(mark, light);
-      label.text->SetText(words);
+      const auto same = std::ranges::find(rows, words, &Row::words);
+      if (same == rows.end())
+        rows.push_back({words, mark.angleOut, colour});
+      else if (same->colour != colour)
+        same->colour = SeveralColours;
     }
   }
-  for (size_t i = 0; i < labels_.size(); ++i) labels_[i].text->node().parent()->SetActive(i < count_);
+  for (AngleLabel& label : std::span(labels_).first(count_)) Write(label);
+  for (size_t i = count_; i < labels_.size(); ++i) labels_[i].text->node().parent()->SetActive(false);
   seenFrom_ = {};
   Wake();
 }
 
-AngleLabels::AngleLabel& AngleLabels::NeedLabel(size_t number) {
-  while (labels_.size() <= number) {
-    constexpr int OverLight = 2, Edge = 3;
-    constexpr float OnBench = 0.6f;  // metres: mirrors and glass before it don't hide it, but walls do
-    Node& holder = node().AddChild("Angle");
-    holder.SetLocalScale(One * Finer);
-    ElementText& text = ElementText::Build(holder);
-    text.node().Get<Canvas>()->SetOrder(OverLight);
-    text.node().Add<OverWorld>().within = OnBench;
-    text.SetSize(LetterSize / Finer);
-    text.SetColor({1, 1, 1, 1});
-    text.label->SetTags(false).SetWrap(false);
-    Image& plate = UI::QueltUIFactory::Panel(text.node(), "Plate", UI::ColorRole::Surface, 10);
-    Destroy(*plate.node().Get<UI::QueltThemedImage>());
-    plate.SetColor({0.09f, 0.14f, 0.18f, 0.85f});
-    plate.pointerTarget = false;
-    plate.node().SetIndex(0);
-    Image& edge = UI::QueltUIFactory::Outline(plate.node(), "Edge", UI::ColorRole::Border, 10, Edge);
-    Destroy(*edge.node().Get<UI::QueltThemedImage>());
-    edge.pointerTarget = false;
-    edge.box().Fill();
-    Image& line = UI::QueltUIFactory::Rect(text, "Line").node().Add<Image>();
-    line.SetColor(plate.color());
-    line.pointerTarget = false;
-    line.box().SetPivot({0, 0.5f});
-    line.node().SetIndex(0);
-    labels_.push_back({text, plate, edge, line, {}, {}});
+void AngleLabels::Build() {
+  constexpr int OverLight = 2, Edge = 3;
+  constexpr float OnBench = 0.6f;  // metres: mirrors and glass before it don't hide it, but walls do
+  Node& holder = node().AddChild("Angle");
+  ElementText& text = ElementText::Build(holder);
+  text.node().Get<Canvas>()->SetOrder(OverLight);
+  text.node().Add<OverWorld>().within = OnBench;
+  text.SetSize(LetterSize / Finer);
+  text.SetColor({1, 1, 1, 1});
+  text.label->SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);
+  Image& plate = UI::QueltUIFactory::Panel(text.node(), "Plate", UI::ColorRole::Surface, 10);
+  Destroy(*plate.node().Get<UI::QueltThemedImage>());
+  plate.SetColor({0.09f, 0.14f, 0.18f, 0.85f});
+  plate.pointerTarget = false;
+  plate.node().SetIndex(0);
+  Image& edge = UI::QueltUIFactory::Outline(plate.node(), "Edge", UI::ColorRole::Border, 10, Edge);
+  Destroy(*edge.node().Get<UI::QueltThemedImage>());
+  edge.pointerTarget = false;
+  edge.box().Fill();
+  Image& line = UI::QueltUIFactory::Rect(text, "Line").node().Add<Image>();
+  line.SetColor(plate.color());
+  line.pointerTarget = false;
+  line.box().SetPivot({0, 0.5f});
+  line.node().SetIndex(0);
+  labels_.push_back({text, plate, edge, line});
+}
+
+// Its edge has the colour of the rays, unless they have several: then each line has its own.
+void AngleLabels::Write(AngleLabel& label) {
+  const auto ink = [](size_t colour) {
+    return colour == SeveralColours ? Color{1, 1, 1, 1} : LabLight::Tint(LabLight::Colours[colour]);
+  };
+  std::ranges::sort(label.rows, {}, &Row::angle);
+  const size_t colour = label.rows.front().colour;
+  const bool isOfOne = std::ranges::all_of(label.rows, [&](const Row& row) { return row.colour == colour; });
+  std::string words;
+  for (const Row& row : label.rows) {
+    constexpr float Pale = 0.45f;  // on the dark plate
+    const Color shade = isOfOne ? Color{1, 1, 1, 1} : Lerp(ink(row.colour), {1, 1, 1, 1}, Pale);
+    if (!words.empty()) words += '\n';
+    words += "<color=" + UI::QueltTheme::ToHex(shade) + ">" + row.words + "</color>";
   }
-  return labels_[number];
+  label.edge->SetColor(ink(isOfOne ? colour : SeveralColours));
+  label.text->SetText(words);
+  const Vector2 size = label.text->label->Preferred();
+  label.text->node().Get<Box>()->SetSize(size);
+  label.plate->box().SetSize(size + Vector2{30, 10});
 }
 
 void AngleLabels::OnLateFrame() {
+  constexpr double LookEvery = 0.25;  // seconds: cards come and go
   if (count_ == 0) return Rest();
   const Camera* eye = QueltViewer::Camera();
-  if (!eye || eye->node().world() == seenFrom_) return;
+  if (!eye || (eye->node().world() == seenFrom_ && Clock::RealTime() < nextLook_)) return;
   seenFrom_ = eye->node().world();
-  Arrange(*eye);
+  nextLook_ = Clock::RealTime() + LookEvery;
+  const LabObject* used = LabCard::Showing();
+  const Vector3 first = (used ? used->node() : eye->node()).position();
+  const auto shown = std::span(labels_).first(count_);
+  std::ranges::sort(shown, {}, [first](const AngleLabel& label) { return (label.at - first).LengthSquared(); });
+  taken_.clear();
+  for (const AngleLabel& label : shown) {
+    constexpr float Point = 0.03f;  // of the picture's height
+    const Vector3 at = eye->ToScreen(label.at);
+    const Rect picture = eye->Area();
+    const float size = Point * picture.height;
+    if (at.z > 0) taken_.push_back(ShareOf({at.x - size / 2, at.y - size / 2, size, size}, picture));
+  }
+  for (AngleLabel& label : shown) label.text->node().parent()->SetActive(Place(label, *eye));
 }
 
 // Before whatever stands there: a little closer to who looks, and as large as they read it. A thin line leads from each
-// to its point.
-void AngleLabels::Arrange(const Camera& camera) {
-  constexpr float Closer = 0.12f, Farthest = 5;  // metres: from farther away, they would be a heap of figures
-  constexpr float High = 0.034f, Wide = 0.13f;   // of a label, with some room
+// to its point. Where there is no room, it has no place.
+bool AngleLabels::Place(AngleLabel& label, const Camera& camera) {
+  constexpr float Closer = 0.12f, Farthest = 4;  // metres: from farther away, they would be a heap of figures
   const Node& eye = camera.node();
-  const Vector3 right = eye.rotation() * Right, up = eye.rotation() * Up;
-  std::vector<Rect> taken;
-  for (AngleLabel& label : std::span(labels_).first(count_)) {
-    const bool isNear = Distance(eye.position(), label.at) < Farthest;
-    label.text->node().parent()->SetActive(isNear);
-    if (!isNear) continue;
-    const float growth = UI::LettersInRoom::GrowthAt(camera, label.beside, up, LetterHeight);
-    const Vector3 beside = label.at + (label.beside - label.at) * std::lerp(1.0f, growth, 0.5f),
-                  towards = eye.position() - beside;
-    Vector3 place = beside + towards.Unit() * std::min(Closer, towards.Length() / 4);
-    const float high = High * growth, wide = Wide * growth;
-    Rect seen{Dot(place, right) - wide / 2, Dot(place, up) - high / 2, wide, high};
-    while (std::ranges::any_of(taken, [&](const Rect& other) { return Overlap(other, seen); })) {
-      seen.y += high / 4;
-      place += up * (high / 4);
-    }
-    taken.push_back(seen);
-    Node& holder = *label.text->node().parent();
-    holder.SetLocalScale(One * (Finer * growth));
-    holder.SetPosition(place);
-    holder.SetRotation(Quaternion::Looking(place - eye.position(), up));
-    label.plate->box().SetSize(label.text->label->Preferred(1000) + Vector2{16, 6});
-    PointBack(label, eye.position());
-  }
-  // Where several hang together, the nearest one points there for them all: no line runs through words.
-  size_t shown = 0;
-  for (const AngleLabel& label : std::span(labels_).first(count_)) {
-    const Node& holder = *label.text->node().parent();
-    if (!holder.active()) continue;
-    const size_t own = shown++;
-    const Vector3 way = holder.position() - eye.position(), there = label.at - eye.position();
-    const Vector3 end = eye.position() + there * (way.Length() / std::max(Dot(there, way.Unit()), 0.01f));
-    const Vector2 from = taken[own].center(), to{Dot(end, right), Dot(end, up)};
-    for (size_t i = 0; i < taken.size(); ++i) {
-      if (i != own && RunsThrough(taken[i], from, to)) label.line->node().SetActive(false);
-    }
-  }
+  const Vector3 point = camera.ToScreen(label.at);
+  const bool isInPicture = point.z > 0 && camera.Area().Contains({point.x, point.y});
+  if (!isInPicture || Distance(eye.position(), label.at) >= Farthest) return false;
+  const float growth = UI::LettersInRoom::GrowthAt(camera, label.beside, eye.rotation() * Up, LetterHeight);
+  const Vector3 beside = label.at + (label.beside - label.at) * std::lerp(1.0f, growth, 0.5f),
+                towards = eye.position() - beside;
+  Node& holder = *label.text->node().parent();
+  holder.SetLocalScale(One * (Finer * growth));
+  holder.SetPosition(beside + towards.Unit() * std::min(Closer, towards.Length() / 4));
+  holder.SetRotation(eye.rotation());
+
+  const Box& plate = label.plate->box();
+  const std::optional<Rect> seen = UI::ClearOfCards::AreaOf(plate, camera);
+  if (!seen) return false;
+  const std::optional<Vector2> way = UI::ClearOfCards::WayOut(
+      *seen, {.aside = 1, .down = 3, .up = 3, .notOn = taken_, .orNone = true, .last = label.aside});
+  if (!way) return false;
+  label.aside = *way;
+  taken_.push_back({seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height});
+  holder.SetPosition(label.text->node().world().Point({way->x * plate.width(), way->y * plate.height(), 0}));
+  PointBack(label, eye);
+  return true;
 }
 
 // From the label's edge to where the point is seen behind its plane.
-void AngleLabels::PointBack(const AngleLabel& label, Vector3 eye) {
+void AngleLabels::PointBack(const AngleLabel& label, const Node& eye) {
   constexpr float Thick = 3;
   const Node& text = label.text->node();
-  const Vector3 way = text.position() - eye, there = label.at - eye;
-  const float depth = Dot(there, way.Unit());
+  const Vector3 there = label.at - eye.position();
+  const float depth = Dot(there, eye.forward()), near = Dot(text.position() - eye.position(), eye.forward());
   label.line->node().SetActive(depth > 0);
   if (depth <= 0) return;
-  const Vector3 end = text.world().Inverse().Point(eye + there * (way.Length() / depth));
+  const Vector3 end = text.world().Inverse().Point(eye.position() + there * (near / depth));
   const Vector2 half = label.plate->box().size() / 2;
   const float covered = 1 / std::max({std::abs(end.x) / half.x, std::abs(end.y) / half.y, 1.0f});  // of the way
   label.line->box().SetAnchoredPosition(Vector2{end.x, end.y} * covered);

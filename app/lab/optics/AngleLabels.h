@@ -8,30 +8,40 @@ class Camera;
 
 namespace Quelt::Interactables {
 
-// Says the angles where light meets a surface, for all lasers together: what several rays have in common is said once,
-// and no label lies over another, as seen by who looks. Each has an edge in the colour of its ray.
+// Says the angles where light meets a surface, for all lasers together: one sign for a surface, with a line for each
+// angle, in the colour of its ray. No sign lies over another or under a card, as seen by who looks.
 class AngleLabels final : public Component {
  public:
   static void Show(const std::vector<const BeamPaths*>& light);
   void OnLateFrame() override;
 
  private:
+  static constexpr size_t SeveralColours = LabLight::Colours.size();
+  struct Row {
+    std::string words;
+    float angle = 0;    // by which they are ordered
+    size_t colour = 0;  // of the ray, by its place in LabLight::Colours
+  };
   struct AngleLabel {
     Ref<ElementText> text;
     Ref<Image> plate, edge, line;
-    Vector3 at, beside;  // the point, and where there is room to tell of it
-    size_t colour = 0;   // of the ray, by its place in LabLight::Colours
+    std::vector<Row> rows;
+    Vector3 at, normal, beside;  // the point, its surface, and where there is room to tell of it
+    Vector2 aside;               // from there, in widths and heights of the plate: it keeps off what else is seen
   };
   void Fill(const std::vector<const BeamPaths*>& light);
-  AngleLabel* Said(const BeamPaths::Mark& mark, const std::string& words);  // that says it already, or none
-  AngleLabel& NeedLabel(size_t number);
-  void Arrange(const Camera& camera);
-  static void PointBack(const AngleLabel& label, Vector3 eye);
+  AngleLabel& SignFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light);
+  void Build();
+  static void Write(AngleLabel& label);
+  bool Place(AngleLabel& label, const Camera& camera);
+  static void PointBack(const AngleLabel& label, const Node& eye);
 
   static inline Only<AngleLabels> Instance;
-  std::vector<AngleLabel> labels_;
-  size_t count_ = 0;  // how many of them are shown
+  std::vector<AngleLabel> labels_;  // those nearest to what somebody uses come first
+  size_t count_ = 0;                // how many of them say something
+  std::vector<Rect> taken_;         // by the points and the signs that have their place, as shares of the picture
   Matrix4 seenFrom_;
+  double nextLook_ = 0;  // cards come and go
 };
 
 }  // namespace Quelt::Interactables
