@@ -319,8 +319,8 @@ void LabCard::AddDeeds(Node& content) {
   LabRows::FillCell(AddReset(grid));
 }
 
-// A phone has few rows, but wide ones.
-bool LabCard::ResetsInHead() const { return DeviceManager::IsMobile() && !shown_.editing && shown_.mayReset; }
+// It is mostly the only button: a row of its own would push the last sliders out of the card.
+bool LabCard::ResetsInHead() const { return !shown_.editing && shown_.mayReset; }
 
 QueltButton& LabCard::AddReset(Node& parent) {
   const auto reset = [this] {

@@ -28,6 +28,14 @@ std::string Status(const LabObject& lab, const LabCardPage& page) {
   return station ? station->Title() : "";
 }
 
+bool MayUseNow(const LabObject& lab) {
+  return lab.MayUse() && (!LabNet::TakenByOther(lab) || QueltPlayers::HostsHere());
+}
+
+bool MayTurn(const LabObject& lab) {
+  return lab.node().Below<LabTurn>() && (LabEdit::Owner() || (MayUseNow(lab) && lab.MovementAllowsTurn()));
+}
+
 bool MayReset(const LabObject& lab, const LabCardPage& page) {
   return lab.kind != LabStation::KindId && (page.editing || LabReset::MayReset(lab));
 }
@@ -67,6 +75,8 @@ std::vector<ILabReadout::Reading> LabCardPage::ReadingsOf(const LabObject& lab) 
   for (const Own<Component>& part : lab.node().components()) {
     if (auto* device = dynamic_cast<ILabReadout*>(part.Get())) device->Readouts(all);
   }
+  // Whoever may turn it reads that beside the slider.
+  if (MayTurn(lab)) std::erase_if(all, [](const auto& reading) { return reading.key == "lab.read.angle"; });
   return all;
 }
 
@@ -81,7 +91,7 @@ std::string LabCardPage::ContentsOf(const LabObject& lab) {
 LabCardPage LabCardPage::Of(const LabObject& lab) {
   LabCardPage page;
   page.editing = LabEdit::Owner();
-  page.mayUse = lab.MayUse() && (!LabNet::TakenByOther(lab) || QueltPlayers::HostsHere());
+  page.mayUse = MayUseNow(lab);
   page.name = page.editing ? lab.RealName() : lab.Shown();
   page.status = Status(lab, page);
   page.info = lab.Block().info.value_or("");
@@ -102,8 +112,7 @@ LabCardPage LabCardPage::Of(const LabObject& lab) {
     const bool mayChange = page.editing || (page.mayUse && lab.MayChange(param.key));
     page.rows.push_back({param.key, lab.Value(param.key), mayChange});
   }
-  if (lab.node().Below<LabTurn>() && (page.editing || (page.mayUse && lab.MovementAllowsTurn())))
-    page.rows.push_back({"angle", FromFloat(lab.Number("angle", 0)), true});
+  if (MayTurn(lab)) page.rows.push_back({"angle", FromFloat(lab.Number("angle", 0)), true});
   return page;
 }
 
