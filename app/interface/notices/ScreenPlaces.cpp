@@ -421,9 +421,12 @@ void ScreenPlaces::ArrangeScores() {
   used = std::min(used - spot.spacing * growth, room);
   constexpr float High = 40;
   const float half = used / 2, last = std::max(to - half, from + half), free = std::clamp(middle, from + half, last);
-  // They stay aside until the work is over: whoever looks up from it wouldn't want them to jump.
-  *leavesMiddle = WordsInRoom::IsCloseWork() &&
-                  (*leavesMiddle || WordsInRoom::IsWorkUnder(InPixels({free - half, top, used, High * growth})));
+  // They stay aside until the work is over: whoever looks up from it wouldn't want them to jump. What they only cross
+  // while the view moves there doesn't count.
+  constexpr double Still = 0.3;  // seconds
+  const bool liesOnWork =
+      WordsInRoom::StandsFor() > Still && WordsInRoom::IsWorkUnder(InPixels({free - half, top, used, High * growth}));
+  *leavesMiddle = WordsInRoom::IsCloseWork() && (*leavesMiddle || liesOnWork);
   const float centre = *leavesMiddle ? last : free;
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }
