@@ -103,8 +103,11 @@ bool IsLight(Vector3 size) {
 void AddThing(Node& parent, const FurnishedSpace::Thing& thing) {
   Node& node = parent.AddChild(thing.name);
   node.SetLocalPose(thing.center, Quaternion::Euler({0, thing.heading, 0}), One);
-  // The camera looks over low furniture, and past plants and lamps.
-  if (thing.round || thing.size.y < EyesHigh) node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
+  // The camera looks over low furniture, and past plants and lamps. A board on a bench also stops light.
+  constexpr float BoardThick = 0.1f;  // metres
+  const bool isBoard = std::min(thing.size.x, thing.size.z) < BoardThick;
+  if (thing.round || (thing.size.y < EyesHigh && !isBoard))
+    node.layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));
   if (thing.unseen) HideWall(node);
   if (IsLight(thing.size) && !thing.unseen) node.Add<LetsPast>();
   node.Add<Collider>([&](Collider& made) {

@@ -9,6 +9,7 @@
 #include "app/lab/core/LabTurn.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/glass/LabContainer.h"
+#include "app/lab/optics/LabLaser.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/stations/LabStation.h"
 #include "app/making/saving/QueltSceneChanges.h"
@@ -59,6 +60,10 @@ TEST(Laboratory, TheMazeIsSolvedByTurningItsMirrorsAndTheAcidFoundWithBakingSoda
   const LabTarget& hit = *target.node().Get<LabTarget>();
   mila.Run(0.5);
   EXPECT_FALSE(hit.IsLit());
+  constexpr float Board = 2.9f;  // along z: it stands behind the bench with the prism
+  for (const LabLaser* laser : LabLaser::Present()) {
+    for (const BeamPaths::Segment& light : laser->paths->segments) EXPECT_LT(light.b.z, Board);
+  }
   for (const auto& [mirror, angle] : {std::pair{0, 45.0f}, {1, 45.0f}, {2, -45.0f}})
     LabTurn::To(*mirrors[static_cast<size_t>(mirror)], angle);
   EXPECT_EQ(CurrentTask(), "light");
