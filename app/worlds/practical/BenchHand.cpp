@@ -106,11 +106,10 @@ BenchHand::Pose BenchHand::Goal() const {
   }
   // Before one's own eyes, or before the chest of who sees themselves from behind.
   constexpr Vector3 AtChest{0.2f, 1.25f, 0.5f};
-  const bool hangs = held_->fits == BenchPlace::Pipettes;  // its tip stays above the bar with its buttons
-  const Vector3 inView{0.17f, hangs ? -0.12f : -0.17f, 0.5f};
+  constexpr Vector3 InView{0.17f, -0.12f, 0.5f};  // all of it above the bar with its buttons
   const Vector3 head = me ? me->node().position() + Up * 1.55f : Vector3{};
   const bool ownEyes = eye && (!me || Distance(head, eye->position()) < 0.8f);
-  goal.place = ownEyes ? eye->position() + eye->rotation() * inView
+  goal.place = ownEyes ? eye->position() + eye->rotation() * InView
                : me    ? me->node().position() + heading * AtChest
                        : held_->node().position();
   goal.place = goal.place + turned;
