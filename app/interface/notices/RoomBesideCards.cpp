@@ -24,13 +24,18 @@ struct BesideCards {
 };
 PerRun<BesideCards> besideCards;
 
-// From the middle of the screen to that of the widest part that panels leave free, at the height of faces.
+// From the middle of the screen to that of the widest part that panels leave free, at the height of faces. Work of hands
+// fills the picture: then each panel at a side counts.
 float FreeMiddle() {
   constexpr float Low = 0.45f, High = 0.55f, LeastPanel = 0.12f, LeastFree = 0.35f;  // of the screen's sides
+  constexpr float Narrow = 0.5f, LeastHigh = 0.2f;                                   // so are these
   const Vector2 screen = Screen::Size();
+  const bool isWork = WordsInRoom::IsCloseWork();
   float from = 0, to = screen.x;
   const auto leave = [&](const Rect& panel) {
-    if (panel.width < LeastPanel * screen.x || panel.y > Low * screen.y || panel.top() < High * screen.y) return;
+    const bool isHighEnough = panel.y <= Low * screen.y && panel.top() >= High * screen.y,
+               isBesideWork = isWork && panel.width < Narrow * screen.x && panel.height > LeastHigh * screen.y;
+    if (panel.width < LeastPanel * screen.x || (!isHighEnough && !isBesideWork)) return;
     if (panel.center().x < screen.x / 2)
       from = std::max(from, panel.right());
     else

@@ -293,6 +293,10 @@ TEST_F(PlacesTest, TheViewTurnsBesidePanelsAndBringsOutSignsThatABarCuts) {
   EXPECT_LT(further(), 60) << "no further than it has to";
   sign.x = 500;
   EXPECT_NEAR(look(), 0, 1);
+  AddPiece({1400, 700, 500, 330});
+  EXPECT_NEAR(look(), 0, 1) << "faces are seen below it";
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([](MeantInRoom& meant) { meant.isCloseWork = true; }));
+  EXPECT_LT(look(), -200) << "it would lie on the work";
 }
 
 TEST_F(PlacesTest, NewsStandBelowTheMiddleOfTheUpperEdgeWithAndWithoutScores) {
