@@ -24,8 +24,8 @@ struct BesideCards {
 };
 PerRun<BesideCards> besideCards;
 
-// From the middle of the screen to that of the widest part that panels leave free, at the height of faces. Work of hands
-// fills the picture: then each panel at a side counts.
+// From the middle of the screen to that of the widest part that panels leave free, at the height of faces. Work of
+// hands fills the picture: then each panel at a side counts.
 float FreeMiddle() {
   constexpr float Low = 0.45f, High = 0.55f, LeastPanel = 0.12f, LeastFree = 0.35f;  // of the screen's sides
   constexpr float Narrow = 0.5f, LeastHigh = 0.2f;                                   // so are these

@@ -90,7 +90,7 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
 
 void AngleLabels::Build() {
   constexpr int OverLight = 2, Edge = 3;
-  constexpr float OnBench = 0.6f;  // metres: mirrors and glass before it don't hide it, but walls do
+  constexpr float OnBench = 1.5f;  // metres: what stands on the bench before it doesn't hide it, but walls do
   Node& holder = node().AddChild("Angle");
   ElementText& text = ElementText::Build(holder);
   text.node().Get<Canvas>()->SetOrder(OverLight);
@@ -156,12 +156,13 @@ void AngleLabels::OnLateFrame() {
     const float size = Point * picture.height;
     if (at.z > 0) taken_.push_back(ShareOf({at.x - size / 2, at.y - size / 2, size, size}, picture));
   }
-  for (AngleLabel& label : shown) label.text->node().parent()->SetActive(Place(label, *eye));
+  constexpr size_t Both = 2;  // sides of a block
+  for (size_t i = 0; i < shown.size(); ++i) shown[i].text->node().parent()->SetActive(Place(shown[i], *eye, i < Both));
 }
 
 // Before whatever stands there: a little closer to who looks, and as large as they read it. A thin line leads from each
-// to its point. Where there is no room, it has no place.
-bool AngleLabels::Place(AngleLabel& label, const Camera& camera) {
+// to its point. Where there is no room, it has no place: only those that matter most look for another one nearby.
+bool AngleLabels::Place(AngleLabel& label, const Camera& camera, bool mayMove) {
   constexpr float Closer = 0.12f, Farthest = 4;  // metres: from farther away, they would be a heap of figures
   const Node& eye = camera.node();
   const Vector3 point = camera.ToScreen(label.at);
@@ -178,8 +179,13 @@ bool AngleLabels::Place(AngleLabel& label, const Camera& camera) {
   const Box& plate = label.plate->box();
   const std::optional<Rect> seen = UI::ClearOfCards::AreaOf(plate, camera);
   if (!seen) return false;
-  const std::optional<Vector2> way = UI::ClearOfCards::WayOut(
-      *seen, {.aside = 1, .down = 3, .up = 3, .notOn = taken_, .orNone = true, .last = label.aside});
+  const int steps = mayMove ? 3 : 0;
+  const std::optional<Vector2> way = UI::ClearOfCards::WayOut(*seen, {.aside = mayMove ? 1.0f : 0.0f,
+                                                                      .down = steps,
+                                                                      .up = steps,
+                                                                      .notOn = taken_,
+                                                                      .orNone = true,
+                                                                      .last = label.aside});
   if (!way) return false;
   label.aside = *way;
   taken_.push_back({seen->x + way->x * seen->width, seen->y + way->y * seen->height, seen->width, seen->height});

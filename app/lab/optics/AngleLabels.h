@@ -33,7 +33,7 @@ class AngleLabels final : public Component {
   AngleLabel& SignFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light);
   void Build();
   static void Write(AngleLabel& label);
-  bool Place(AngleLabel& label, const Camera& camera);
+  bool Place(AngleLabel& label, const Camera& camera, bool mayMove);
   static void PointBack(const AngleLabel& label, const Node& eye);
 
   static inline Only<AngleLabels> Instance;
