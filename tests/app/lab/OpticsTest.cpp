@@ -1,5 +1,6 @@
 // The optics bench in a room: lasers, mirrors and targets as learners use them.
 #include "app/Start.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/optics/LabBeamTrace.h"
@@ -7,6 +8,7 @@
 #include "app/lab/optics/LabOptic.h"
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/optics/OpticModels.h"
+#include "base/Rects.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -91,6 +93,30 @@ TEST_F(OpticsTest, AnglesAreReadFromWhereOneTurnsTheMirror) {
   eye.SetPosition({1, 1, -8});
   stage.Run(0.3);
   EXPECT_FALSE(stage.Find("Angle").shown()) << "nobody reads them from there";
+}
+
+TEST_F(OpticsTest, EachSideOfABlockHasOneSignForAllOfItsRays) {
+  Laser({{"rays", "5"}});
+  LabObject& block = PutLab("refractor", {1, 0, 0}, 90, {{"shape", "half"}});
+  block.Force("angles", true);
+  Node& eye = stage.Add("Eye");
+  eye.tag = "MainCamera";
+  Camera& camera = eye.Add<Camera>();
+  const Vector3 from{1, 0.7f, -0.7f};
+  eye.SetLocalPose(from, Quaternion::Looking(Vector3{1, 0, 0} - from), One);
+  stage.Run(0.5);
+  std::vector<Rect> signs;
+  std::vector<std::string> words;
+  for (const Node* sign : stage.Find("Angles").children()) {
+    if (!sign->shown()) continue;
+    signs.push_back(*Quelt::UI::ClearOfCards::AreaOf(*sign->Find("Plate")->Get<Box>(), camera));
+    words.push_back(sign->Below<Label>()->layout().text());
+  }
+  ASSERT_EQ(signs.size(), 2u);
+  EXPECT_FALSE(Overlap(signs[0], signs[1]));
+  std::ranges::sort(words, {}, &std::string::size);
+  EXPECT_EQ(words[0], "θi 0°  θr 0°");
+  EXPECT_EQ(std::ranges::count(words[1], '\n'), 2) << words[1];
 }
 
 // What play turns is a piece of it: the pose of the element is its maker's.
