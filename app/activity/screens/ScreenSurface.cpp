@@ -171,7 +171,7 @@ void ScreenSurface::BuildLines() {
     Label& label = Words(*area_, size, line.size == ScreenLine::Small);
     Hang(label, top, size * Spacing);
     top += size * Spacing;
-    lines_.push_back({label, {}});
+    lines_.push_back({label, size, {}});
   }
   language_.clear();
 }
@@ -179,9 +179,27 @@ void ScreenSurface::BuildLines() {
 // A line whose values are the same reads the same.
 void ScreenSurface::RefreshLines() {
   const bool anew = language_ != QueltLoc::Language();
+  bool changed = false;
   for (size_t i = 0; i < lines_.size(); ++i) {
-    if (ScreenValues::Read(content_.lines[i].values, look_.RoomValues(), lines_[i].values) || anew)
-      lines_[i].label->SetText(ScreenValues::Fill(content_.lines[i].text.Get(), lines_[i].values));
+    if (!ScreenValues::Read(content_.lines[i].values, look_.RoomValues(), lines_[i].values) && !anew) continue;
+    lines_[i].label->SetText(ScreenValues::Fill(content_.lines[i].text.Get(), lines_[i].values));
+    changed = true;
+  }
+  if (changed) FitLines();
+}
+
+// A line that is too long has smaller letters. Those of the less important lines are smaller still.
+void ScreenSurface::FitLines() {
+  constexpr float Step = 0.85f;
+  std::vector<Line*> lines;
+  for (Line& line : lines_) lines.push_back(&line);
+  std::ranges::stable_sort(lines, std::greater(), [](const Line* line) { return line->size; });
+  float most = lines.empty() ? 0 : lines.front()->size, least = most;
+  for (size_t i = 0; i < lines.size(); ++i) {
+    Line& line = *lines[i];
+    if (i > 0 && line.size < lines[i - 1]->size) most = std::min(line.size, Step * least);
+    line.label->SetAutoSize(line.size * Smallest, most);
+    least = std::min(least, line.label->layout().size());
   }
 }
 

@@ -47,6 +47,7 @@ class ScreenSurface final : public Component, public Readable {
   void BuildList();
   void BuildRow(size_t index, float top, float high, float size);
   void RefreshLines();
+  void FitLines();
   void RefreshList();
   void Draw(const std::string& link);
   Task<> Load(std::string link, Ref<Image> into, Ref<Image> missing);
@@ -60,6 +61,7 @@ class ScreenSurface final : public Component, public Readable {
 
   struct Line {
     Ref<Label> label;
+    float size = 0;                   // of letters that have room
     std::vector<std::string> values;  // as it shows them
   };
   std::vector<Line> lines_;

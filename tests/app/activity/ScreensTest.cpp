@@ -137,6 +137,16 @@ TEST_F(ScreensTest, ShowsWhatIsLiveAndWhatOthersPutOnIt) {
   }
 }
 
+TEST_F(ScreensTest, AHeadingIsLargerThanWhatStandsBelowIt) {
+  Open(R"({"content":{"lines":[{"text":"Short","size":"m"},{"text":"tiny","size":"s"},
+      {"text":"A heading that is much too long for the width of this picture, whatever its letters","size":"l"}]}})");
+  const auto lines = It().surface()->node().AllBelow<Label>(false);
+  ASSERT_EQ(lines.size(), 3u);
+  const auto size = [&](int line) { return lines[static_cast<size_t>(line)]->layout().size(); };
+  EXPECT_GT(size(2), size(0));
+  EXPECT_GT(size(0), size(1));
+}
+
 TEST_F(ScreensTest, WhoBeginsAnewReadsWhatEverybodyReads) {
   Open(R"({"content":{"lines":[{"text":"Welcome"}]}})");
   It().ShowText("For you alone", QueltObjectScreen::People{Net::Me()});
