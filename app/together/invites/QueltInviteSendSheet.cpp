@@ -67,12 +67,18 @@ void QueltInviteSendSheet::Build() {
                              "invites.send.message.placeholder", "", {}, 88);
   message_->limit = QueltInvites::MaxMessage;
   Label& status = CreatorUI::Words(halves.second, "", TextRole::BodySmall);
-  status.SetWrap(true).node().SetActive(false);
+  status.SetWrap(true);
+  Factory::Size(status, -1, -1, 1).SetMinHeight(22);
   status_ = status;
   Box& recent = CreatorUI::Column(halves.second, "Recent", 6);
-  recentBlock_ = recent.node();
   CreatorUI::Overline(recent, "invites.send.recent");
-  recent_ = CreatorUI::Column(recent, "List", 6).node();
+  // It has its room before there is anybody, and so has the line above: "Close" must not come under the pointer that has
+  // just pressed "Invite".
+  CreatorUI::List sent = CreatorUI::Scroll(recent, "Scroll");
+  Factory::Size(sent.view, -1, RecentHeight, 1);
+  sent.content.node().Get<ColumnLayout>()->SetSpacing(6);
+  nobody_ = CreatorUI::Hint(sent.content, "invites.send.recent.none").node();
+  recent_ = CreatorUI::Column(sent.content, "List", 6).node();
 
   CreatorUI::Spring(*modal_->footer);
   CloseButton(*modal_->footer, Action<>(&QueltInviteSendSheet::Close));
@@ -98,10 +104,9 @@ void QueltInviteSendSheet::RefreshButton() {
 void QueltInviteSendSheet::Say(const SocialResult& result, bool typed) {
   if (open->Get() != this) return SocialViews::Toast(result, UI::ToastKind::Success);
   if (typed && result.IsAboutName()) {
-    status_->node().SetActive(false);
+    status_->SetText("");
     return UI::QueltField::Refuse(*to_, result.words);
   }
-  status_->node().SetActive(!result.words.empty());
   status_->SetText(result.words);
   CreatorUI::Tone(*status_, result.ok ? ColorRole::Success : ColorRole::Danger);
 }
@@ -189,7 +194,8 @@ void QueltInviteSendSheet::FillRecent() {
                     }});
   }
   SocialRow::ShowAll(*recent_, rows);
-  recentBlock_->SetActive(!rows.empty());
+  recent_->SetActive(!rows.empty());
+  nobody_->SetActive(rows.empty());
 }
 
 }  // namespace Quelt::Invites

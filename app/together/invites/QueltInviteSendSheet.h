@@ -7,7 +7,7 @@ namespace Quelt::Invites {
 // The dialog in which one invites friends, or anybody by name, to where one is, and sees what came of it.
 class QueltInviteSendSheet final : public Object {
  public:
-  static constexpr float Width = 600, FriendsBoxHeight = 236;
+  static constexpr float Width = 600, FriendsBoxHeight = 236, RecentHeight = 92;
   static constexpr size_t RecentShown = 5, FriendsUnscrolled = 4;
   static void Open();
   static void Close();
@@ -29,7 +29,7 @@ class QueltInviteSendSheet final : public Object {
   Ref<TextField> to_, message_;
   Ref<Label> status_, friendsTitle_;
   Ref<UI::QueltButton> button_;
-  Ref<Node> friends_, friendsBox_, recent_, recentBlock_;
+  Ref<Node> friends_, friendsBox_, recent_, nobody_;
   int scene_ = 0;
   bool sending_ = false;
 };

@@ -72,7 +72,10 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
     mila.Run(0.5);
     stage.Click("ToolsCard/Scroll View/Viewport/Content/Invite");
     mila.Run(0.5);
+    const auto foot = [&] { return stage.Find("QueltInviteSend/Card/Footer").Get<Box>()->Corners()[0]; };
+    const Vector3 before = foot();
     invite("jonas");
+    EXPECT_EQ(foot(), before) << "\"Close\" doesn't come under the pointer";
     EXPECT_TRUE(says("invites.status.pending"));
   }
   Visitor jonas("jonas");
