@@ -8,6 +8,7 @@
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
@@ -414,19 +415,17 @@ void DocsSection::StudioHead(Node& page) {
   title.limit = LongestTitle;
   title_ = title;
   ShowInstead(title, editing_->title);
-  const Color colour = KindColour(editing_->kind);
-  CreatorUI::Pill(head, Text::Upper(QueltLoc::Get("docs.kind." + editing_->kind)), CreatorUI::Alpha(colour, 0.18f),
-                  colour);
+  CreatorUI::FieldBoxOf(title).Below<UI::QueltField>()->ShowEdgeOnlyInUse();
+  Label& status = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
+  status.SetWrap(false);
+  Factory::Size(status, 130, 24);
+  status_ = status;
+  ShowStatus();
   CreatorUI::Spring(head);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
                                        language_ = code;
                                        QueltLibrary::Refresh();
                                      }});
-  Label& status = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
-  status.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
-  Factory::Size(status, 130, 24);
-  status_ = status;
-  ShowStatus();
   using Entry = QueltContextMenu::Item;
   CreatorUI::MoreMenu(head, [this]() -> std::vector<Entry> {
     return {Entry::Keyed("list.duplicate", "library_add", {this, [this] { Duplicate(*editing_).Forget(); }}),
