@@ -92,19 +92,22 @@ void ObjectPanel::Build() {
   tabs.pointerTarget = false;
   Factory::FillWidth(tabs);
   tabGround_ = tabs.box();
-  addedRow_ = tabs.box();
+  firstRow_ = tabs.box();
+  const auto scrolls = [&]() -> Box& {
+    return SideScroll::Build(tabs, "Added", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
+  };
   if (phone) {  // one row leaves more of the page to see
     Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    tabs_ = added_ = scrolls();
   } else {
     Factory::Column(tabs, TabGap, {Inset, Inset, Inset, Inset});
-    Box& always = Factory::Rect(tabs, "Always");
+    firstRow_ = CreatorUI::Row(tabs, "First", TabGap);
+    Box& always = Factory::Rect(*firstRow_, "Always");
     always.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); });
     Factory::FillWidth(always);
     tabs_ = always;
-    addedRow_ = CreatorUI::Row(tabs, "Added", TabGap, TabHeight());
+    added_ = scrolls();
   }
-  added_ = SideScroll::Build(*addedRow_, "Scroll", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
-  if (phone) tabs_ = added_;
   Box& note = CreatorUI::Row(above, "LockedNote", 8, 30);
   CreatorUI::Icon(note, "lock", 16, ColorRole::Warning);
   CreatorUI::Label(note, "parts.locked.note", TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
@@ -182,7 +185,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     const ObjectRole* role = page->role;
     page->button =
         role ? CreatorUI::Button(*added_, "", ButtonVariant::Ghost, role->icon, {}, ControlSize::Small)
-             : CreatorUI::Button(*addedRow_, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
+             : CreatorUI::Button(*firstRow_, "parts.addChip", ButtonVariant::Secondary, "add", {}, ControlSize::Small);
     page->button->node().name = "Chip_" + id;
     const std::string tip = role ? role->lineKey : "roles.tab.tip";
     if (!tip.empty()) UI::QueltTooltipTarget::Explain(page->button.Get(), tip);
@@ -418,9 +421,9 @@ void ObjectPanel::SortTabs() {
   auto at = static_cast<int>(added.size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (addedRow_ != tabGround_) {
-    addedRow_->node().SetActive(offers || std::ranges::any_of(added, &Node::active));
-  } else if (offers) {  // its sign says enough where the others need the room
+  if (tabs_ != added_)
+    added_->node().Above<SideScroll>()->node().SetActive(std::ranges::any_of(added, &Node::active));
+  if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
     const float needed = Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +

@@ -67,8 +67,9 @@ class ObjectPanel final : public Component {
 
   Ref<Canvas> canvas_;
   Ref<Box> card_, pages_, tabGround_;
-  Ref<Box> tabs_;              // of every object
-  Ref<Box> added_, addedRow_;  // what makes this one special, and the row in which it scrolls beside "Add"
+  Ref<Box> firstRow_;  // "Add" stands at its end
+  Ref<Box> tabs_;      // of every object
+  Ref<Box> added_;     // what makes this one special: below them, or behind them in the same row
   Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;

@@ -361,7 +361,8 @@ TEST_F(InspectorTest, TabsOfEveryObjectStandInOneRowAboveWhatWasAdded) {
       EXPECT_EQ(corner(tab).y, row) << tab << language;
       EXPECT_GT(corner(tab).x, std::exchange(before, corner(tab).x)) << tab << language;
     }
-    for (const char* chip : {"Chip_use", "Chip_docboard", "Chip_roles"}) EXPECT_LT(corner(chip).y, row) << chip;
+    EXPECT_EQ(corner("Chip_roles").y, row) << "there is no row for it alone" << language;
+    for (const char* chip : {"Chip_use", "Chip_docboard"}) EXPECT_LT(corner(chip).y, row) << chip;
   }
 }
 
