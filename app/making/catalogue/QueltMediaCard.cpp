@@ -64,7 +64,8 @@ Node& QueltMediaCard::Build(Node& parent, bool whole) {
   view.add->SetVariant(ButtonVariant::Secondary);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {
-    if (CatalogueActions::OnShelf(card.item_->File())) return CatalogueActions::Place(card.item_, CatalogueActions::Way::Usual).Forget();
+    if (CatalogueActions::OnShelf(card.item_->File()))
+      return CatalogueActions::Place(card.item_, CatalogueActions::Way::Usual).Forget();
     CatalogueActions::Keep(card.item_);
     card.State(true);
   });

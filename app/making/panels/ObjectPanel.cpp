@@ -421,8 +421,7 @@ void ObjectPanel::SortTabs() {
   auto at = static_cast<int>(added.size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (tabs_ != added_)
-    added_->node().Above<SideScroll>()->node().SetActive(std::ranges::any_of(added, &Node::active));
+  if (tabs_ != added_) added_->node().Above<SideScroll>()->node().SetActive(std::ranges::any_of(added, &Node::active));
   if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;

@@ -72,8 +72,8 @@ void QueltInviteSendSheet::Build() {
   status_ = status;
   Box& recent = CreatorUI::Column(halves.second, "Recent", 6);
   CreatorUI::Overline(recent, "invites.send.recent");
-  // It has its room before there is anybody, and so has the line above: "Close" must not come under the pointer that has
-  // just pressed "Invite".
+  // It has its room before there is anybody, and so has the line above: "Close" must not come under the pointer that
+  // has just pressed "Invite".
   CreatorUI::List sent = CreatorUI::Scroll(recent, "Scroll");
   Factory::Size(sent.view, -1, RecentHeight, 1);
   sent.content.node().Get<ColumnLayout>()->SetSpacing(6);
