@@ -144,22 +144,23 @@ void QueltSharedHud::OnLateFrame() {
   ShowBars();
 }
 
-// Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. A tour may
-// point at any of it. On phones the rail then ends above the stick for walking, which has the same place in every room:
-// what tells of something new stays, and what only makers use goes first.
+// Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. While
+// somebody edits, the card "Lead" has what is for others. A tour may point at any of it. On phones the rail then ends
+// above the stick for walking, which has the same place in every room: what tells of something new stays, and what only
+// makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9;
   const bool isPhone = QueltPhoneSize::IsPhone();
   const float button = isPhone ? 52 : 58, own = isPhone ? 129 : 141;  // the last: what the rail has by itself
   folded_.clear();
-  if (EditMode::IsOn()) return;
   if (!(*FaintFrame::IsPointedOut)()) {
     std::ranges::copy_if(
-        RoomTools::Of(RoomTool::Group::Rail, RoomTool::Group::Top), std::back_inserter(folded_),
+        RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
+        std::back_inserter(folded_),
         [](const KeptTool& tool) { return !tool->inPlay && !tool->IsLit() && !(tool->badge && tool->badge() > 0); });
     return;
   }
-  if (!DeviceManager::IsMobile()) return;
+  if (EditMode::IsOn() || !DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
   auto most = static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);

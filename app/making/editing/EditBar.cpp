@@ -146,7 +146,7 @@ Box* EditBar::Find(std::string_view name) {
 }
 
 bool EditBar::Small() { return Instance && Instance->width_ < QueltUiScale::Narrow; }
-bool EditBar::ForThings() { return !Instance || Instance->countsAll_ || Instance->forThings_; }
+bool EditBar::ForThings() { return !Instance || Instance->forThings_; }
 bool EditBar::ForSpace() { return !Instance || !Instance->folds_ || !Instance->forThings_; }
 
 void EditBar::TurnPage() {
@@ -200,9 +200,7 @@ void EditBar::Show(bool shown) {
 EditBar::Form EditBar::Fitting() {
   constexpr Form Icons{22, 80, {56, 56}, 26, 6, 12, false}, Phone{14, 88, {66, 66}, 33, 5.5f, 11, false};
   folds_ = false;
-  countsAll_ = true;
   std::optional<Form> words = WithWords();
-  countsAll_ = false;
   if (!words) {
     folds_ = true;
     words = WithWords();
@@ -227,12 +225,16 @@ std::optional<EditBar::Form> EditBar::WithWords() const {
   for (const Form& form : {Full, Narrow}) {
     if (width_ >= QueltUiScale::Narrow && fits(form)) return form;
   }
-  return fits(Low) ? std::optional(Low) : std::nullopt;
+  constexpr float Squeezed = 0.96f;  // letters stay easy to read
+  return Squeezed * WidthOf(Low) <= room_ ? std::optional(Low) : std::nullopt;
 }
 
-// Both pages have the way to the other one, and what ends the work.
+// Both pages have the way to the other one, and what ends the work. Without a panel beside the bar, the second page has
+// all tools.
 bool EditBar::Holds(const RoomTool& tool) const {
-  return tool.IsShown() && (!pages_ || tool.group >= RoomTool::Group::Toolbox || IsRare(tool) == rare_);
+  if (!tool.IsShown()) return false;
+  if (!pages_ || tool.group >= RoomTool::Group::Toolbox) return true;
+  return IsRare(tool) ? rare_ : !rare_ || beside_ == 0;
 }
 
 float EditBar::WidthOf(const Form& form) const {
@@ -294,8 +296,9 @@ bool EditBar::IsPointedAt() const {
 // Says how far its middle is from that of the window.
 float EditBar::FindRoom() {
   constexpr float Air = 12;
-  pages_ = beside_ > 0 && forThings_;
-  rare_ = rare_ && pages_;
+  const bool isPhone = QueltPhoneSize::IsPhone();
+  pages_ = forThings_ && (beside_ > 0 || !isPhone);
+  rare_ = rare_ && (pages_ || !isPhone);
   room_ = width_ * Share;
   if (beside_ == 0) return 0;
   const float left = QueltSharedHud::Corner(0).x, right = beside_ + Air;

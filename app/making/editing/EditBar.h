@@ -23,7 +23,8 @@ class EditBar final : public Component {
   static bool ForThings();
   static bool ForSpace();
 
-  // On phones the panel of a thing leaves room for the tools that one needs most: the others are on a second page.
+  // While a thing is chosen, the bar has the tools that one needs most, and a way to the others. On phones the panel of
+  // the thing leaves no room for all: the others take their place.
   static bool HasPages() { return Instance && Instance->pages_; }
   static bool ShowsRare() { return HasPages() && Instance->rare_; }
   static void TurnPage();
@@ -54,7 +55,6 @@ class EditBar final : public Component {
   Ref<Box> plate_, mode_;
   std::optional<Form> form_;
   bool folds_ = false, pages_ = false, rare_ = false;
-  bool countsAll_ = false;  // chips keep their size whatever is chosen
   bool forThings_ = false;  // something is chosen, or was when the pointer came here
   int version_ = 0;         // of the tools that have chips
   float width_ = 0;         // of the window

@@ -192,6 +192,7 @@ void ObjectsEditor::AddChips() {
                   .look = RoomTool::Look::Grave});
   RoomTools::Add({.id = "MoreTools",
                   .group = Toolbox,
+                  .order = -1,
                   .icon = "more_horiz",
                   .label = "edit.more",
                   .press = &EditBar::TurnPage,

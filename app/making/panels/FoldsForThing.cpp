@@ -46,7 +46,9 @@ bool FoldsForThing::IsFolded(const Node& panel) {
 
 bool FoldsForThing::ComesBack(Node& panel) {
   if (!IsFolded(panel)) return false;
-  panel.Below<FoldsForThing>()->Fold(false);
+  auto& folds = *panel.Below<FoldsForThing>();
+  folds.Fold(false);
+  folds.isUsed_ = true;  // the pointer is on its way
   return true;
 }
 
@@ -55,6 +57,8 @@ bool FoldsForThing::MayFold() const {
   const Canvas* canvas = Canvas::Of(node());
   return canvas && canvas->enabled() && canvas->kind() == Canvas::Kind::Overlay && !DeviceManager::IsMobile();
 }
+
+bool FoldsForThing::NeedsTitle() const { return !hasButton || !hasButton(); }
 
 void FoldsForThing::OnFrame() {
   const bool stood = std::exchange(stood_, MayFold());
@@ -95,7 +99,8 @@ void FoldsForThing::WatchTitle(RuntimeMadeObject* thing) {
   const Vector2 pointer = Mouse::Pointer();
   const Mouse* mouse = Mouse::Current();
   PlaceTitle();
-  const bool isMeant = Holds(*title_, pointer) && (!IsHeld(mouse) || mouse->WentDown()),
+  title_->node().SetActive(NeedsTitle());
+  const bool isMeant = NeedsTitle() && Holds(*title_, pointer) && (!IsHeld(mouse) || mouse->WentDown()),
              isFree = !thing && !IsHeld(mouse) && !Holds(*node().Get<Box>(), pointer);
   if ((!isMeant && !isFree) || !(thing_ == thing))
     changesAt_ = now + (thing ? Rests : NothingChosen);
@@ -111,7 +116,7 @@ void FoldsForThing::Fold(bool fold) {
   group.SetBlocksHits(!fold);
   Tween::StopAll(group);
   if (fold) PlaceTitle();
-  const auto done = [this] { title_->node().SetActive(folded_); };
+  const auto done = [this] { title_->node().SetActive(folded_ && NeedsTitle()); };
   if (fold) done();
   Tween::FadeTo(group, fold ? 0 : 1, UI::QueltMotion::Reduced() ? 0 : UI::QueltMotion::Fast())
       .InRealTime()

@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "app/interface/panels/CreatorUI.h"
 
 class RuntimeMadeObject;
@@ -10,6 +12,7 @@ namespace Quelt::Creator {
 // but never under the pointer of somebody who does something else there.
 class FoldsForThing final : public Component {
  public:
+  std::function<bool()> hasButton;  // a bar has one that brings it back: then it folds away with its title
   void Fold(bool fold);
   static bool IsFolded(const Node& panel);
   // For buttons that open and close a panel: one that is folded comes back instead, and the answer is true.
@@ -19,6 +22,7 @@ class FoldsForThing final : public Component {
 
  private:
   bool MayFold() const;
+  bool NeedsTitle() const;
   void WatchCard(RuntimeMadeObject* thing);
   void WatchTitle(RuntimeMadeObject* thing);
   void PlaceTitle();

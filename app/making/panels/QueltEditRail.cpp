@@ -19,6 +19,9 @@ PerRun<Ref<CreatorLauncher>> toolsCard, hostCard;
 
 RoomTools::List HostTools() {
   RoomTools::List offered;
+  if (EditMode::IsOn())  // otherwise the card "More" has them
+    std::ranges::copy_if(RoomTools::Of(RoomTool::Group::Top), std::back_inserter(offered),
+                         [](const KeptTool& tool) { return Hud::IsFolded(tool) && tool->IsShown(); });
   if (QueltCreatorNet::Online())
     std::ranges::copy_if(RoomTools::Of(RoomTool::Group::Leading), std::back_inserter(offered), &RoomTool::IsShown);
   return offered;

@@ -57,7 +57,7 @@ void ObjectsLister::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 14, 10);
   card_ = card;
-  card.node().Add<FoldsForThing>();
+  card.node().Add<FoldsForThing>().hasButton = [] { return true; };
   Box& head = CreatorUI::Row(card, "Head", 4, 40);
   Factory::Size(CreatorUI::Label(head, "objects.title", TextRole::Subheading), -1, 26, 1);
   CreatorUI::IconButton(head, "Refresh", "refresh", "objects.refresh", {this, &ObjectsLister::CreateList},

@@ -63,7 +63,7 @@ void QueltSpawnDock::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
-  card.node().Add<FoldsForThing>();
+  card.node().Add<FoldsForThing>().hasButton = &Quelt::Editing::EditBar::ForSpace;
   const bool phone = DeviceManager::IsMobile();
   if (phone) {
     if (Quelt::UI::QueltPhoneSize::IsPhone()) pictureHeight_ = PhonePictureHeight;

@@ -230,6 +230,9 @@ TEST_F(RecorderTest, TheBarOfToolsChangesWhatIsSelected) {
   auto press = [&](const std::string& chip) { stage.Click("Tools/ToolsPanel/" + chip); };
   press("RotateTool");
   EXPECT_EQ(session.Tool(), EditTool::Rotate);
+  EXPECT_FALSE(stage.Find("Tools/ToolsPanel/GlobalMode").active());
+  press("MoreTools");
+  stage.Run(0.5);
   press("GlobalMode");
   EXPECT_EQ(session.Space(), EditSpace::Global);
   press("Delete");

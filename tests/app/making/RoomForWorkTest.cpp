@@ -75,6 +75,12 @@ TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
   mila.PressPencil();
   const auto shows = [&](const char* piece) { return mila.stage.Find(piece).shown(); };
   EXPECT_FALSE(shows("ToolsPanel/Delete"));
+  EXPECT_FALSE(mila.stage.Has("TopBar/Invite")) << "one card has what is for others";
+  mila.stage.Click("TopBar/Creator_tools");
+  mila.Run(0.5);
+  EXPECT_TRUE(mila.stage.Has("QueltRoomTools/Card/Tools/Group/Tool_Invite"));
+  mila.stage.Click("TopBar/Creator_tools");
+  mila.Run(0.5);
   const auto globe =
       std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
   mila.stage.MoveMouse({800, 400});
@@ -82,7 +88,7 @@ TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
   mila.Run(1);
   const Group& toolbox = *mila.stage.Find("ToolBox/Card").Get<Group>();
   EXPECT_EQ(toolbox.alpha(), 0);
-  EXPECT_TRUE(shows("ToolBox/Folded")) << "its title";
+  EXPECT_FALSE(shows("ToolBox/Folded")) << "the bar has its button";
   mila.stage.Click("ToolsPanel/MoreModels");
   mila.Run(1);
   EXPECT_EQ(toolbox.alpha(), 1);

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/panels/FoldsForThing.h"
 #include "app/making/sharing/DeepLinkRouter.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
@@ -97,8 +98,8 @@ bool Visitor::Appear() {
 }
 
 void Visitor::AddThing(const std::string& tile, Vector2 to) {
-  if (stage.Has("ToolBox/Folded")) {
-    stage.Click("ToolBox/Folded");
+  if (Quelt::Creator::FoldsForThing::IsFolded(stage.Find("ToolBox"))) {
+    stage.Click(stage.Find("ToolBox/Folded").shown() ? "ToolBox/Folded" : "ToolsPanel/MoreModels");
     Run(0.5);
   }
   stage.Click(DeviceManager::IsMobile() ? "ToolBox/Card/Head/Search/Field/Box" : "ToolBox/Card/Search/Field/Box");
