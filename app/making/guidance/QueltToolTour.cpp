@@ -10,6 +10,7 @@
 #include "app/making/editing/EditBar.h"
 #include "base/data/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -84,6 +85,7 @@ void QueltToolTour::Fill(Box& page) {
   step_ = CreatorUI::Words(head, "", TextRole::Caption, ColorRole::TextMuted);
   words_ = CreatorUI::Words(page, "", panel_ ? TextRole::BodySmall : TextRole::Body, ColorRole::TextSecondary);
   Box& foot = CreatorUI::Row(page, "Foot", 8, 36);
+  foot_ = foot.node();
   CreatorUI::Button(foot, "tour.off", ButtonVariant::Ghost, "", Action<>([] {
                       Settings::SetInt(Off, 1);
                       Settings::Save();
@@ -93,32 +95,34 @@ void QueltToolTour::Fill(Box& page) {
   CreatorUI::Spring(foot);
   next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
                             ControlSize::Small);
-  if (panel_ && UI::QueltPhoneSize::IsPhone()) Fold(head, foot);
+  if (!panel_) return;
+  unfold_ = CreatorUI::IconButton(head, "Unfold", "expand_more", "common.moreBelow.tip",
+                                  {this, [this] { Fold(false); }}, ControlSize::Small, ButtonVariant::Ghost)
+                .node();
+  const auto* list = CreatorUI::FindCard(panel_->node())->node().Below<ScrollView>();
+  list_ = list ? list->content() : nullptr;
+  scrolled_ = 0;
+  Fold(UI::QueltPhoneSize::IsPhone());  // panels are low there
 }
 
-// The panels of phones are low: the title stands alone until somebody asks for more.
-void QueltToolTour::Fold(Box& head, Box& foot) {
-  const auto show = [this, &foot](bool open) {
-    words_->node().SetActive(open);
-    foot.node().SetActive(open);
-  };
-  show(false);
-  QueltButton& unfold = CreatorUI::IconButton(head, "Unfold", "expand_more", "common.moreBelow.tip", {},
-                                              ControlSize::Small, ButtonVariant::Ghost);
-  unfold.clicked.Listen(Action<>(this, [show, &unfold] {
-    show(true);
-    unfold.node().SetActive(false);
-  }));
+// To its title, which leaves the room to what the panel is for.
+void QueltToolTour::Fold(bool fold) {
+  words_->node().SetActive(!fold);
+  foot_->SetActive(!fold);
+  unfold_->SetActive(fold);
+}
+
+// Whoever scrolls through the panel has read it.
+void QueltToolTour::FoldOnceRead() {
+  const float scrolled = list_ ? list_->anchoredPosition().y : 0;
+  if (std::exchange(scrolled_, scrolled) != scrolled && scrolled > 1) Fold(true);
 }
 
 // Below an open window it stands at the very edge: further up, an empty library has the button with which it begins.
 void QueltToolTour::OnLateFrame() {
   constexpr float Edge = 20, AboveTools = 8, Usual = 150;
   if (!page_) return;
-  if (panel_) {
-    if (!panel_->enabled()) Hide();
-    return;
-  }
+  if (panel_) return panel_->enabled() ? FoldOnceRead() : Hide();
   const float tools = std::max(Usual, Editing::EditBar::Top() + AboveTools);
   const float up = UI::QueltHoldsFocus::Current() ? Edge : tools / UI::QueltPhoneSize::Of(*node().Get<Canvas>());
   page_->SetAnchoredPosition({0, up});

@@ -22,7 +22,8 @@ class QueltToolTour final : public Component {
   static QueltToolTour& Make();
   void Build();
   void Fill(Box& page);
-  void Fold(Box& head, Box& foot);
+  void Fold(bool fold);
+  void FoldOnceRead();
   void Say();
   void Next();
   std::string tool_;
@@ -31,6 +32,9 @@ class QueltToolTour final : public Component {
   Ref<QueltButton> next_;
   Ref<Box> page_;  // its own card, or its lines in the panel
   Ref<Canvas> panel_;
+  Ref<Node> foot_, unfold_;
+  Ref<Box> list_;  // of the panel
+  float scrolled_ = 0;
 };
 
 }  // namespace Quelt::Creator

@@ -7,7 +7,9 @@
 #include "app/making/panels/QueltEditRail.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/data/Settings.h"
+#include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/RoomScreen.h"
 
@@ -104,6 +106,25 @@ TEST_F(TipTest, StandsInThePanelOfItsToolUntilOneGoesOnInTheSpace) {
   stage.Run(0.2);
   EXPECT_FALSE(card.Find("Tip"));
   EXPECT_TRUE(stage.Find("Quelt_characters_panel").Get<Canvas>()->enabled());
+}
+
+TEST_F(TipTest, FoldsToItsTitleOnceOneScrolls) {
+  Screen::Set({2400, 420});  // low, so that the list doesn't fit
+  Enter();
+  Furnish();
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  QueltEditPresenter::Ensure().Session().SetEditing(true);
+  QueltEditRail::OpenTool("presentation");
+  stage.Run(1);
+  const Node& card = stage.Find("Quelt_presentation_panel/Card");
+  const Node* foot = card.Child("Tip/Foot");
+  ASSERT_TRUE(foot && foot->active());
+  card.Below<ScrollView>()->SetPosition({0, 0});
+  stage.Run(0.2);
+  EXPECT_FALSE(foot->active());
+  stage.Click(*card.Find("Unfold"));
+  stage.Run(0.2);
+  EXPECT_TRUE(foot->active());
 }
 
 }  // namespace
