@@ -63,7 +63,10 @@ void QueltSpawnDock::Build() {
   canvas_->SetEnabled(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::Surface, 16, 10, 8);
   card_ = card;
-  card.node().Add<FoldsForThing>().hasButton = &Quelt::Editing::EditBar::ForSpace;
+  card.node().Add<FoldsForThing>().hasButton = [] {
+    const Box* chip = Quelt::Editing::EditBar::Find("MoreModels");
+    return chip && chip->node().shown();
+  };
   const bool phone = DeviceManager::IsMobile();
   if (phone) {
     if (Quelt::UI::QueltPhoneSize::IsPhone()) pictureHeight_ = PhonePictureHeight;
