@@ -191,14 +191,14 @@ void Skirt(const PersonShape& shape, PartMesh& mesh) {
           {6, -7},
           {0, -3},
           {0, 0},
-          {14, 0},
-          {50, 0},
-          {95, 0},
-          {150, 0},
-          {215, 0},
-          {280, 0},
-          {330, 0},
-          {380, 0}},
+          {20, 0},
+          {42, 0},
+          {64, 0},
+          {88, 0},
+          {125, 0},
+          {230, 0},
+          {345, 0},
+          {475, 0}},
          shape.look.trousers,
          true},
         Moves::WithSkirt);
@@ -248,7 +248,7 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
   if (look.top == PersonLook::Stripes) {
     for (auto [y, color] : {std::pair{1.160f, look.trim}, {1.106f, look.mark}}) {
       Sweep(shape, mesh, shirt,
-            {{0, y, 0}, {0, 1, 0}, 0.20f, 40, {{-13, -5}, {-13, 3}, {0, 3}, {13, 3}, {13, -5}}, color, true});
+            {{0, y, 0}, {0, 1, 0}, 0.26f, 40, {{-13, -5}, {-13, 3}, {0, 3}, {13, 3}, {13, -5}}, color, true});
     }
   } else if (look.top == PersonLook::Badge) {
     Disc(shape, mesh, look.trim, 0.002f, 0.040f);

@@ -44,8 +44,9 @@ PersonShape::PersonShape(const PersonLook& chosen) : look(chosen.Sound()), featu
   constexpr float large[] = {1.24f, 1.17f, 1.17f};  // children's are
   headScale = large[look.age] * std::pow(look.height / 1.75f, -0.5f);
   fit = look.height / (1.372f + 0.353f * headScale);
-  trunk_ = 1 + 0.20f * look.build;
-  arms_ = 1 + 0.17f * look.build;
+  trunk_ = 1 + 0.25f * look.build;
+  arms_ = 1 + 0.22f * look.build;
+  legs_ = 1 + 0.19f * look.build;  // broader ones would grow together
   armOut = 0.020f * look.shoulders;
   legOut = 0.009f * look.hips;
   PlaceJoints();
@@ -121,12 +122,12 @@ void PersonShape::GrowHair() {
 // What parts one head from another: all of it below the eyes, so that every hair fits every head.
 PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
   static constexpr Features heads[] = {
-      {.jaw = 0.099f, .cheek = {0.054f, 1.507f}, .full = 0.049f, .chin = {1.462f, 0.030f}},
-      {.jaw = 0.093f, .cheek = {0.049f, 1.502f}, .full = 0.044f, .chin = {1.450f, 0.031f}},
-      {.jaw = 0.102f, .cheek = {0.056f, 1.494f}, .full = 0.044f, .chin = {1.457f, 0.038f}},
-      {.jaw = 0.096f, .cheek = {0.056f, 1.516f}, .full = 0.043f, .chin = {1.456f, 0.023f}}};
+      {.jaw = 0.099f, .cheek = {0.054f, 1.507f}, .full = 0.050f, .chin = {1.463f, 0.030f}},
+      {.jaw = 0.087f, .cheek = {0.045f, 1.500f}, .full = 0.041f, .chin = {1.443f, 0.031f}},
+      {.jaw = 0.105f, .cheek = {0.061f, 1.484f}, .full = 0.043f, .chin = {1.455f, 0.044f}},
+      {.jaw = 0.091f, .cheek = {0.058f, 1.520f}, .full = 0.042f, .chin = {1.450f, 0.021f}}};
   Features made = heads[look.head];
-  constexpr float smiles[] = {0.42f, 0.26f, 0.20f, 0.36f};  // all look friendly, and each in their own way
+  constexpr float smiles[] = {0.20f, 0.13f, 0.09f, 0.17f};  // a hint, so that one sees who does smile
   made.smile = smiles[look.head];
   if (look.age == PersonLook::Young) return made;
   // The face below the eyes grows, the eyes don't.
@@ -208,7 +209,7 @@ float PersonShape::Beard(Vector3 p) const {
                 Step(thick + 0.002f, thick - 0.002f, std::abs(p.y - arch));
   if (look.beard == PersonLook::Full) {
     const float top = 1.476f + 0.075f * Step(0.034f, 0.105f, p.x) + 0.034f * Step(0.098f, 0.112f, p.x),
-                lips = std::hypot(p.x / 0.036f, (p.y - 1.488f) / 0.012f);
+                lips = std::hypot(p.x / 0.042f, (p.y - 1.488f) / 0.015f);
     const float back = 0.016f + 0.020f * Step(1.480f, 1.440f, p.y);  // free of ears and neck
     grows = std::max(grows, Step(back - 0.008f, back + 0.008f, p.z) * Step(top + 0.006f, top - 0.006f, p.y) *
                                 Step(1.424f, 1.436f, p.y) * Step(0.9f, 1.2f, lips));
@@ -244,18 +245,20 @@ float PersonShape::WholeTrousers(Vector3 p) const {
   float seat = Join(Ellipsoid(p, {0, 0.925f, -0.004f}, Vector3{0.140f + 2 * legOut, 0.10f, 0.102f} * t),
                     Ellipsoid(p, {0.060f, 0.875f, -0.042f}, Vector3{0.075f, 0.08f, 0.07f} * t), 0.05f);
   p.x -= legOut;
-  float leg = Join(Capsule(p, {0.086f, 0.840f, 0.002f}, {0.087f, 0.490f, 0.010f}, 0.086f * t, 0.0615f * t),
-                   Capsule(p, {0.087f, 0.490f, 0.010f}, {0.089f, 0.08f, -0.016f}, 0.0615f * t, 0.050f * t), 0.006f);
-  leg = Join(leg, Ellipsoid(p, {0.088f, 0.345f, -0.012f}, Vector3{0.050f, 0.13f, 0.056f} * t), 0.05f);
+  float leg =
+      Join(Capsule(p, {0.086f, 0.840f, 0.002f}, {0.087f, 0.490f, 0.010f}, 0.086f * legs_, 0.0615f * legs_),
+           Capsule(p, {0.087f, 0.490f, 0.010f}, {0.089f, 0.08f, -0.016f}, 0.0615f * legs_, 0.050f * legs_), 0.006f);
+  leg = Join(leg, Ellipsoid(p, {0.088f, 0.345f, -0.012f}, Vector3{0.050f, 0.13f, 0.056f} * legs_), 0.05f);
   return Join(seat, leg, 0.04f);
 }
 float PersonShape::Trousers(Vector3 p) const { return std::max(WholeTrousers(p), 0.100f - p.y); }
 
 // It follows the hips, and widens down to the knees. Above the waist it ends gently, or the shirt had a crease there.
 float PersonShape::WholeSkirt(Vector3 p) const {
-  const float down = Clamp01((0.90f - p.y) / 0.40f), above = std::max(p.y - 0.93f, 0.0f);
-  const Vector2 wide = Vector2{Lerp(0.150f, 0.174f, down) + 2 * legOut, Lerp(0.108f, 0.130f, down)} * trunk_;
-  const float flared = (std::hypot(p.x / wide.x, (p.z + 0.008f - 0.016f * down) / wide.y) - 1) * wide.y + 0.5f * above;
+  const float down = Clamp01((0.90f - p.y) / 0.45f), above = std::max(p.y - 0.93f, 0.0f);
+  const Vector2 wide = Vector2{Lerp(0.150f, 0.170f, down) + 2 * legOut, Lerp(0.108f, 0.091f, down)} * trunk_;
+  const float middle = Lerp(-0.008f, 0.006f, down);  // wider in front: who sits doesn't sit on folds
+  const float flared = (std::hypot(p.x / wide.x, (p.z - middle) / wide.y) - 1) * wide.y + 0.5f * above;
   return Join(flared, WholeTrousers(p) - 0.007f, 0.03f);
 }
 float PersonShape::Skirt(Vector3 p) const {

@@ -47,7 +47,7 @@ class PersonShape {
   static constexpr Vector3 Neck{0, 1.372f, -0.016f};
   static constexpr Vector3 Skull{0, 1.604f, -0.006f}, SkullSize{0.118f, 0.121f, 0.122f};
   static constexpr Vector3 Collar{0, 1.392f, -0.018f};
-  static constexpr float SkirtHem = 0.525f;
+  static constexpr float SkirtHem = 0.430f;
   static Vector3 CollarWay() { return Vector3{0, 1, 0.26f}.Unit(); }
 
   struct Finger {
@@ -83,5 +83,5 @@ class PersonShape {
   std::array<Vector3, HumanBoneCount> joints_;
   std::vector<Lock> locks_;
   std::vector<Vector4> curls_;  // place and radius
-  float trunk_, arms_;
+  float trunk_, arms_, legs_;
 };

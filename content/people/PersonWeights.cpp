@@ -86,16 +86,27 @@ void ShareArm(const PersonShape& shape, Vector3 p, float part, Sharing& sharing)
   }
 }
 
-// A skirt hangs between both legs. Its hem bends with the knees, or one could look into it when its wearer sits. The
-// back bends higher up: it lies against the thighs then, and doesn't hang below them.
-void ShareLeg(Vector3 p, float part, bool skirt, Sharing& sharing) {
-  float width = skirt ? 0.07f : Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f));
-  float left = Step(-width, width, p.x), knee = skirt ? Lerp(0.61f, 0.56f, Step(-0.11f, 0, p.z)) : 0.485f;
+void ShareLeg(Vector3 p, float part, Sharing& sharing) {
+  float width = Lerp(0.022f, 0.105f, Clamp01((p.y - 0.80f) / 0.1f)), left = Step(-width, width, p.x);
   for (bool right : {false, true}) {
     Sharing::Chain chain{sharing, Sided(LeftUpperLeg, right), part * (right ? 1 - left : left)};
-    chain.Pass(Sided(LeftLowerLeg, right), Step(-0.06f, 0.06f, knee - p.y));
+    chain.Pass(Sided(LeftLowerLeg, right), Step(-0.06f, 0.06f, 0.485f - p.y));
     chain.Pass(Sided(LeftFoot, right), Step(-0.03f, 0.03f, 0.105f - p.y));
     chain.Pass(Sided(LeftToes, right), p.y < 0.2f ? Step(0.055f, 0.115f, p.z) : 0);
+  }
+}
+
+// A skirt is stretched between both legs, and its hem hangs over the knees of who sits. In front it is wider than the
+// thighs, and keeps a little to the hips: when a thigh rises, this pulls the cloth down onto it.
+void ShareSkirt(Vector3 p, float part, Sharing& sharing) {
+  constexpr float Width = 0.07f, Falls = 0.055f, Knee = 0.485f;
+  const float left = Step(-Width, Width, p.x), hangs = Step(-0.045f, 0.045f, Knee - p.y),
+              falls = Falls * Clamp01((0.85f - p.y) / (0.85f - Knee)) * Step(-0.02f, 0.06f, p.z) * (1 - hangs);
+  sharing.Add(Hips, part * falls);
+  for (bool right : {false, true}) {
+    const float leg = part * (1 - falls) * (right ? 1 - left : left);
+    sharing.Add(Sided(LeftUpperLeg, right), leg * (1 - hangs));
+    sharing.Add(Sided(LeftLowerLeg, right), leg * hangs);
   }
 }
 
@@ -118,7 +129,10 @@ PersonParts::Skinned PersonParts::WeightsAt(const PersonShape& shape, Vector3 p,
   float arm = p.y > 1.1f ? Step(-0.062f, 0.062f, out - 0.150f + (p.y < 1.298f ? 0.42f : 0.10f) * (p.y - 1.298f)) : 0;
   float leg = Step(-0.085f, 0.075f, 0.885f - p.y);
   if (arm > 0) ShareArm(shape, p, arm, sharing);
-  if (leg > 0) ShareLeg(p, leg, moves == Moves::WithSkirt, sharing);
+  if (leg > 0 && moves == Moves::WithSkirt)
+    ShareSkirt(p, leg, sharing);
+  else if (leg > 0)
+    ShareLeg(p, leg, sharing);
   float trunk = std::max(1 - arm - leg, 0.0f), neck = Step(1.33f, 1.385f, p.y + 0.25f * p.z);
   float shoulder = 0.75f * Step(0.04f, 0.13f, std::abs(p.x)) * Step(1.22f, 1.29f, p.y) * (1 - neck);
   sharing.Add(Sided(LeftShoulder, p.x < 0), trunk * shoulder);

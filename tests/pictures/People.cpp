@@ -58,6 +58,17 @@ struct PeopleStudio {
     root.parent()->SetLocalPose(at, Quaternion::Around(Up, 180 + turned), One);
     return root;
   }
+  // Under the hips of somebody who sits.
+  void Stool(Node& root) {
+    const Vector3 hips = root.Get<Animator>()->Bone(HumanBone::Hips)->position(), feet = root.position();
+    const float high = 0.72f * (hips.y - feet.y);
+    Node& stool = stage.Add("Stool");
+    stool.SetLocalPose({hips.x, feet.y + high / 2, hips.z}, {}, {0.38f, high / 2, 0.38f});
+    stool.Add<MeshRenderer>([](MeshRenderer& drawn) {
+      drawn.SetMesh(Mesh::Cylinder());
+      drawn.SetMaterial(Material::Of("Standard/Lit"));
+    });
+  }
   void Pose(Node& root, const HumanPose& pose) { PoseHandler(root.Get<Animator>()->body(), root).Write(pose); }
   void Pose(Node& root, std::string_view motion, float time) {
     Own<BodyMotion> played = MotionNamed(motion);
@@ -106,9 +117,9 @@ PICTURE("people-faces") {
                            {{"browInnerUp", 100}},
                            {{"mouthFunnel", 100}},
                            {{"eyeWideLeft", 100}, {"eyeWideRight", 100}},
-                           {{"browInnerUp", -100}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}, {"mouthFrown", 80}},
+                           {{"browInnerUp", -70}, {"eyeWideLeft", -60}, {"eyeWideRight", -60}, {"mouthFrown", 80}},
                            {{"browInnerUp", 100}, {"mouthFrown", 100}},
-                           {{"browInnerUp", 45}, {"eyeWideRight", -60}, {"mouthLeft", 100}}};
+                           {{"browInnerUp", 20}, {"eyeWideLeft", 60}, {"eyeWideRight", -60}, {"mouthLeft", 100}}};
   constexpr int Count = std::size(shapes);
   for (uint32_t row = 0; row < 3; ++row) {
     PersonLook look = row ? PersonLook::Number(row == 1 ? 19 : 12) : PersonLook{};
@@ -158,6 +169,86 @@ PICTURE("people-motions") {
     studio.Look({0, 1.05f, -60}, {0, 1.05f, 0});
     studio.camera.fieldOfView = 11.8f;
     studio.Save("people-motions-" + std::to_string(first / RowsEach + 1) + ".png");
+  }
+}
+
+// Six people who differ in all that can be chosen, in what people do most, from three sides.
+PICTURE("people-six") {
+  using enum PersonLook::Hair;
+  using enum PersonLook::Top;
+  using enum PersonLook::Age;
+  const PersonLook people[]{{},
+                            {.height = 1.62f,
+                             .build = -0.7f,
+                             .hips = 0.5f,
+                             .age = Grown,
+                             .head = PersonLook::Heart,
+                             .hair = Bun,
+                             .top = Blazer,
+                             .skirt = true,
+                             .skin = Color::Hex(0x643417),
+                             .hairColor = Color::Hex(0x1D1310),
+                             .shirt = Color::Hex(0x74343D)},
+                            {.height = 1.86f,
+                             .build = 1,
+                             .shoulders = 0.9f,
+                             .age = Grown,
+                             .head = PersonLook::Square,
+                             .hair = Short,
+                             .beard = PersonLook::Full,
+                             .top = Stripes,
+                             .shirt = Color::Hex(0x1F6F8B)},
+                            {.height = 1.65f,
+                             .build = 0.2f,
+                             .hips = 0.4f,
+                             .age = Old,
+                             .head = PersonLook::Long,
+                             .hair = Bun,
+                             .glasses = true,
+                             .top = Cardigan,
+                             .skirt = true,
+                             .hairColor = Color::Hex(0x8C8884),
+                             .shirt = Color::Hex(0x96613A)},
+                            {.height = 1.75f,
+                             .build = -0.8f,
+                             .shoulders = 0.4f,
+                             .head = PersonLook::Long,
+                             .hair = Curls,
+                             .top = Hood,
+                             .skin = Color::Hex(0xB06B38),
+                             .hairColor = Color::Hex(0x231512),
+                             .shirt = Color::Hex(0xEBA91F)},
+                            {.height = 1.58f,
+                             .build = 1,
+                             .hips = 0.8f,
+                             .age = Old,
+                             .hair = Bob,
+                             .top = Plain,
+                             .skirt = true,
+                             .skin = Color::Hex(0xDDA57A),
+                             .hairColor = Color::Hex(0x8C8884),
+                             .trousers = Color::Hex(0x8A6434)}};
+  const std::pair<const char*, float> rows[]{{"idle", 0},   {"walk", 0.2f}, {"run", 0.1f},
+                                             {"seated", 0}, {"wave", 1},    {"point", 1}};
+  const std::pair<const char*, float> sides[]{{"front", -20}, {"side", -90}, {"behind", 150}};
+  for (const auto& [name, turned] : sides) {
+    PeopleStudio studio({1500, 1900});
+    studio.stage.Find("Floor").SetActive(false);
+    float x = -3.1f;
+    for (const PersonLook& look : people) {
+      const PersonBody body{PersonModel(look)};
+      float y = 5;
+      for (const auto& [motion, time] : rows) {
+        Node& person = studio.Place(body, {x, y, 0}, turned);
+        studio.Pose(person, motion, time);
+        if (std::string_view(motion) == "seated") studio.Stool(person);
+        y -= 2.05f;
+      }
+      x += 1.25f;
+    }
+    studio.Look({0, 0.75f, -60}, {0, 0.75f, 0});
+    studio.camera.fieldOfView = 11.9f;
+    studio.Save("people-six-" + std::string(name) + ".png");
   }
 }
 
@@ -286,15 +377,7 @@ PICTURE("lab-wear") {
     Node& person = studio.Place(PersonBody{PersonModel(look)}, {x, 0, 0}, turned);
     studio.Pose(person, motion, time);
     LabWearOutfit::PutOn(wears, person, *person.Get<Animator>());
-    if (std::string_view(motion) == "seated") {
-      Node& stool = studio.stage.Add("Stool");
-      const Vector3 behind = Quaternion::Around(Up, turned) * Forward * 0.33f;  // the feet, where the hips are
-      stool.SetLocalPose(Vector3{x, 0.21f, 0} + behind, {}, {0.38f, 0.21f, 0.38f});
-      stool.Add<MeshRenderer>([](MeshRenderer& drawn) {
-        drawn.SetMesh(Mesh::Cylinder());
-        drawn.SetMaterial(Material::Of("Standard/Lit"));
-      });
-    }
+    if (std::string_view(motion) == "seated") studio.Stool(person);
     x += 1.1f;
   }
   studio.stage.Frame(0.1);
