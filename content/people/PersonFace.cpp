@@ -25,7 +25,7 @@ struct Patch {
 };
 
 constexpr Vector2 EyeAt{0.046f, 1.553f};
-constexpr float MouthCorner = 1.491f, MouthDrop = 0.0028f;
+constexpr float MouthCorner = 1.490f, MouthDrop = 0.0018f;
 
 float Bell(float distance, float width) { return std::exp(-distance * distance / (width * width)); }
 
@@ -37,8 +37,8 @@ Vector3 SkinMove(const PersonShape& shape, Vector3 p, const Mood& mood) {
     float cheek = Bell(std::hypot(std::abs(p.x) - 0.055f, p.y - 1.510f), 0.018f);
     const float over = shape.NaturalHead(p);  // a beard keeps its thickness
     auto head = [&](Vector3 at) { return shape.NaturalHead(at) - over; };
-    Vector3 to = Field::OntoSurface(head, p + Vector3{0, 0.007f * cheek, 0});
-    move += to + Field::Slope(head, to).Unit() * (0.0025f * cheek) - p;
+    Vector3 to = Field::OntoSurface(head, p + Vector3{0, 0.011f * cheek, 0});
+    move += to + Field::Slope(head, to).Unit() * (0.0035f * cheek) - p;
   }
   return move;
 }
@@ -47,7 +47,7 @@ class Drawing {
  public:
   Drawing(const PersonShape& shape, const Mood& mood) : shape_(shape), mood_(mood) {
     for (int side = 0; side < 2; ++side) {
-      wide_ = mood.wide == side ? 1.32f : 1;
+      wide_ = mood.wide == side ? 1.42f : 1;
       lifted_ = wide_ * shape.features().open;
       Eye(side);
       Brow(side);
@@ -91,7 +91,7 @@ class Drawing {
     return center.z + std::sqrt(std::max(r * r - dx * dx - dy * dy, 0.0f));
   }
   Vector3 OnEye(float x, float y, float layer) const {
-    if (mood_.smile && y < 0) y *= 0.84f;
+    if (mood_.smile && y < 0) y *= 0.66f;
     if (layer == 0 && y > 0) y *= lifted_;
     if (layer > 0)
       y = std::min(y, 0.0245f * lifted_ * std::sqrt(std::max(1 - x * x / 0.0004f, 0.0f)));  // below the lid
@@ -164,7 +164,7 @@ class Drawing {
       const float down = 0.02f * (1 - eyes_);  // nearer to smaller eyes
       float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u) - down;
       float half = 0.0036f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
-      y += half * (2 * v - 1) + (mood_.brows ? 0.016f * (1 - 0.85f * u) : 0) + 0.020f * (wide_ - 1);
+      y += half * (2 * v - 1) + (mood_.brows ? 0.024f * (1 - 0.8f * u) : 0) + 0.030f * (wide_ - 1);
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
     });
@@ -175,10 +175,10 @@ class Drawing {
       Vector2 from, over, to;
       float half;
     };
-    constexpr Line lines[] = {{{0.021f, 1.520f}, {0.034f, 1.508f}, {0.038f, 1.488f}, 0.0011f},
-                              {{0.030f, 1.527f}, {0.044f, 1.522f}, {0.060f, 1.529f}, 0.0009f},
-                              {{0.070f, 1.560f}, {0.077f, 1.563f}, {0.082f, 1.568f}, 0.0008f}};
-    const Vector3 colour = Linear(shape_.look.skin) * 0.62f;
+    constexpr Line lines[] = {{{0.021f, 1.520f}, {0.034f, 1.508f}, {0.038f, 1.488f}, 0.0016f},
+                              {{0.030f, 1.527f}, {0.044f, 1.522f}, {0.060f, 1.529f}, 0.0013f},
+                              {{0.070f, 1.560f}, {0.077f, 1.563f}, {0.082f, 1.568f}, 0.0012f}};
+    const Vector3 colour = Linear(shape_.look.skin) * 0.55f;
     for (const Line& line : lines) {
       Add(side, 9, 3, false, colour, -1, [=, this](float u, float v) {
         const Vector2 at = line.from * ((1 - u) * (1 - u)) + line.over * (2 * u * (1 - u)) + line.to * (u * u);
@@ -190,18 +190,18 @@ class Drawing {
     }
   }
   void Mouth() {
-    const float smiles = mood_.smile ? 1.3f : mood_.frown ? -0.7f : shape_.features().smile;
-    const float width = mood_.round ? 0.0125f : mood_.open ? 0.025f : Lerp(0.0270f, 0.0345f, std::max(smiles, 0.0f));
-    const float corner = MouthCorner + 0.011f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
+    const float smiles = mood_.smile ? 1.35f : mood_.frown ? -1.1f : shape_.features().smile;
+    const float width = mood_.round ? 0.0155f : mood_.open ? 0.030f : Lerp(0.0285f, 0.0400f, std::max(smiles, 0.0f));
+    const float corner = MouthCorner + 0.012f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
     const bool dark = Linear(shape_.look.skin).x < 0.35f;  // one sees a smile there, too
     const float thick = dark ? 0.0022f : 0.0015f;
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
-      float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.0045f * s : 0),
+      float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.008f * s : 0),
             round = std::sqrt(std::max(1 - s * s, 0.0f));
-      if (mood_.round) return middle + (upper ? 0.0075f : -0.0075f) * round;
+      if (mood_.round) return middle + (upper ? 0.0115f : -0.0115f) * round;
       if (!mood_.open) return line + (upper ? thick : -thick) * std::min(round * 1.6f, 1.0f);
-      return upper ? corner + 0.0010f : line - 0.027f * std::pow(round, 0.9f);
+      return upper ? corner + 0.0010f : line - 0.030f * std::pow(round, 0.9f);
     };
     auto part = [&](Vector3 color, float low, float high, float proud, bool hides) {
       Add(0, 17, 4, false, color, -1, [=, this](float u, float v) {
@@ -209,7 +209,7 @@ class Drawing {
         if (hides) s *= 0.9f;
         float bottom = edge(s, false), top = edge(s, true), share = Lerp(low, high, v);
         if (hides && !mood_.open) share = 0.5f;
-        float y = Lerp(bottom, top, share), x = s * width * (mood_.aside ? 0.8f : 1) + (mood_.aside ? 0.012f : 0);
+        float y = Lerp(bottom, top, share), x = s * width * (mood_.aside ? 0.7f : 1) + (mood_.aside ? 0.019f : 0);
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
