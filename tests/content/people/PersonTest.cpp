@@ -1,9 +1,31 @@
 #include <gtest/gtest.h>
 
-#include "content/people/PersonModel.h"
+#include "content/motions/OnFeet.h"
+#include "content/people/PersonBody.h"
 #include "engine/files/ModelData.h"
+#include "tests/support/engine/Stage.h"
 
 namespace {
+
+// What a ray meets first.
+struct Hit {
+  float distance = 1e9f;
+  bool outside = false;
+  Vector3 color;
+
+  void Look(const PersonModel::Mesh& mesh, Vector3 from, Vector3 way) {
+    for (const auto& triangle : mesh.triangles) {
+      const Vector3 a = mesh.points[triangle[0]].place, b = mesh.points[triangle[1]].place - a,
+                    c = mesh.points[triangle[2]].place - a, p = Cross(way, c), at = from - a;
+      const float determinant = Dot(b, p);
+      if (std::abs(determinant) < 1e-12f) continue;
+      const float u = Dot(at, p) / determinant, v = Dot(way, Cross(at, b)) / determinant,
+                  t = Dot(c, Cross(at, b)) / determinant;
+      if (u < 0 || v < 0 || u + v > 1 || t <= 0 || t >= distance) continue;
+      *this = {t, determinant > 0, mesh.points[triangle[0]].color};
+    }
+  }
+};
 
 TEST(Person, AnyLookMakesASoundModel) {
   PersonLook odd;
@@ -63,26 +85,44 @@ TEST(Person, IsClosedWhereItIsSeen) {
     for (int i = 0; i < 36; ++i) {
       float turn = 2 * Pi * static_cast<float>(i) / 36;
       Vector3 from{3 * std::sin(turn), height * 0.967f, 3 * std::cos(turn)}, way = -Vector3{from.x, 0, from.z}.Unit();
-      float nearest = 1e9f;
-      bool outside = false;
-      for (const PersonModel::Mesh* mesh : {&person.body, &person.face}) {
-        for (const auto& triangle : mesh->triangles) {
-          Vector3 a = mesh->points[triangle[0]].place, b = mesh->points[triangle[1]].place - a,
-                  c = mesh->points[triangle[2]].place - a;
-          Vector3 p = Cross(way, c), at = from - a;
-          float determinant = Dot(b, p);
-          if (std::abs(determinant) < 1e-12f) continue;
-          float u = Dot(at, p) / determinant, v = Dot(way, Cross(at, b)) / determinant,
-                t = Dot(c, Cross(at, b)) / determinant;
-          if (u < 0 || v < 0 || u + v > 1 || t <= 0 || t >= nearest) continue;
-          nearest = t;
-          outside = determinant > 0;
-        }
-      }
-      if (nearest < 1e9f)
-        EXPECT_TRUE(outside) << "height " << height << ", side " << i * 10;
+      Hit hit;
+      for (const PersonModel::Mesh* mesh : {&person.body, &person.face}) hit.Look(*mesh, from, way);
+      if (hit.distance < 1e9f)
+        EXPECT_TRUE(hit.outside) << "height " << height << ", side " << i * 10;
       else
         EXPECT_LT(height, 0.9f) << "side " << i * 10;  // between the legs
+    }
+  }
+}
+
+TEST(Person, KneesStayBelowTheirSkirt) {
+  PersonLook look;
+  look.skirt = true;
+  look.trousers = Color{0, 1, 0, 1};
+  const PersonModel person(look);
+  Stage stage;
+  const Animator& animator = *PersonBody(person).Stand(stage.Add("Person")).Get<Animator>();
+  for (const char* name : {"seated", "walk", "run"}) {
+    const Own<BodyMotion> motion = MotionNamed(name);
+    for (int moment = 0; moment < 8; ++moment) {
+      const float time = motion->length * static_cast<float>(moment) / 8;
+      Humanoid::Figure figure;
+      animator.body()->Unfold(motion->At({time, 0, *animator.body(), animator, {}}, nullptr), figure);
+      PersonModel::Mesh posed = person.body;
+      for (PersonModel::Point& point : posed.points) {
+        Vector3 place;
+        for (size_t i = 0; i < 4; ++i) {
+          const size_t bone = point.bones[i];
+          place += (figure.places[bone] + figure.whole[bone] * (point.place - person.joints[bone])) * point.weights[i];
+        }
+        point.place = place;
+      }
+      for (const HumanBone knee : {HumanBone::LeftLowerLeg, HumanBone::RightLowerLeg}) {
+        const Vector3 way = Vector3{0, -0.5f, -1}.Unit();
+        Hit hit;
+        hit.Look(posed, figure.places[static_cast<size_t>(knee)] - way, way);
+        EXPECT_LT(hit.color.x, 0.001f) << name << " at " << time;  // the tights have some red
+      }
     }
   }
 }
