@@ -179,25 +179,27 @@ void Opening(const PersonShape& shape, PartMesh& mesh) {
   }
 }
 
-// All of it is one band, so that its hem is a clean line. It is closed below.
+// All of it is one band, so that its hem is a clean line. It is closed below. Its rows lie close to each other: coats
+// are cut from them.
 void Skirt(const PersonShape& shape, PartMesh& mesh) {
   const Solid cloth = [&](Vector3 p) { return shape.WholeSkirt(p); };
   Sweep(shape, mesh, cloth,
         {{0, PersonShape::SkirtHem, 0},
          {0, 1, 0},
          0.32f,
-         40,
+         36,
          {{14, -400},
-          {6, -7},
           {0, -3},
           {0, 0},
-          {20, 0},
-          {42, 0},
-          {64, 0},
-          {88, 0},
-          {125, 0},
-          {230, 0},
-          {345, 0},
+          {25, 0},
+          {50, 0},
+          {78, 0},
+          {130, 0},
+          {182, 0},
+          {234, 0},
+          {286, 0},
+          {338, 0},
+          {390, 0},
           {475, 0}},
          shape.look.trousers,
          true},
