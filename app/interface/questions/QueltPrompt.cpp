@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/kit/SaidWords.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -61,8 +62,10 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
   Factory::Column(card.node(), 16, {28, 28, 26, 24});
 
   // Names that people gave may stand in them.
-  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft).SetTags(false);
-  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message).SetTags(false);
+  SaidLabel::Say(Factory::Text(card.node(), "Title", TextRole::Subheading, "", "", Align::MiddleLeft).SetTags(false),
+                 title);
+  if (!message.empty())
+    SaidLabel::Say(Factory::Text(card.node(), "Message", TextRole::BodySmall, "", "").SetTags(false), message);
   for (size_t i = 0; i < fields.size(); ++i) AddField(card.node(), fields[i], i);
 
   Box& row = Factory::Rect(card.node(), "Buttons");
@@ -139,7 +142,7 @@ void QueltPrompt::Retry(std::string_view problem, bool wrong) {
   waiting_ = false;
   if (busy_) busy_->SetActive(false);
   if (Node* message = node().Child("Card/Message")) {
-    message->Get<Label>()->SetText(problem);
+    SaidLabel::Say(*message->Get<Label>(), problem);
     message->Get<QueltThemedText>()->SetColor(ColorRole::Danger);
   }
   for (const auto& box : boxes_) {
