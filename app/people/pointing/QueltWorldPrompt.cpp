@@ -35,7 +35,7 @@ constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, Highest = 0.97f;  // shares of the screen's height: what it belongs to may be beyond them
-constexpr float FarthestAside = 1.6f;            // of its width, out from under cards of the screen
+constexpr float FarthestAside = 2.2f;            // of its width, out from under cards of the screen
 constexpr int AsideDown = 6, AsideUp = 12;       // in halves of its height: two people may be speaking below it
 
 // Where a prompt hangs in the room, it may be seen far from its thing, and would seem to be about another one: it comes
