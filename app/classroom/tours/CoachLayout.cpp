@@ -81,7 +81,7 @@ float CoachLayout::RoomBeside(const Rect& hole) const {
 }
 
 bool CoachLayout::Covers(float width, const Rect& hole) const {
-  constexpr float Rim = 24;  // where nothing stands
+  constexpr float Rim = 8;  // where nothing stands
   const Rect free = Grown(screen, -Margin);
   return free.x + width + Gap > hole.x && free.right() - width < hole.right() - Rim;
 }
