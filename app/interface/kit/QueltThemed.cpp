@@ -15,7 +15,13 @@ void QueltThemedText::Apply() {
   QueltTheme::TextStyle style = theme->Resolve(role);
   TextFormat format = label->format();
   if (style.font) format.font = style.font;
-  if (!keepAuthoredSize) format.size = style.size * QueltWorkLetters::ShareAt(node());
+  if (const float size = style.size * QueltWorkLetters::ShareAt(node()); !keepAuthoredSize && size != format.size) {
+    if (format.largest > 0) {  // letters that shrink to fit do so from the new size
+      format.smallest *= size / format.size;
+      format.largest *= size / format.size;
+    }
+    format.size = size;
+  }
   format.letterSpacing = style.tracking;
   format.bold = style.bold;
   format.italic = format.underlined = format.struck = format.upperCase = false;
