@@ -41,6 +41,10 @@ void StartTogetherChat(Start& start) {
                     .press = &ChatManager::Toggle,
                     .lit = &ChatManager::IsOpen,
                     .badge = &ChatManager::Unread,
-                    .wrist = {.row = RoomTool::OnWrist::Row::Talk, .order = 2, .press = &OpenChat, .staysOpen = true}});
+                    .wrist = {.row = RoomTool::OnWrist::Row::Talk,
+                              .order = 2,
+                              .label = "chat.word",
+                              .press = &OpenChat,
+                              .staysOpen = true}});
   });
 }
