@@ -46,7 +46,7 @@ PICTURE("preview") {
     if (phone) continue;
     Lumiere lamp;
     lamp.Color = "#FFE3B8";
-    show("light", {.title = "Lamp", .kind = Kind::Light, .data = lamp}, 0.5);
+    show("light", {.title = "Reading lamp", .kind = Kind::Light, .data = lamp}, 0.5);
     TPTexte words;
     words.Text = "Welcome to the reading room";
     show("text", {.title = "Sign", .kind = Kind::Text, .data = words}, 0.5);

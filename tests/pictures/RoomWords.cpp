@@ -243,7 +243,8 @@ class Look {
     const Node* prompt = focused ? focused->PromptTransform() : nullptr;
     const std::optional<Rect> plate =
         prompt ? ClearOfCards::AreaOf(*prompt->Child("Pill")->Get<Box>(), *eye_) : std::nullopt;
-    if (!plate || prompt->Get<QueltWorldPrompt>()->ofOneself) return;
+    constexpr float Seen = 0.5f;  // it may be going just then
+    if (!plate || prompt->Get<QueltWorldPrompt>()->ofOneself || Group::Of(*prompt->Child("Pill")).alpha < Seen) return;
     Bounds thing;
     prompt->Get<QueltWorldPrompt>()->thing(thing);
     const Rect seen = QueltSight::OnScreen(*eye_, thing);

@@ -1,11 +1,13 @@
 #include "app/interface/panels/Studio.h"
 
 #include "app/Start.h"
+#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/Picker.h"
 #include "engine/scene/Screen.h"
 #include "tests/pictures/Pictures.h"
 
 using namespace Quelt::Creator;
+using Quelt::UI::QueltLoc;
 
 namespace {
 
@@ -38,7 +40,7 @@ void DrawStudio(const std::string& name, Vector2 size, bool phone) {
   Box& page = studio->Page(720);
   CreatorUI::Area(page, "gallery.description.hint", "Which planet is closest to the Sun?", {});
   for (const char* answer : {"Mercury", "Venus", "Mars"}) CreatorUI::Field(page, "", answer, {}, -1, false, 52);
-  studio->Choose("check_circle", "This question", Action<>([] {}));
+  studio->Choose("check_circle", QueltLoc::Get("quiz.options"), Action<>([] {}));
   CreatorUI::SwitchRow(studio->details(), "gallery.subtitles", "", true, {});
   CreatorUI::Field(CreatorUI::LabelledRow(studio->details(), "gallery.volume"), "", "10", {});
   studio->Show(true);
@@ -48,7 +50,8 @@ void DrawStudio(const std::string& name, Vector2 size, bool phone) {
   Picker::Open(studio->details(),
                {.groups = {{"list.scope.here",
                             {{"a", "Sol", "Talks and walks", "", picture}, {"b", "Ada", "Listens", "", picture}}},
-                           {"library.title", {{"c", "Wave", "", "waving_hand"}, {"d", "Nod", "", "check"}}}},
+                           {"library.title",
+                            {{"c", QueltLoc::Get("motions.name.wave"), "", "waving_hand"}, {"d", "Nod", "", "check"}}}},
                 .chosen = "b"});
   stage.Run(0.5);
   Picture::Save(stage, "studio-picker-" + name);

@@ -122,7 +122,7 @@ struct TextPage {
 void Draw(const std::string& file, Vector2 size, float scale, const Tones& tones) {
   Stage stage;
   Screen::Set(size);
-  Canvas& canvas = stage.Add("Page").Add<Canvas>();
+  Canvas& canvas = stage.Add("Samples").Add<Canvas>();
   canvas.SetScaler({.factor = scale});
   TextPage{canvas, tones}.Fill();
   auto target = Make<RenderTarget>(static_cast<int>(size.x), static_cast<int>(size.y));
@@ -145,7 +145,7 @@ void DrawWorld(const std::string& file) {
   };
   for (Board board :
        {Board{{-0.55f, 0.32f, 1.3f}, 0}, {{0.75f, 0.2f, 1.6f}, 50}, {{-0.9f, -0.75f, 3}, -20}, {{1.4f, -1.4f, 6}, 0}}) {
-    Canvas& canvas = stage.Add("Board").Add<Canvas>();
+    Canvas& canvas = stage.Add("Samples").Add<Canvas>();
     canvas.SetKind(Canvas::Kind::World);
     Node& node = canvas;
     node.Get<Box>()->SetSize({1060, 620});
