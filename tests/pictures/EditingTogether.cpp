@@ -15,9 +15,11 @@ using namespace Quelt::Editing;
 
 namespace {
 
-QueltEditTarget& Named(std::string_view name) {
+// None before it is loaded.
+QueltEditTarget* Named(std::string_view name) {
   const std::vector<QueltEditTarget*> all = QueltEditTarget::All();
-  return **std::ranges::find_if(all, [&](auto* one) { return IsCalled(one->element().myName, name); });
+  const auto found = std::ranges::find_if(all, [&](auto* one) { return IsCalled(one->element().myName, name); });
+  return found == all.end() ? nullptr : *found;
 }
 
 }  // namespace
@@ -46,7 +48,10 @@ PICTURE("editing-together") {
   std::vector<Pixels> moments;
   const auto keep = [&] { moments.push_back(Frames::Picture().Resized(640, 360)); };
   EditSession& session = QueltEditPresenter::Ensure().Session();
-  QueltEditTarget &globe = Named("Globe"), &picture = Named("Welcome to the studio");
+  constexpr std::string_view Lifted = "Globe", Turned = "Welcome to the studio";
+  until([&] { return Named(Lifted) && Named(Turned); });
+  if (!Named(Lifted) || !Named(Turned)) throw std::runtime_error("the things of the studio aren't loaded");
+  QueltEditTarget &globe = *Named(Lifted), &picture = *Named(Turned);
   jonas->Watch(*globe.node().Get<NetView>(), globe.Pose());
   const auto on = [&](const QueltEditTarget& thing, Vector3 away) {
     const Vector3 point = QueltViewer::Camera()->ToScreen(thing.Pose().Position + away);
