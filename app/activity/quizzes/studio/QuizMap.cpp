@@ -144,6 +144,7 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
 
   const auto stale = [this] { stale_ = true; };
   studio.Looked.Listen(this, stale);
+  QueltLoc::Changed().Listen(this, stale);
   studio.document().Edited.Listen(this, [this](const std::string&) { stale_ = true; });
 }
 

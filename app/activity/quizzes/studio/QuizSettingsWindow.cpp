@@ -31,7 +31,7 @@ QuizSettingsWindow::QuizSettingsWindow(QuizStudio& studio) : studio_(studio) {
   modal_->Closing.Listen(close);
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", close);
-  Build();
+  CreatorUI::Refill(*modal_->body, {this, &QuizSettingsWindow::Build});
   modal_->Show(true);
 }
 

@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/studio/QuizFlow.h"
 #include "app/activity/quizzes/studio/QuizParts.h"
+#include "app/activity/quizzes/studio/QuizSettingsWindow.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/screen/VisualArea.h"
@@ -277,6 +278,23 @@ TEST_F(QuizStudioTest, TheMapOpensWhole) {
   const Rect map = area("Map");
   for (const char* card : {"Node_start", "Node_q1", "Node_q6", "Node_end"})
     EXPECT_NEAR(Size(Common(area(card), map)), Size(area(card)), 1) << card;
+}
+
+TEST_F(QuizStudioTest, TheMapAndTheSettingsFollowTheLanguage) {
+  using Quelt::UI::QueltLoc;
+  Open(Quiz({"s1"}, "q1/s1 p1/s1(q1)"));
+  studio->window().OpenTab(QuizStudio::Map);
+  const Own<Object> settings = Make<QuizSettingsWindow>(*studio);
+  const auto says = [&](const char* part, const char* key) {
+    return std::ranges::any_of(stage->Shown(part).AllBelow<Label>(false),
+                               [&](const Label* label) { return label->text() == QueltLoc::Get(key); });
+  };
+  for (const char* language : {"en", "fr"}) {
+    QueltLoc::SetLanguage(language);
+    stage->Run(0.5);
+    EXPECT_TRUE(says("Node_p1", "quiz.map.pool")) << language;
+    EXPECT_TRUE(says("QueltQuizSettings/Card", "quiz.settings.endShows.score_and_answers")) << language;
+  }
 }
 
 // Another device adds a question and a link while somebody drags a card.
