@@ -76,6 +76,18 @@ Box& Place(Box& cover, std::string_view name, Vector2 corner, const Badge& badge
   return pill;
 }
 
+// A touch beside it is meant for it as well, so it stays as low as badges that only tell something.
+void LetPress(Box& badge, const Action<>& open) {
+  const float height = Layout::Preferred(badge, 1);
+  badge.node().Add<Button>([&](Button& button) {
+    button.target = *badge.node().Get<Image>();
+    button.tinted = false;
+    button.clicked.Listen(open);
+  });
+  badge.node().Get<ContentFitter>()->SetHeight(ContentFitter::Free);
+  badge.SetSize(1, height);
+}
+
 Badge Approval(std::string_view state, const char* tip) {
   return {QueltSceneApproval::BadgeWords(state), QueltSceneApproval::BadgeIcon(state), tip,
           QueltSceneApproval::BadgeRole(state)};
@@ -93,12 +105,7 @@ void QueltApprovalCards::OwnScene(Box* cover, const TPScene& scene, const Action
   if (!cover) return;
   Clear(cover);
   const std::string_view state = QueltSceneApproval::StateOf(scene);
-  Box& badge = Place(*cover, BadgeName, {1, 1}, Approval(state, "approval.badge.tip"));
-  badge.node().Add<Button>([&](Button& button) {
-    button.target = *badge.node().Get<Image>();
-    button.tinted = false;
-    button.clicked.Listen(open);
-  });
+  LetPress(Place(*cover, BadgeName, {1, 1}, Approval(state, "approval.badge.tip")), open);
   SceneVisibility(cover, &scene, true);
   if (!QueltSceneApproval::CanRequest(state) ||
       QueltSceneVisibility::OfScene(scene) != QueltSceneVisibility::SceneListed)
@@ -108,6 +115,7 @@ void QueltApprovalCards::OwnScene(Box* cover, const TPScene& scene, const Action
                                       ControlSize::Small, Glyph);
   send.ShowPicture("send");
   Corner(*send.node().Get<Box>(), {1, 0});
+  send.node().Get<ContentFitter>()->SetHeight(ContentFitter::Preferred);  // as high as a finger needs it
   send.clicked.Listen(open);
   QueltTooltipTarget::Explain(&send, "approval.send.tip");
 }
