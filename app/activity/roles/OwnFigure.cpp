@@ -83,10 +83,12 @@ void OwnFigure::Dress() {
   settledAt_ = Clock::RealTime() + Settling;
   if (!stage_) return;
   worn_ = nullptr;
+  top_ = tall_;
   if (!role_) return;
   Node& body = *stage_->Body();
   worn_ = ::Make<WornOutfit>();
   worn_->Wear(*role_, team_ ? &*team_ : nullptr, body, body.Below<Animator>());
+  top_ = std::max(tall_, worn_->Top() - body.position().y);
   body.SetLayers(QueltModelStage::StageLayer);
 }
 
@@ -114,8 +116,8 @@ void OwnFigure::OnLateFrame() {
 void OwnFigure::Draw() {
   drawnFor_ = view_->box().size();  // its card may still find its width
   stage_->ShowIn(*view_, 1024);
-  if (look_ == View::Half)  // head and shoulders, and room for a hat
-    stage_->Draw(12, tall_ - 0.15f, 1.5f);
+  if (look_ == View::Half)  // head and chest, with a little room above the hat
+    stage_->Draw(12, top_ - 0.34f, 1.5f);
   else if (look_ == View::Large)  // with both arms up
     stage_->Draw(16, 0.70f * tall_, 1.52f * tall_);
   else

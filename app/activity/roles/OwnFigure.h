@@ -30,6 +30,7 @@ class OwnFigure final : public Component {
   View look_ = View::Half;
   std::string avatar_;  // whom it shows
   float tall_ = 1.7f;   // metres
+  float top_ = 1.7f;    // the same with a hat
   Own<MotionStage> stage_;
   Own<WornOutfit> worn_;
   Ref<TextureImage> view_;

@@ -1,5 +1,6 @@
 #include "app/activity/roles/QueltOutfit.h"
 
+#include <limits>
 #include <ranges>
 
 #include "app/activity/players/QueltPlayers.h"
@@ -150,6 +151,15 @@ void WornOutfit::GoWithOwnBody() {
   for (const Ref<Node>& piece : pieces_) {
     if (piece) piece->layer = head_ && piece->IsBelow(*head_) ? head : body;
   }
+}
+
+float WornOutfit::Top() const {
+  float top = std::numeric_limits<float>::lowest();
+  for (const Ref<Node>& piece : pieces_) {
+    for (const Renderer* part : piece ? piece->AllBelow<Renderer>() : std::vector<Renderer*>())
+      top = std::max(top, part->WorldBounds().max.y);
+  }
+  return top;
 }
 
 void WornOutfit::TakeOff() {

@@ -18,6 +18,7 @@ class WornOutfit final : public Object {
             const Node* moved = nullptr);
   void TakeOff();
   void GoWithOwnBody();  // hidden with it from one's own eyes
+  float Top() const;     // in the world, of the highest piece; far below where there is none
 
  private:
   void TintTop(Node& model, Color tint);
