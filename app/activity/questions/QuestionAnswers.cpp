@@ -47,21 +47,21 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
 
 constexpr size_t ShortAnswer = 24, OneWord = 10;  // letters
 constexpr float LargeAnswer = 22;                 // letters of short ones
-constexpr float Higher = 16;                      // large tiles, than a row
+constexpr float Higher = 16, MuchHigher = 48;  // large tiles, than a row; two of them have a phone's card to themselves
 
 // Few answers of a word or two are large tiles, two in each row.
-Node& SideBySide(Node& parent, float width) {
+Node& SideBySide(Node& parent, float width, float higher) {
   constexpr float Slack = 60;  // for what the list keeps free beside them
   const float half = (width - QuizLook::Gap - Slack) / 2;
-  return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + Higher}, QuizLook::Gap).node();
+  return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + higher}, QuizLook::Gap).node();
 }
 
-// Phones are wide and low: there, four of a word share one row.
-std::vector<Node*> FourInARow(Node& parent) {
+// Phones are wide and low: where somebody asks, or below a picture, answers of a word share one row.
+std::vector<Node*> InOneRow(Node& parent, size_t count) {
   Box& row = CreatorUI::Row(parent, "Answers", QuizLook::Gap, QuizLook::RowHeight() + Higher);
   row.node().Get<RowLayout>()->SetExpand(true, true);
   std::vector<Node*> slots;
-  for (int i = 0; i < 4; ++i) {
+  while (slots.size() < count) {
     Box& slot = CreatorUI::Column(row, "Slot", 0);
     Factory::Size(slot, 10, -1, 1, 1).SetMinWidth(0);
     slot.node().Get<ColumnLayout>()->SetExpand(true, true);
@@ -149,10 +149,13 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   size_t longest = 0;
   for (const std::string& text : texts) longest = std::max(longest, Text::Length(text));
   const bool pairs = texts.size() > (context.tight ? 2 : 5) && longest <= (context.Wide() ? 64 : 28);
-  if (UI::QueltPhoneSize::IsPhone() && context.Wide() && texts.size() == 4 && longest <= OneWord)
-    return FourInARow(parent);
-  if (!pairs && context.Wide() && longest <= ShortAnswer && texts.size() > 1)
-    return {texts.size(), &SideBySide(parent, context.width)};
+  const bool phone = UI::QueltPhoneSize::IsPhone() && context.Wide();
+  const bool crowded = context.tight || !context.item.speaker.value_or("").empty();
+  if (phone && crowded && (texts.size() == 3 || texts.size() == 4) && longest <= OneWord)
+    return InOneRow(parent, texts.size());
+  const bool listed = phone && !crowded && texts.size() == 3;  // else there would be a hole, and an empty card below it
+  if (!pairs && !listed && context.Wide() && longest <= ShortAnswer && texts.size() > 1)
+    return {texts.size(), &SideBySide(parent, context.width, phone && texts.size() == 2 ? MuchHigher : Higher)};
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);
   std::vector<Node*> slots(texts.size(), &column.node());
   if (!pairs) return slots;
