@@ -9,6 +9,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/graphics/Masks.h"
@@ -21,11 +22,12 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float WorldWords = 96;
+// What cards have below their pictures. On phones, two lines of a long name keep apart from the devices.
+float WorldWords() { return QueltPhoneSize::IsPhone() ? 108 : 96; }
 
 QueltSpaceIdentifier& BuildWorldCard(Node& shelf) {
-  Card card = BuildCard(shelf, "World", WorldWords);
-  Label& devices = IconLine(card.node, "Devices", "devices", 10);
+  Card card = BuildCard(shelf, "World", WorldWords());
+  Label& devices = IconLine(card.node, "Devices", "devices", QueltPhoneSize::IsPhone() ? 15 : 10);
   auto& identifier = card.node.Add<QueltSpaceIdentifier>([&](QueltSpaceIdentifier& made) {
     made.textName = card.title;
     made.deviceText = devices;
@@ -137,7 +139,7 @@ QueltSpaceManager& BuildWorldsPanel(Node& root) {
   Box& content = Factory::Rect(panel, "QueltSpace");
   Factory::Stretch(content);
   screen.queltSpaceUI = content.node().Add<Group>();
-  ScrollView& list = Cards(content, "WorldsView", WorldWords);
+  ScrollView& list = Cards(content, "WorldsView", WorldWords());
   screen.queltSpaceContent = list.content()->node();
 
   BuildMessage(content, [&screen] { return WhyEmpty(screen); }, {&screen, &QueltSpaceManager::LoadSpaces});
@@ -164,7 +166,7 @@ void BuildShelf(TPSLoader& spaces, QueltSpaceManager& worlds) {
   cards.Fill(0, 0, 0, CardGrid::ShelfHeader);
   cards.node().Add<GridLayout>().SetSpacing({Gap, Gap});
   cards.node().Add<CardGrid>([&](CardGrid& grid) {
-    grid.wordsHeight = WorldWords;
+    grid.wordsHeight = WorldWords();
     grid.shelf = shelf;
   });
   cards.node().Add<ClipBox>();

@@ -18,14 +18,21 @@ void PortalStatus::Say(std::string_view words, Role role, float seconds) {
   Label& label = *node().Get<Label>();
   node().Get<QueltThemedText>()->SetColor(role);
   label.SetText(words);
-  // The form grows by the height of the words, instead of being covered by them.
-  const float height = words.empty() ? 0 : label.Preferred(label.box().width()).y;
-  QueltUIFactory::Size(label).SetMinHeight(height);
+  Fit();
   if (seconds > 0) cor_ = Run(ClearSoon(seconds));
+}
+
+// The form grows by the height of the words, instead of being covered by them. On a page that opens, the width of the
+// line isn't known yet.
+void PortalStatus::Fit() {
+  const Label& label = *node().Get<Label>();
+  const float width = label.box().width();
+  const float height = label.text().empty() || width < 1 ? 0 : label.Preferred(width).y;
+  QueltUIFactory::Size(label).SetMinHeight(height);
 }
 
 Routine PortalStatus::ClearSoon(float seconds) {
   co_await RealSeconds(seconds);
   node().Get<Label>()->SetText("");
-  node().Get<LayoutSize>()->SetMinHeight(0);
+  Fit();
 }

@@ -3,7 +3,7 @@
 #include "engine/interface/graphics/Label.h"
 
 // The line in which a panel says what is wrong, under way or done.
-class PortalStatus final : public Component {
+class PortalStatus final : public Component, public SizeHandler {
  public:
   using Role = Quelt::UI::ColorRole;
   static constexpr Role Progress = Role::TextSecondary, Done = Role::Success, Failed = Role::Danger;
@@ -13,8 +13,10 @@ class PortalStatus final : public Component {
   void SetError(std::string_view words);                           // for a moment
   void Say(std::string_view words, Role role, float seconds = 0);  // 0: until something else is said
   void Clear() { Say("", Failed); }
+  void OnResized() override { Fit(); }
 
  private:
+  void Fit();
   Routine ClearSoon(float seconds);
   Live<Ref<RunningRoutine>> cor_;
 };

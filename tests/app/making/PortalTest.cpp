@@ -63,6 +63,8 @@ struct Maker : Visitor {
     if (isHidden) stage.Click("SpaceVisibility/See/Choice2");
     stage.Click("SpaceForm/Body/Side/Submit");  // a name is all it takes
     ASSERT_TRUE(Until([&] { return Pages().createSceneInterface->node().shown(); }, 20)) << Status("SpaceForm");
+    Run(0.1);  // the next page says that the space is ready, and has room for its picture
+    EXPECT_LT(stage.Find("SceneForm/Body/Side/Status").Get<Box>()->height(), 60);
   }
 };
 
