@@ -334,9 +334,11 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
   Label& title =
       TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
-  constexpr float Smallest = 0.8f;  // rather smaller than cut
-  title.SetAutoSize(Smallest * title.format().size, title.format().size);
-  title.node().Need<LayoutSize>().SetPreferredWidth(10);  // what follows keeps its width
+  constexpr float Smallest = 0.8f, LineHeight = 1.4f;  // rather smaller than cut
+  const float letters = title.format().size;
+  title.SetAutoSize(Smallest * letters, letters);
+  // What follows keeps its width. So narrow, the words would ask for a line that is only as high as small letters.
+  title.node().Need<LayoutSize>().SetPreferredWidth(10).SetPreferredHeight(std::ceil(LineHeight * letters));
   CreatorUI::Pill(head, CountOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
