@@ -79,6 +79,8 @@ void BarWord::AddToRail(QueltButton& button, std::string_view key) {
                                                      : Measures{Letters, 64, 18, 4, 54};
   Label& word = Write(button, key, size.letters, size.high, size.foot);
   QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
+  constexpr float Closer = -3;  // hundredths of their size: long words rather move together than shrink
+  if (word.Preferred().x > size.width) word.SetLetterSpacing(Closer);
   word.SetSize(size.letters * std::min(size.width / word.Preferred().x, 1.0f));
   Factory::Size(button, -1, size.button);
 }
