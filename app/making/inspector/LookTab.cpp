@@ -84,9 +84,11 @@ bool LookTab::Applies(const RuntimeMadeObject& object) const {
     case Kind::Skybox:
     case Kind::Audio:
     case Kind::Light:
+    case Kind::Text:
     case Kind::Document: return true;
-    // A character or a list of tasks stands on words that nobody sees.
-    case Kind::Text: return !QueltRecords::HidesWords(object);
+    case Kind::Character: return false;
+    // A zone or a list of tasks has only its mark.
+    case Kind::Other: return !QueltRecords::HidesWords(object) && !ObjectRows::Said(object).empty();
     default: return !ObjectRows::Said(object).empty();
   }
 }

@@ -26,6 +26,8 @@ Kind KindOf(const RuntimeMadeObject& object) {
   const bool model = object.mytype == "UnityObject" || object.mytype == "myenv";
   const Kind kind = model ? Kind::Model : UI::QueltObjectKinds::Of(object.mytype);
   if (props.IsSky()) return Kind::Skybox;
+  if (QueltRecords::Read(object, "character")) return Kind::Character;
+  if (kind == Kind::Text && QueltRecords::HidesWords(object)) return Kind::Other;  // nobody sees these words
   if (props.IsSphere()) return kind == Kind::Video ? Kind::Video360 : Kind::Image360;
   return kind;
 }

@@ -341,7 +341,7 @@ void SceneSaver::Say(const SaveJob& job) {
   if (job.good) {
     (*SceneSaved)();
     if (job.wasTold) return;
-    // Somebody has to say what counts. Whoever saves every two minutes is told when they press the button.
+    // Somebody has to say what counts. Whoever saves automatically is told when they press the button.
     const bool byClock = job.automatically && !job.isPart;
     if (const int left = byClock ? 0 : static_cast<int>(job.open.size()); left > 0) {
       return QueltToasts::ShowAction(

@@ -604,8 +604,20 @@ TEST_F(SavingTest, WhoLeavesIsAskedWhetherToSave) {
   EXPECT_TRUE(space.Until([] { return Scenes::Active().name == "HomeScene"; }));
 }
 
-TEST_F(SavingTest, WhoStopsEditingSeesOnThePencilThatSomethingIsNotSaved) {
+TEST_F(SavingTest, WhoIsDoneWithEditingHasSaved) {
   ASSERT_TRUE(space.Enter());
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.SetEditing(true);
+  Element("11").Tell("UpdateTextMessage", std::string("Hello"));
+  ASSERT_TRUE(Settles(1));
+  session.SetEditing(false);
+  EXPECT_TRUE(space.Until([&] { return space.Saved().Textes[0].Text == "Hello"; }, 10));
+  EXPECT_FALSE(space.stage.Has("Toast")) << "nobody's play is interrupted for it";
+}
+
+TEST_F(SavingTest, WhoSavesByHandSeesOnThePencilThatSomethingIsNotSaved) {
+  ASSERT_TRUE(space.Enter());
+  SceneSaver::Instance->OnSetAutoSave(false);
   auto& session = QueltEditPresenter::Ensure().Session();
   session.SetEditing(true);
   Element("11").Tell("UpdateTextMessage", std::string("Hello"));
