@@ -133,6 +133,7 @@ class StudioSection : public ILibrarySection {
       co_return nullptr;
     }
     if (dialog_ == dialog) dialog_ = nullptr;
+    if (!QueltLibrary::IsOpenOn(Id())) QueltLibrary::Open(Id());  // its editor stands there
     Reveal(made.document->id);
     Open(*made.document);
     co_return made.document;

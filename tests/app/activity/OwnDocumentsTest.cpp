@@ -22,6 +22,7 @@
 #include "app/lab/studio/LabLibrary.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/library/QueltModelBrowser.h"
+#include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/QueltRecords.h"
@@ -198,11 +199,16 @@ TEST_F(OwnDocumentsTest, ANewCharacterStandsInTheSpaceOnceItsWindowIsClosed) {
   ASSERT_TRUE(space.Enter());
   QueltEditRail::OpenTool("characters");
   Press("characters.panel.new");
+  Press("QueltNewCharacter/Card/Footer/common.cancel");
+  EXPECT_FALSE(QueltLibrary::IsOpen()) << "whoever gives it up is where they were";
+  QueltEditRail::OpenTool("characters");
+  Press("characters.panel.new");
   Press("characters.new.create");
   ASSERT_TRUE(space.Until([] { return CharactersSection::Current().studio(); }, 10));
   EXPECT_TRUE(QueltCharacter::Present().empty());
   CharactersSection::Current().studio()->Close();
   EXPECT_TRUE(space.Until([] { return QueltCharacter::Present().size() == 1 && !QueltLibrary::IsOpen(); }, 10));
+  EXPECT_EQ(KindOf(QueltCharacter::Present()[0]->element()), Quelt::UI::QueltObjectKinds::Kind::Character);
 }
 
 TEST_F(OwnDocumentsTest, AFilmWaitsUntilItsNewCharacterIsMade) {

@@ -26,7 +26,6 @@ std::string Meta(const CharacterDef& character) {
 }  // namespace
 
 Task<Ref<RuntimeMadeObject>> CharactersSection::StartNew() {
-  QueltLibrary::Open(CharacterDef::Kind);
   const Own<CharactersSection> section(&Current());
   section->making_ = {};
   section->Ask(true);
