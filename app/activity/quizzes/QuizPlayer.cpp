@@ -67,7 +67,10 @@ void QuizPlayer::Boot() {
 void QuizPlayer::OnCreate() {
   instance_ = this;
   QuizRuns::CountsChanged->Listen(this, &QuizPlayer::HearCounts);
-  QueltLoc::Changed().Listen(this, [] { Redraw(); });
+  QueltLoc::Changed().Listen(this, [] {
+    if (*asksToLeave) UI::QueltPopup::Close();  // `AskToLeave` asks again
+    Redraw();
+  });
   Rest();
 }
 
@@ -142,14 +145,19 @@ Task<> QuizPlayer::AskToLeave() {
   const Ref<QuizAttempt> asked = attempt_;
   const bool counts = asked->def->settings.LeavingCounts();
   const bool runs = asked->Live() || asked->def->settings.timeLimitSec > 0;
-  std::string words = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain");
-  if (!counts && runs) words += " " + QueltLoc::Get("quiz.play.leave.clock");
   asksToLeave = true;
-  const UI::Answer answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("quiz.play.leave.title"),
-                                                          .message = words,
-                                                          .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
-                                                          .cancel = QueltLoc::Get("common.cancel"),
-                                                          .destructive = true});
+  UI::Answer answer = UI::Answer::No;
+  std::string language;
+  do {
+    language = QueltLoc::Language();
+    std::string words = QueltLoc::Get(counts ? "quiz.play.leave.body" : "quiz.play.leave.bodyAgain");
+    if (!counts && runs) words += " " + QueltLoc::Get("quiz.play.leave.clock");
+    answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("quiz.play.leave.title"),
+                                           .message = words,
+                                           .confirm = QueltLoc::Get("quiz.play.leave.confirm"),
+                                           .cancel = QueltLoc::Get("common.cancel"),
+                                           .destructive = true});
+  } while (answer == UI::Answer::Replaced && language != QueltLoc::Language());
   asksToLeave = false;
   if (answer != UI::Answer::Yes || !asked || asked != attempt_) co_return;
   if (counts)

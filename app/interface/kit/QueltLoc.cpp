@@ -7,7 +7,6 @@
 
 #include "app/interface/kit/InLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/kit/SaidWords.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRun.h"
 #include "base/Text.h"
@@ -91,9 +90,9 @@ void QueltLoc::SetLanguage(std::string_view code) {
   state->changed();
 }
 
-static std::string Translation(std::string_view key) {
+std::string QueltLoc::Get(std::string_view key) {
   if (key.empty()) return "";
-  const std::string& language = QueltLoc::Language();
+  const std::string& language = Language();
   if (!DeviceManager::IsDesktop()) {
     const auto of = [&](const char* device) { return Find(language, std::string(key) + device); };
     const std::string* text = DeviceManager::Instance->IsSimulatedHeadset ? of(".played") : nullptr;
@@ -101,7 +100,7 @@ static std::string Translation(std::string_view key) {
     if (text) return *text;
   }
   const std::string* text = Find(language, key);
-  if (!text && language != QueltLoc::FallbackLanguage) text = Find(QueltLoc::FallbackLanguage, key);
+  if (!text && language != FallbackLanguage) text = Find(FallbackLanguage, key);
   if (text) return *text;
   if (state->reportedMissing.insert(language + ":" + std::string(key)).second) {
     Log::Warning("[QueltLoc] No translation for '" + std::string(key) + "' in " + language + ".");
@@ -109,20 +108,11 @@ static std::string Translation(std::string_view key) {
   return std::string(key);
 }
 
-std::string QueltLoc::Get(std::string_view key) {
-  std::string text = Translation(key);
-  SaidWords::Remember(text, key);
-  return text;
-}
-
 std::string QueltLoc::Get(std::string_view key, const Arguments& arguments) {
   if (arguments.empty()) return Get(key);
   // Callers that don't ask for a plural may count all the same, also with numbers that are text already.
   const bool single = arguments[0].Text("", {}) == "1" && Exists(std::string(key) + ".one");
-  std::string text =
-      Numbers::Fill(Translation(single ? std::string(key) + ".one" : key), arguments, QueltNumbers::Shown());
-  SaidWords::Remember(text, key, arguments);
-  return text;
+  return Numbers::Fill(Get(single ? std::string(key) + ".one" : key), arguments, QueltNumbers::Shown());
 }
 
 std::string QueltLoc::GetIn(std::string_view code, std::string_view key, const Arguments& arguments) {

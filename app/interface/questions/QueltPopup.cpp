@@ -7,7 +7,6 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/kit/SaidWords.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -66,8 +65,6 @@ void QueltPopup::Build() {
   };
   Label& title = text("Title", TextRole::Heading);
   Label& message = text("Message", TextRole::Body);
-  for (Label* words : {&title, &message})
-    words->rewritten.Listen(Action<>(words, [words] { QueltEvenLines::Fit(*words, Width - 2 * Beside); }));
   Label& description = text("Description", TextRole::BodySmall);
   description.SetOverflow(Overflow::Ellipsis).SetMaxLines(DescriptionLines);
   description.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
@@ -146,7 +143,7 @@ void QueltPopup::Reword(std::string_view message) {
     return panel.height();
   };
   const float before = height();
-  SaidLabel::Say(*instance->view_->messageText, message);
+  instance->view_->messageText->SetText(message);
   // It grows upwards: somebody may be about to press an answer.
   const float higher = (height() - before) / panel.node().parent()->Get<Box>()->height();
   panel.SetAnchors(panel.anchorMin() + Vector2{0, higher / 2});
@@ -167,10 +164,11 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   harmful_ = question.destructive;
   second_ = question.other.empty() ? Answer::No : Answer::Other;
   seen_ = false;
-  SaidLabel::Say(*view.titleText, question.title);
+  view.titleText->SetText(question.title);
   view.titleText->node().SetActive(!question.title.empty());
-  SaidLabel::Say(*view.messageText, question.message);
+  view.messageText->SetText(question.message);
   view.messageText->node().SetActive(!question.message.empty());
+  for (Label* words : {view.titleText.Get(), view.messageText.Get()}) QueltEvenLines::Fit(*words, Width - 2 * Beside);
 
   view.picture->node().parent()->SetActive(question.picture || question.bringPicture);
   view.picture->SetSprite(question.picture);
@@ -181,7 +179,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
 
   auto answer = [&](Button& button, Label& label, std::string_view words) {
     button.node().SetActive(!busy && !words.empty());
-    SaidLabel::Say(label, words);
+    label.SetText(words);
   };
   answer(*view.confirmButton, *view.confirmLabel, question.confirm);
   answer(*view.cancelButton, *view.cancelLabel, question.other.empty() ? question.cancel : question.other);

@@ -4,7 +4,6 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
-#include "app/interface/kit/SaidWords.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -62,10 +61,8 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
   Factory::Column(card.node(), 16, {28, 28, 26, 24});
 
   // Names that people gave may stand in them.
-  SaidLabel::Say(Factory::Text(card.node(), "Title", TextRole::Subheading, "", "", Align::MiddleLeft).SetTags(false),
-                 title);
-  if (!message.empty())
-    SaidLabel::Say(Factory::Text(card.node(), "Message", TextRole::BodySmall, "", "").SetTags(false), message);
+  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft).SetTags(false);
+  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message).SetTags(false);
   for (size_t i = 0; i < fields.size(); ++i) AddField(card.node(), fields[i], i);
 
   Box& row = Factory::Rect(card.node(), "Buttons");
@@ -142,7 +139,7 @@ void QueltPrompt::Retry(std::string_view problem, bool wrong) {
   waiting_ = false;
   if (busy_) busy_->SetActive(false);
   if (Node* message = node().Child("Card/Message")) {
-    SaidLabel::Say(*message->Get<Label>(), problem);
+    message->Get<Label>()->SetText(problem);
     message->Get<QueltThemedText>()->SetColor(ColorRole::Danger);
   }
   for (const auto& box : boxes_) {

@@ -1,7 +1,6 @@
 #include "app/interface/questions/UnaskedQuestion.h"
 
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/SaidWords.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -9,10 +8,9 @@
 namespace Quelt::UI {
 
 Task<Answer> UnaskedQuestion::Ask(UnaskedQuestion question) {
-  const SaidWords title(question.title), message(question.message), confirm(question.confirm), cancel(question.cancel);
   while (QueltPopup::IsOpen()) co_await QueltPopup::Free();
   const Task<Answer> answer = QueltPopup::Ask(
-      {.title = title.Now(), .message = message.Now(), .confirm = confirm.Now(), .cancel = cancel.Now()});
+      {.title = question.title, .message = question.message, .confirm = question.confirm, .cancel = question.cancel});
   const QueltPopupView& view = *Scenes::Find("QueltPopup")->Get<QueltPopupView>();
   // Without the focus, Enter and Escape go on to what they were meant for.
   QueltHoldsFocus& focus = *view.panel->node().Get<QueltHoldsFocus>();

@@ -2,7 +2,6 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltField.h"
-#include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -71,35 +70,6 @@ TEST_F(DialogsTest, WordsThatComeLaterMoveNoAnswer) {
   QueltPopup::Reword("It goes.\n\nThree people are in there.");
   stage.Run(0.5);
   EXPECT_LT((stage.Reach("ConfirmButton") - before).Length(), 1);
-}
-
-TEST_F(DialogsTest, WhatIsAskedFollowsTheLanguage) {
-  const auto shown = [&](const char* label) { return stage.Shown(label).Need<Label>().text(); };
-  QueltLoc::SetLanguage("fr");  // there, "Annuler" is also what undoes
-  const std::string things = QueltLoc::Get("objects.default.cube"), cancel = QueltLoc::Get("common.cancel");
-  QueltPopup::Ask(
-      "Open air party",
-      QueltLoc::Get("list.folder.delete.body", {things}) + " " + QueltLoc::Get("link.ask.leave") + "\nOpen air party",
-      QueltLoc::Get("common.delete"), cancel, {&owner, &Owner::Confirm}, {&owner, &Owner::Cancel}, true);
-  QueltLoc::Get("quiz.play.undo");
-  stage.Run(0.5);
-  for (const char* language : {"en", "fr"}) {
-    QueltLoc::SetLanguage(language);
-    stage.Run(0.1);
-    EXPECT_EQ(shown("Panel/Title"), "Open air party") << "people wrote that";
-    EXPECT_EQ(shown("Panel/Message"),
-              QueltLoc::Get("list.folder.delete.body", {QueltLoc::Get("objects.default.cube")}) + " " +
-                  QueltLoc::Get("link.ask.leave") + "\nOpen air party");
-    EXPECT_EQ(shown("CancelButton/Label"), QueltLoc::Get("common.cancel"));
-  }
-  QueltPopup::Close();
-  QueltPrompt::Ask(QueltLoc::Get("list.folder.new"), QueltLoc::Get("link.ask.leave"), {{"", "Dossier", ""}},
-                   "common.ok", {}, {});
-  QueltLoc::SetLanguage("en");
-  stage.Run(0.5);
-  EXPECT_EQ(shown("QueltPrompt/Card/Title"), QueltLoc::Get("list.folder.new"));
-  EXPECT_EQ(shown("QueltPrompt/Card/Message"), QueltLoc::Get("link.ask.leave"));
-  EXPECT_EQ(QueltPrompt::Current()->node().Below<TextField>()->text(), "Dossier");
 }
 
 TEST_F(DialogsTest, AnAnswerToSomebodyGoneIsNoAnswer) {
