@@ -180,12 +180,12 @@ void LabMenu::BuildChips() {
 }
 
 Node& LabMenu::BuildCard(Node& shelf) {
-  QueltCardView& card = *QueltCardFactory::Build(shelf, UI::QueltThemes::Current(), 1, "menu.place", "");
-  for (const Component* part : std::initializer_list<const Component*>{
-           card.more.Get(), card.folderArt.Get(), card.track.Get(), card.flag.Get(), card.statusMark.Get()})
+  QueltCardView& card = *QueltCardFactory::Build(shelf, UI::QueltThemes::Current(), 1, "", "");
+  for (const Component* part :
+       std::initializer_list<const Component*>{card.add.Get(), card.more.Get(), card.folderArt.Get(), card.track.Get(),
+                                               card.flag.Get(), card.statusMark.Get()})
     part->node().SetActive(false);
   card.badge->node().parent()->SetActive(false);
-  card.add->SetVariant(ButtonVariant::Secondary);
   UI::QueltMediaCard::SeeWhole(card);
   UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
   card.mat->SetColor(Behind);
@@ -215,10 +215,9 @@ void LabMenu::Fill(Node& node, size_t item) {
                                       card.picture->SetSprite(picture).SetColor({1, 1, 1, 1});
                                       card.art->node().SetActive(false);
                                     }});
-  for (::Button* button : {node.Get<::Button>(), static_cast<::Button*>(card.add.Get())}) {
-    button->clicked.Clear();
-    button->clicked.Listen(Action<>(this, [entry] { Place(entry); }));
-  }
+  auto& button = *node.Get<::Button>();
+  button.clicked.Clear();
+  button.clicked.Listen(Action<>(this, [entry] { Place(entry); }));
 }
 
 }  // namespace Quelt::Interactables

@@ -89,7 +89,7 @@ void CatalogueActions::Look(const Item& item, Own<Sprite> picture) {
                               .kind = Library::KindOf(item->family),
                               .poster = std::move(picture),
                               .act = Action<>([item] { Place(item, Way::Usual).Forget(); }),
-                              .actKey = std::string(PlaceKey(item)),
+                              .actKey = item->family == Family::Panoramas ? "menu.as360" : "menu.addToWorld",
                               .actGlyph = "\uE145",
                               .description = item->description};
   if (IsModel(item) && Library::IsEnvironment(item->record) && !OnShelf(item->File())) {
@@ -117,9 +117,12 @@ std::vector<QueltContextMenu::Item> CatalogueActions::Menu(const Item& item, Own
   else
     menu.push_back(keyed(KeepKey(item), "add", Action<>([item] { Keep(item); })));
   menu.push_back(Menus::Line());
-  const bool panorama = item->family == Family::Panoramas;
-  menu.push_back(place(PlaceKey(item), panorama ? "public" : "add_location", Way::Usual));
-  if (panorama) menu.push_back(place("menu.asSky", "dark_mode", Way::Sky));
+  if (item->family == Family::Panoramas) {
+    menu.push_back(place("menu.as360", "public", Way::Usual));
+    menu.push_back(place("menu.asSky", "dark_mode", Way::Sky));
+  } else {
+    menu.push_back(place("menu.addToWorld", "add_location", Way::Usual));
+  }
   if (item->mayRemove) {
     menu.push_back(Menus::Line());
     menu.push_back(Menus::Keyed("catalogue.remove", "delete", Action<>([item] { EndSharing(item).Forget(); }), true));
@@ -199,10 +202,6 @@ Task<> CatalogueActions::EndSharing(Item item) {
 }
 
 // ---- the space
-
-std::string_view CatalogueActions::PlaceKey(const Item& item) {
-  return item->family == Family::Panoramas ? "menu.as360" : "menu.addToWorld";
-}
 
 Task<Ref<RuntimeMadeObject>> CatalogueActions::Place(Item item, Way way) {
   std::optional<ToolBoxBTN> tile = Shelve(item, false);

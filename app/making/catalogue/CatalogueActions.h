@@ -26,7 +26,6 @@ class CatalogueActions {
   static void Remove(const Item& item);
   static Task<> EndSharing(Item item);                            // for everybody; scenes that show it keep it
   static Task<Ref<RuntimeMadeObject>> Place(Item item, Way way);  // for everybody in the room
-  static std::string_view PlaceKey(const Item& item);             // says what the usual way is
 
  private:
   static std::optional<ToolBoxBTN> Shelve(const Item& item, bool say);

@@ -89,12 +89,11 @@ Task<> PrefabSpawningObject::ShowFilm() {
 // ---- a card
 
 PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry, objectType type) {
-  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "menu.place", "assets.menu.more");
-  for (const Component* part : {static_cast<Component*>(view.folderArt.Get()),
+  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "assets.menu.more");
+  for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.folderArt.Get()),
                                 static_cast<Component*>(view.track.Get()), static_cast<Component*>(view.flag.Get())}) {
     if (part) part->node().SetActive(false);
   }
-  view.add->SetVariant(ButtonVariant::Secondary);
   view.badge->node().parent()->SetActive(false);
   QueltIconSprites::Set(view.art.Get(), "landscape_lg");
   QueltTooltipTarget::Explain(&view,
@@ -110,7 +109,6 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
     if (card.state_ != Fetching) card.SetLocal(card.state_);
   });
   QueltCardFeel::On(view, view.plate.Get(), nullptr).menu = {&card, &PrefabSpawningObject::Menu};
-  view.add->clicked.Listen(&card, [&card] { card.Place().Forget(); });
   view.more->clicked.Listen(&card, [&card] {
     const auto corners = QueltScreen::ScreenCorners(card.view_->more->node().Need<Box>());
     card.Menu({corners[0].x, corners[0].y});
@@ -139,7 +137,6 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
 
 void PrefabSpawningObject::SetLocal(Local state, float through) {
   state_ = state;
-  view_->add->node().SetActive(state != Fetching);
   const std::string percent = std::to_string(Numbers::RoundToInt(through * 100));
   const auto& colors = QueltThemes::Current()->palette;
   view_->status->SetText(state == Unknown ? ""

@@ -64,8 +64,6 @@ Node& QueltMediaCard::Build(Node& parent, bool whole) {
   view.add->SetVariant(ButtonVariant::Secondary);
   auto& card = view.node().Add<QueltMediaCard>([&](QueltMediaCard& made) { made.view_ = view; });
   view.add->clicked.Listen(&card, [&card] {
-    if (CatalogueActions::OnShelf(card.item_->File()))
-      return CatalogueActions::Place(card.item_, CatalogueActions::Way::Usual).Forget();
     CatalogueActions::Keep(card.item_);
     card.State(true);
   });
@@ -175,9 +173,7 @@ void QueltMediaCard::State(bool force) {
   const int now = here + 2 * shelved + (loading ? 1000 + percent : 0);
   if (now == std::exchange(shown_, now) && !force) return;
   const bool model = item_->family == Library::QueltObjectLibrary::Family::Models;
-  Active(view_->add.Get(), !loading);
-  view_->add->node().Get<QueltTooltipTarget>()->SetKey(shelved ? CatalogueActions::PlaceKey(item_)
-                                                               : "assets.menu.addToAssets");
+  Active(view_->add.Get(), !shelved && !loading);
   Active(view_->flag.Get(), shelved);
   Active(view_->track.Get(), loading);
   if (loading) view_->trackFill->box().SetAnchors({0, 0}, {Clamp01(progress), 1});

@@ -314,22 +314,6 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   ASSERT_TRUE(made);
   EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).IsSky());
 
-  // What is in the toolbox already has a button on its card.
-  QueltModelBrowser::Open("QueltCatalogue");
-  mila.Run(0.5);
-  mila.stage.Click("SubMenu/QueltLibrary");
-  const auto known = [] {
-    const auto cards = Scenes::Active().top().AllBelow<QueltMediaCard>(false);
-    const auto found = std::ranges::find_if(
-        cards, [](const auto* card) { return card->Item() && CatalogueActions::OnShelf(card->Item()->File()); });
-    return found == cards.end() ? nullptr : *found;
-  };
-  ASSERT_TRUE(mila.Until([&] { return known() != nullptr; }));
-  mila.Run(0.5);
-  const size_t placed = RuntimeMadeObject::All->size();
-  mila.stage.Click(*known()->node().Find("Add"));
-  EXPECT_TRUE(mila.Accept([&] { return RuntimeMadeObject::All->size() > placed; }));
-
   // An effect is looked at first, too, and placed from there.
   QueltModelBrowser::Open("QueltCatalogue");
   mila.Run(0.5);
