@@ -4,7 +4,6 @@
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
 #include "app/worlds/museum/CutManager.h"
 #include "app/worlds/museum/LaserActivator.h"
@@ -59,12 +58,11 @@ PICTURE("museum") {
   }
   wait(6);
   Picture::Shoot("museum-open.png");
-  save("switch", {6.6f, 0, 2.6f}, {7.9f, 0, 2.6f}, 1, 20, 2.2f);
-  auto& laser = *WorldPlan::Piece("laser").Get<LaserActivator>();
-  laser.Use();
-  wait(2);
-  Picture::Shoot("museum-laser.png");
-  laser.Use();
+  for (Node* root : Scenes::Active().roots()) {
+    if (auto* laser = root->Below<LaserActivator>()) laser->Toggle();
+  }
+  save("laser", {6.6f, 0, 1.5f}, {7.9f, 0, 1.5f}, 1, 32, 0);
+  save("block", {7.1f, 0, 2.2f}, {7.9f, 0, 1.9f}, 1, 42, 0);
   save("garden", {0.4f, -0.36f, 9.5f}, {-2, 0, 14}, 1);
   save("arch", {-3.4f, -0.36f, 12.3f}, {-5.6f, 0, 12}, 1);
 }

@@ -177,12 +177,6 @@ void LabCloseUp::Around(const std::vector<LabObject*>& things) {
   Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));
 }
 
-void LabCloseUp::Over(const Bounds& bench, float heading) {
-  constexpr float Sizes = 0.75f;  // the picture is wide
-  Look(bench, Sizes * LargestSide(bench));
-  if (Active()) before->orbit->xDeg = heading;
-}
-
 void LabCloseUp::OnDrops(LabObject& lab) {
   constexpr float Sizes = 3.5f, AsNearAsOneGets = 0.3f;
   const Bounds area = LabParts::BoundsOf(lab.node());

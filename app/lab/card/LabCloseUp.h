@@ -17,7 +17,6 @@ class LabCloseUp {
   static void Begin(LabObject& lab);
   static void Around(const std::vector<LabObject*>& things);  // so that one can choose among them
   static void OnDrops(LabObject& lab);                        // nearer: each drop may change its colour
-  static void Over(const Bounds& bench, float heading);       // all that stands there, seen from before it
   static void End();
   static bool Active();
   static inline PerRun<AnyOf<>> stays;  // though the card closes: somebody still chooses what they see

@@ -4,7 +4,6 @@
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/LaserBeam.h"
-#include "app/worlds/museum/LaserView.h"
 #include "app/worlds/museum/RefractiveSurface.h"
 #include "base/Random.h"
 
@@ -27,7 +26,7 @@ void LaserActivator::OnCreate() {
                        const std::optional<Vector3> feet = MyFeet();
                        may = may && feet && Distance(*feet, node().position()) < SwitchReach;
                      }};
-    use.Interacted.Listen(this, &LaserActivator::Use);
+    use.Interacted.Listen(this, &LaserActivator::Toggle);
   });
   Net::OnRequest(SwitchRequest, this, &LaserActivator::ActivateLaser, &Net::Anybody);
   game_.Changed().Listen(this, &LaserActivator::Follow);
@@ -50,12 +49,6 @@ void LaserActivator::AddBlocks() {
 }
 
 void LaserActivator::Toggle() { Net::Request<std::string>(SwitchRequest, isActive() ? SaysOff : SaysOn); }
-
-void LaserActivator::Use() {
-  auto& view = node().Need<LaserView>();
-  isActive() ? view.End() : view.Begin();
-  Toggle();
-}
 
 void LaserActivator::ActivateLaser(RoomPlayer*, const std::string& on) {
   game_.Change([&](LaserState& laser) { laser.on = on == SaysOn; });

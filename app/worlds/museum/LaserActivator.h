@@ -13,7 +13,6 @@ class LaserActivator final : public Component {
   bool isActive() const { return game_->on; }
   const LaserBeam& Beam() const { return *laser_; }
   void Toggle();
-  void Use();  // by the person here, who then sees the beam from close by
 
   void OnCreate() override;
   void OnFrame() override;

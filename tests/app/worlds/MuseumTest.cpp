@@ -5,7 +5,6 @@
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/room/RoomTool.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
@@ -18,7 +17,6 @@
 #include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
 #include "app/worlds/museum/SDK_Poesie_SpeakerManager.h"
 #include "app/worlds/museum/Scissor.h"
-#include "engine/render/Camera.h"
 #include "tests/support/app/Learners.h"
 
 namespace {
@@ -214,29 +212,6 @@ TEST_F(MuseumTest, TheLaserIsTheSameForEverybody) {
   auto& again = *WorldPlan::Piece("laser").Get<LaserActivator>();
   ASSERT_TRUE(Until([&] { return !again.Beam().Paths().marks.empty(); }, 5));
   EXPECT_EQ(again.Beam().Paths().marks[0].angleOut, out);
-}
-
-TEST_F(MuseumTest, WhoSwitchesTheLaserOnSeesAllOfItFromCloseBy) {
-  ASSERT_TRUE(Enter());
-  const Node& lamp = WorldPlan::Piece("laser");
-  auto& laser = *lamp.Get<LaserActivator>();
-  PlayerMovement::Stand({-6.6f, 0.05f, 2}, -90);  // before the middle of its bench
-  mila.Run(0.5);
-  const Camera& view = *QueltViewer::Camera();
-  const auto sees = [&](const char* piece) {
-    const Vector3 seen = view.ToScreen(WorldPlan::Piece(piece).position());
-    return seen.z > 0 && view.Area().Contains(Vector2{seen.x, seen.y});
-  };
-  const float before = Distance(view.node().position(), lamp.position());
-  laser.Use();
-  ASSERT_TRUE(Until([&] { return laser.isActive(); }, 5));
-  mila.Run(2);
-  for (const char* piece : {"laser", "glass block", "half disc", "prism", "mirror", "target"})
-    EXPECT_TRUE(sees(piece)) << piece;
-  mila.stage.Press(Key::Escape);
-  mila.Run(2);
-  EXPECT_TRUE(laser.isActive()) << "others may still look at it";
-  EXPECT_NEAR(Distance(view.node().position(), lamp.position()), before, 0.3f);
 }
 
 TEST_F(MuseumTest, OnlyOnesOwnStepsStartAPoem) {
