@@ -135,6 +135,7 @@ void MainSceneUI::Build(Node& root) {
   names.Need<LayoutSize>();
   screen.sceneName = scene;
   screen.modeName = Factory::Text(names, "Mode", TextRole::Caption);
+  screen.modeName->node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // the plate is faint
 
   if (!DeviceManager::IsHeadset()) bar.node().Add<NamesMakeWay>();
 

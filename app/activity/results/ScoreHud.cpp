@@ -176,7 +176,7 @@ void ScoreHud::BuildPills(const std::vector<const ScoreDef*>& shown) {
     UI::ScreenCard& card =
         ScreenPlaces::Add(ScreenPlace::Scores, "Score_" + score->id, static_cast<int>(pills_.size()));
     Node& body = card.body();
-    ::Label& name = CreatorUI::Words(body, score->Name(), TextRole::BodySmall, ColorRole::TextSecondary);
+    ::Label& name = CreatorUI::Words(body, score->Name(), TextRole::BodySmall, ColorRole::TextPrimary);
     name.SetWrap(false).SetTags(false);
     Pill pill{.score = score->id, .card = card};
     if (score->shown == ScoreDef::Bar) {

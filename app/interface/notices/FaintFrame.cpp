@@ -4,6 +4,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -28,6 +29,7 @@ struct FrameRest {
   double touchedAt = 0, awakeUntil = 0, nextLook = 0, eyeSince = -1;
   float rest = 0;  // 0 to 1: how far all parts have stepped back
   float gone = 0;  // the same for who talks with the person here
+  bool isNeeded = false;
 };
 PerRun<FrameRest> frameRest;
 
@@ -66,7 +68,8 @@ void Decide(FrameRest& now) {
       now.eyeSince = -1;
     else if (now.eyeSince < 0)
       now.eyeSince = time;
-    if (EditMode::IsOn() || (*FaintFrame::IsPointedOut)()) now.awakeUntil = time + 2 * AskEvery;
+    now.isNeeded = EditMode::IsOn() || (*FaintFrame::IsPointedOut)();
+    if (now.isNeeded) now.awakeUntil = time + 2 * AskEvery;
   }
   const bool rests =
       time >= now.awakeUntil && (now.eyeSince >= 0 ? time >= now.eyeSince + Settles : time >= now.touchedAt + IdleFor);
@@ -86,10 +89,15 @@ void FaintFrame::Add(Image& plate) {
   if (!DeviceManager::IsHeadset()) plate.node().Add<FaintFrame>();
 }
 
+void FaintFrame::AddPicture(Image& plate) {
+  if (!DeviceManager::IsHeadset()) plate.node().Add<FaintFrame>([](FaintFrame& made) { made.isPicture_ = true; });
+}
+
 void FaintFrame::Wake() { frameRest->awakeUntil = Clock::RealTime() + IdleFor; }
 
 void FaintFrame::OnStart() {
   frameRest->touchedAt = Clock::RealTime();  // who comes in sees all of it
+  solidUntil_ = Clock::RealTime() + IdleFor;
   const Image& plate = *node().Get<Image>();
   Box& box = QueltUIFactory::Rect(node(), "Rest").Fill();
   QueltUIFactory::Size(box).SetIgnored(true);
@@ -102,15 +110,28 @@ void FaintFrame::OnStart() {
 
 float FaintFrame::Gone() { return RestNow().gone; }
 
-void FaintFrame::WakeUnder(const Box& box) {
+bool FaintFrame::WakeUnder(const Box& box) {
   const bool isUsed = (QueltScreen::HasHoverPointer() && QueltScreen::PointerOver(&box)) ||
                       std::ranges::any_of(Fingers::All(), [&](const Finger& finger) {
                         return finger.began && PixelArea(box.node(), box.rect()).Contains(finger.position);
                       });
   if (isUsed) frameRest->awakeUntil = std::max(frameRest->awakeUntil, Clock::RealTime() + AfterUse);
+  return isUsed;
+}
+
+void FaintFrame::StepBack() {
+  const double time = Clock::RealTime();
+  if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
+  const float faint = Towards(faint_, time >= solidUntil_);
+  if (std::exchange(faint_, faint) == faint) return;
+  if (isPicture_) return (void)node().Need<Group>().SetAlpha(Lerp(1.0f, Ground, faint));
+  auto& look = *node().Get<QueltThemedImage>();
+  look.opacity = Lerp(QuietPlate::Solid, Ground, faint);
+  look.Apply();
 }
 
 void FaintFrame::OnFrame() {
+  StepBack();
   const FrameRest& now = RestNow();
   constexpr float Strength = 0.2f;
   if (const bool rests = now.rest > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);

@@ -5,24 +5,31 @@
 
 namespace Quelt::UI {
 
-// What frames the view of a room, its bars and the map, steps back while something in the middle has one's eye, or
-// once nobody has touched anything for a while: its signs turn faint, but its plates stay as solid as cards, and
-// nothing behind them is read through them. It can be used all the same, and comes back under a finger or the pointer;
-// after a mere rest, any key, touch or movement of the mouse brings it back.
+// What frames the view of a room, its bars and the map, steps back for who plays: the room is seen through its plates,
+// though its words can be read over any ground. Under a finger or the pointer, and while one edits, a plate is solid.
+// While something in the middle has one's eye, or once nobody has touched anything for a while, its signs turn faint,
+// too. It can be used all the same, and comes back under a finger or the pointer; after a mere rest, any key, touch or
+// movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
+  static constexpr float Ground = 0.75f;  // how solid a plate is for who plays
   static void Add(Image& plate);
+  static void AddPicture(Image& plate);        // what lies on the plate covers all of it, and steps back with it
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
   static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
   static inline PerRun<AnyOf<>> FacesTalker;   // the view is on who talks with the person here: see AwayInTalk
   static float Gone();                         // how far it has gone for them, up to 1
-  static void WakeUnder(const Box& box);       // if the pointer or a finger is there
+  static bool WakeUnder(const Box& box);       // if the pointer or a finger is there
 
   void OnStart() override;
   void OnFrame() override;
 
  private:
+  void StepBack();
+  bool isPicture_ = false;
+  double solidUntil_ = 0;
+  float faint_ = 0;  // 0 to 1
   Ref<Image> veil_;  // in the colour of the plate, over all that lies on it
 };
 

@@ -6,7 +6,7 @@ namespace Quelt::UI {
 
 void QuietPlate::Make(Image& plate) {
   auto& look = plate.node().Need<QueltThemedImage>();
-  look.opacity = 0.96f;
+  look.opacity = Solid;
   look.SetRole(ColorRole::Background);
 }
 

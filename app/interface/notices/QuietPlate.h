@@ -4,9 +4,10 @@
 namespace Quelt::UI {
 
 // A plate that lies over the room all the time steps back behind what one plays: it is darker than cards and has no
-// edge. It is as solid as they are: signs and shelves behind it would be read through its own small words.
+// edge. It is about as solid as they are; `FaintFrame` makes it fainter for who plays.
 class QuietPlate {
  public:
+  static constexpr float Solid = 0.96f;
   static void Make(Image& plate);
 };
 

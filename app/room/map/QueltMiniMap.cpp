@@ -80,8 +80,6 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
 
 void QueltMiniMap::BuildDisc() {
   const auto top = [](Box& box) { box.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({}); };
-  Image& rim = Disc(*root_, "MapRim", ColorRole::BorderStrong, Diameter + 4);
-  rim.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, 2});
   Image& ground = Disc(*root_, "background", ColorRole::SurfaceSunken, Diameter);
   top(ground.box());
   ground.node().Add<ShapeMask>();
@@ -96,7 +94,7 @@ void QueltMiniMap::BuildDisc() {
   Factory::Stretch(view);
   picture_ = view.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   picture_->SetEnabled(false);
-  FaintFrame::Add(ground);
+  FaintFrame::AddPicture(ground);
   Box& marks = Factory::Rect(*root_, "MapChrome");
   top(marks.SetSize({Diameter, Diameter}));
   marks_ = marks;
@@ -164,7 +162,7 @@ void QueltMiniMap::OfferButtons() {
 void QueltMiniMap::ShowDisc() {
   const bool shown = open_ && !aside_, mobile = DeviceManager::IsMobile();
   root_->SetSize(SizeOf(open_));
-  for (const char* part : {"background", "MapRim", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
+  for (const char* part : {"background", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
   // Without the disc, its button would hang alone in the view.
   const Vector2 end{!shown && mobile ? 1 : 0.5f, aside_ ? 1.0f : 0.0f};

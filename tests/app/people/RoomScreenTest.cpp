@@ -25,6 +25,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/Editing.h"
 #include "tests/support/app/RoomScreen.h"
 
 namespace {
@@ -168,7 +169,6 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
   }));
   const auto strength = [&](const char* plate) {  // of what lies over its signs
     const Node& node = stage.Find(plate);
-    EXPECT_GT(Group::Of(node).alpha * node.Get<Image>()->color().a, 0.94f) << plate << ": a sign behind it is read";
     const Image& veil = *node.Child("Rest")->Get<Image>();
     return veil.enabled() ? veil.color().a : 0;
   };
@@ -190,6 +190,44 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
   EXPECT_TRUE(areFaint(4));
   EXPECT_TRUE(point(Screen::Size() / 3)) << "a hand on the mouse doesn't disturb a reader";
   EXPECT_FALSE(point(stage.Reach("TopBar")));
+}
+
+TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
+  Open();
+  const auto solid = [&](const char* name) {
+    const Node& plate = stage.Find(name);
+    return Group::Of(plate).alpha * plate.Get<Image>()->color().a;
+  };
+  const auto isSolid = [&](const char* name) { return solid(name) > 0.94f; };
+  stage.MoveMouse(Screen::Size() / 2);
+  stage.Run(12);
+  for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_LT(solid(name), 0.8f) << name;
+
+  const auto light = [](const Color& colour) {
+    const auto linear = [](float part) { return std::pow(part, 2.2f); };
+    return 0.2126f * linear(colour.r) + 0.7152f * linear(colour.g) + 0.0722f * linear(colour.b) + 0.05f;
+  };
+  const Image &plate = *stage.Find("TopBar").Get<Image>(), &veil = *stage.Find("TopBar/Rest").Get<Image>();
+  ASSERT_TRUE(veil.enabled()) << "nobody has touched anything: its words are faintest";
+  const auto over = [](const Color& above, const Color& below) { return Lerp(below, above, above.a); };
+  for (const float room : {0.0f, 1.0f}) {
+    const Color ground = over(veil.color(), over(plate.color(), {room, room, room, 1}));
+    for (const Label* word : stage.Find("TopBar").AllBelow<Label>(false)) {
+      if (!word->text().empty())
+        EXPECT_GE(light(over(veil.color(), word->color())) / light(ground), 4.5f) << word->text() << " over " << room;
+    }
+  }
+
+  stage.MoveMouse(stage.Reach("TopBar"));
+  stage.Run(1);
+  EXPECT_TRUE(isSolid("TopBar"));
+  EXPECT_FALSE(isSolid("ToolRail")) << "nobody needs it";
+  stage.MoveMouse(Screen::Size() / 2);
+  stage.Run(5);
+  EXPECT_FALSE(isSolid("TopBar"));
+  const Editing editing(true);
+  stage.Run(1);
+  EXPECT_TRUE(isSolid("TopBar") && isSolid("ToolRail"));
 }
 
 TEST_F(RoomScreenTest, NobodysNameLiesOverWhatOneReads) {
