@@ -4,8 +4,10 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -41,9 +43,10 @@ void ObjectivesHandCard::OnCreate() {
   node().SetLocalScale(One * (MetresWide / UnitsWide));
   node().Need<Group>().SetBlocksHits(false);
   Box& card = CreatorUI::Card(node(), "Card", ColorRole::SurfaceSunken, 18, 18, 4);
+  PlayPaper::Under(card.node());
   card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({UnitsWide, 100}).SetAnchoredPosition({});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  CreatorUI::Edge(card, UI::QueltPaper::At(card.node(), ColorRole::Accent));
   Box& row = CreatorUI::Row(card, "Head", 6, 22);
   CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
   Label& head = CreatorUI::Words(row, "", TextRole::Overline, ColorRole::Accent);

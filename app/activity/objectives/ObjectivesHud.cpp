@@ -11,6 +11,7 @@
 #include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ReadingTime.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -322,11 +323,11 @@ void ObjectivesHud::ShowShort(const List& list, const std::string& time) {
                   awaits_        ? std::string()
                   : current      ? current->Title()
                   : DidAll(list) ? QueltLoc::Get("objectives.hud.allDone")
-                                 : std::string());  // the figure says it
+                                 : list.Title());
 }
 
 void ObjectivesHud::AddHead(Node& card, const List& list) {
-  const Color quiet = CreatorUI::C(ColorRole::TextSecondary);
+  const Color quiet = UI::QueltPaper::At(card, ColorRole::TextSecondary);
   const bool done = list.Progress().finished > 0;
   ShowShort(list);
   Box& head = CreatorUI::Row(card, "Head", 8);
@@ -353,8 +354,8 @@ void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
   title.node().name = "Title";
   Factory::Size(title, -1, -1, 1).SetPreferredWidth(10);  // it folds: what follows keeps its width
   if (fresh_) {  // beside the name of the list, it would leave that too little room
-    CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), CreatorUI::C(ColorRole::Accent),
-                    CreatorUI::C(ColorRole::TextOnAccent), TextRole::Overline)
+    CreatorUI::Pill(head, QueltLoc::Get("objectives.hud.new"), UI::QueltPaper::At(head, ColorRole::Accent),
+                    UI::QueltPaper::At(head, ColorRole::TextOnAccent), TextRole::Overline)
         .node()
         .name = "New";
   }
@@ -522,7 +523,7 @@ void ObjectivesHud::Tick(const List& list) {
     if (left != leftShown_) {
       left_->SetText(left.words);
       CreatorUI::Tone(*left_, left.colour);
-      leftIcon_->SetColor(CreatorUI::C(left.colour));
+      leftIcon_->SetColor(UI::QueltPaper::At(leftIcon_->node(), left.colour));
       leftRow_->SetActive(true);
       ShowShort(list, left.words);
       leftShown_ = left;

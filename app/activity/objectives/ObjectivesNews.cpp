@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "base/Text.h"
@@ -70,6 +71,7 @@ void MarkFresh(const QueltObjectives& list, const std::string& task) {
 void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) {
   if (!list) return;
   news->told.plate = plate;
+  PlayPaper::Under(plate);  // as light as the card that it becomes
   const TaskDef* task = TaskOf(*list, id);
   const int count = list->View().TaskCount();
   Box& head = CreatorUI::Row(plate, "Head", 10, 28);
@@ -186,12 +188,13 @@ bool ObjectivesNews::OpensCard(const QueltObjectives& list) {
 bool ObjectivesNews::Tells(const QueltObjectives& list, const TaskDef& task) {
   if (DeviceManager::IsMobile()) return false;
   const auto is = [&](const std::string& id) { return id == task.id || id == WholeList; };
+  const auto comesSoon = [] { return ScreenNews::CanShow(ScreenNews::Task); };  // not while somebody talks
   const auto& waiting = news->task;  // once the screen is free, it comes in a moment
   if (waiting && waiting->list == &list && is(waiting->task) && news->freeSince >= 0 && !waiting->IsPatient())
-    return waiting->onCard < ReadIn;
+    return waiting->onCard < ReadIn && comesSoon();
   const auto& told = news->told;
   if (told.list != &list || !is(told.task)) return false;
-  if (!told.plate) return Clock::RealTime() < told.since + ReadIn;
+  if (!told.plate) return Clock::RealTime() < told.since + ReadIn && comesSoon();
   return !told.plate->Above<UI::ScreenCard>()->node().Get<Box>()->offstage();  // a window may cover it
 }
 

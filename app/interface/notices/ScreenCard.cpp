@@ -2,10 +2,13 @@
 
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Quiet.h"
 
@@ -22,9 +25,11 @@ PerRun<uint32_t> shown{0u};
 
 // Scores step back as the bars beside them do: what to do now is louder.
 Node& Plate(Node& parent, std::string name, float radius, bool isQuiet = false) {
-  Image& plate = Factory::Panel(parent, std::move(name), ColorRole::Surface, radius);
+  const ColorRole ground = QueltPaper::IsWindow(parent) ? ColorRole::Background : ColorRole::Surface;
+  Image& plate = Factory::Panel(parent, std::move(name), ground, radius);
   if (isQuiet) {
     QuietPlate::Make(plate);
+    FaintFrame::Add(plate);
     return plate.node();
   }
   Factory::Size(Factory::Outline(plate, "Edge", ColorRole::Border, radius)).SetIgnored(true);
@@ -84,6 +89,8 @@ void KeepWidth(Node& figure) {  // the words are cut
 
 void ScreenCard::Build() {
   Factory::Column(node(), 0).SetExpand(false, false);
+  // What to do now is as light as what people say: it is found at a glance among the dark plates.
+  if (place_ == ScreenPlace::Left && rank_ == 0) node().Add<QueltPaper>().window = true;
   const bool score = place_ == ScreenPlace::Scores;
   Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16, score);
   body_ = body;
@@ -101,8 +108,7 @@ ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure,
     summary_ = row;
     Factory::Row(row, 8, {14, 16, 0, 0});
     Factory::Size(row, -1, PillHeight);
-    QueltTheme* theme = QueltThemes::Current();
-    QueltIconSprites::Make(row, "Icon", icon, 18, theme ? theme->palette.accent : Color{1, 1, 1, 1});
+    QueltIconSprites::Make(row, "Icon", icon, 18, QueltPaper::At(row, ColorRole::Accent));
     Factory::Size(*row.Child("Icon"), 18, 18);
     Label& count = Factory::Text(row, "Figure", TextRole::BodyStrong, "", "", Align::MiddleLeft);
     count.SetWrap(false).SetTags(false);
@@ -199,6 +205,10 @@ void ScreenCard::FitWords(float room) {
   if (words.Get<FoldingWords>()->Fit(room - others)) KeepWidth(figure);
   figureAlone_ = figure.active() && room < MayBeCut && others + Layout::Preferred(*words.Get<Box>(), 0) > room;
   words.SetActive(!figureAlone_ && !words.Get<Label>()->text().empty());
+  // With a pointer, it reaches beyond its place rather than cut them.
+  const bool grows = words.active() && !DeviceManager::IsMobile();
+  const float width = grows ? others + Layout::Preferred(*words.Get<Box>(), 0) : 0;
+  summary_->Get<LayoutSize>()->SetMinWidth(width);
 }
 
 void ScreenCard::ShowForm() {

@@ -164,7 +164,8 @@ void ScreenPlaces::Sort(ScreenCard& card) {
       for (QueltThemedText* words : card.node().AllBelow<QueltThemedText>()) words->Apply();
     }
   }
-  card.FitWords(WidthOf(ScreenPlace::Left, size_));
+  constexpr float WidestLine = 460;  // there is more room beside one line than beside a whole card
+  card.FitWords(DeviceManager::IsMobile() ? WidthOf(ScreenPlace::Left, size_) : WidestLine);
   const auto before = [&](const ScreenCard& other) {
     return std::pair(other.place_, other.rank_) <= std::pair(card.place_, card.rank_);
   };

@@ -1,6 +1,7 @@
 #include "app/older/events/QueltEventsInfoMenu.h"
 
 #include "app/interface/kit/ClockText.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -68,9 +69,8 @@ void QueltEventsInfoMenu::Redraw() {
   title.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   title.node().name = "Title";
   Factory::FillWidth(title);
-  CreatorUI::Pill(head, Progress(), CreatorUI::C(colour).WithAlpha(0.16f), CreatorUI::C(colour), TextRole::BodyStrong)
-      .node()
-      .name = "Progress";
+  const Color ink = UI::QueltPaper::At(head, colour);
+  CreatorUI::Pill(head, Progress(), ink.WithAlpha(0.16f), ink, TextRole::BodyStrong).node().name = "Progress";
   Label& line = CreatorUI::Words(card, failed_ ? QueltLoc::Get("older.task.failed") : event->ShownDescription(),
                                  TextRole::BodySmall, failed_ ? ColorRole::Danger : ColorRole::TextSecondary);
   line.SetTags(false).SetWrap(true);

@@ -390,6 +390,17 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   EXPECT_EQ(stage.Find("TaskHead/Title").Get<Label>()->text(), "Second");
 }
 
+TEST_F(ObjectivesTest, WhileSomebodyTalksTheCardNamesTheNewTaskAtOnce) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
+  After(8);
+  Quelt::UI::ScreenPlaces::Add(Quelt::UI::ScreenPlace::Conversation, "Line");
+  stage.Run(0.5);
+  List().Complete("a");
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Find("Objectives/Short").Get<Box>()->offstage()) << "its banner waits for the end of the talk";
+  EXPECT_EQ(stage.Shown("Short/Words").Get<Label>()->text(), "Second");
+}
+
 TEST_F(ObjectivesTest, WithTheEndOfASessionComesNoBanner) {
   Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b"}]})");
   After(8);

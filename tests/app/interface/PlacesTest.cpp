@@ -345,6 +345,25 @@ TEST_F(PlacesTest, OnAPhoneALongTaskCanBeReadBesideTheScore) {
   EXPECT_TRUE(task.node().Child("Short/Figure")->shown());
 }
 
+TEST_F(PlacesTest, AFoldedTaskIsOneLineBesideFreeRoom) {
+  ScreenCard& task = Add(ScreenPlace::Left, "Task");
+  task.SetShort("flag", "Task 9 / 13", "Hear him out");
+  task.isRead = true;
+  for (const auto size : {QueltUiScale::Size::Normal, QueltUiScale::Size::Larger}) {
+    QueltUiScale::Set(size);
+    stage.Run(0.2);
+    ASSERT_TRUE(task.IsShort());
+    for (const char* words : {"See what you chose", "Bring the large brown ball to Ada", "Go"}) {
+      task.SetShort("flag", "Task 13 / 13", words);
+      stage.Run(0.2);
+      const Label& label = *task.node().Child("Short/Words")->Get<Label>();
+      EXPECT_EQ(label.layout().lines().size(), 1) << words;
+      EXPECT_FALSE(label.layout().cut()) << words;
+      EXPECT_GT(AreaOf(task).right(), AreaOf(label).right()) << words;
+    }
+  }
+}
+
 TEST_F(PlacesTest, WhatDoesNotFitIsLeftOut) {
   ScreenCard &first = Add(ScreenPlace::Right, "First", 0, {100, 500}),
              &last = Add(ScreenPlace::Right, "Last", 10, {100, 500});
