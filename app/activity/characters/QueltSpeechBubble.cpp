@@ -47,6 +47,8 @@ std::string NameOf(const Node& bubble) {
   return character && character->Def() && character->Def()->body.nameTag ? character->Name() : std::string();
 }
 
+bool IsFilm() { return Quiet::Now() && !(*UI::ScreenPlaces::WindowOpen)(); }
+
 // A film has no cards, but black bars, and its view moves all the time.
 void KeepInFilm(Node& bubble, const Box& plate, const Camera& eye) {
   constexpr float Side = 0.01f, Bar = 0.12f;  // of the picture
@@ -221,7 +223,7 @@ void QueltSpeechBubble::OnLateFrame() {
     ShowPage();
   }
   Place();
-  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset() && Quiet::Now()) {
+  if (const Camera* eye = Camera::Main(); eye && !DeviceManager::IsHeadset() && IsFilm()) {
     KeepInFilm(node(), plate_->box(), *eye);
   } else if (eye && !DeviceManager::IsHeadset()) {
     node().Get<UI::ClearOfCards>()->Keep(

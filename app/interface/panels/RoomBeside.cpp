@@ -1,6 +1,7 @@
 #include "app/interface/panels/RoomBeside.h"
 
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -12,8 +13,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float LeastFree = 560;
-
+// On small screens, nobody would be large enough in less.
+float LeastFree() { return DeviceManager::IsMobile() ? 560.0f : 400.0f; }
 float FromEdge() { return UI::QueltPhoneSize::IsPhone() ? 64.0f : 20.0f; }
 
 // Moves what a camera sees to the right, without turning it.
@@ -50,8 +51,9 @@ void RoomBeside::On(Box& card) {
   // Seeing people counts more than larger letters. The screen of a tablet is too narrow for both in any case.
   const Canvas& screen = Canvas::Of(card.node())->Root();
   const float width = screen.node().Get<Box>()->width() * UI::QueltPhoneSize::Of(screen),
-              both = FromEdge() + card.width() + LeastFree;
+              both = FromEdge() + card.width() + LeastFree();
   if (auto* size = screen.node().Get<UI::QueltPhoneSize>(); size && both <= width) size->SetCard({both, 0});
+  if (!card.node().Get<RoomBeside>()) UI::ScreenPieces::Add(card, {.rank = UI::ScreenRank::Last});  // bubbles avoid it
   auto& beside = card.node().Need<RoomBeside>();
   beside.Wake();
   beside.OnLateFrame();
@@ -60,7 +62,7 @@ void RoomBeside::On(Box& card) {
 bool RoomBeside::Fits(const Box& card) {
   const Canvas& screen = Canvas::Of(card.node())->Root();
   return !DeviceManager::IsHeadset() && screen.kind() != Canvas::Kind::World &&
-         screen.node().Get<Box>()->width() - FromEdge() - card.width() >= LeastFree;
+         screen.node().Get<Box>()->width() - FromEdge() - card.width() >= LeastFree();
 }
 
 void RoomBeside::OnLateFrame() {
