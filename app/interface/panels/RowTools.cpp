@@ -4,6 +4,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
@@ -17,7 +18,17 @@ void RowTools::Behind(Node& before, Node& card) {
   if (DeviceManager::IsMobile()) return InMenu(*before.parent(), buttons);
   if (!DeviceManager::IsDesktop()) return;
   RowTools& tools = card.Add<RowTools>();
-  for (QueltButton* button : buttons) tools.tools_.emplace_back(button->node().Need<Group>()).Get()->SetAlpha(0);
+  for (QueltButton* button : buttons) {
+    Group& tool = button->node().Need<Group>();
+    tool.SetAlpha(0);
+    TakeRoom(tool, false);
+    tools.tools_.emplace_back(tool);
+  }
+}
+
+void RowTools::TakeRoom(const Group& tool, bool takes) {
+  tool.node().Need<LayoutSize>().SetIgnored(!takes);
+  tool.node().Get<Box>()->SetOffstage(!takes);
 }
 
 namespace {
@@ -63,14 +74,27 @@ void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools, Control
       .Add<RareTools>([&rare](RareTools& made) { made.tools = rare.node(); });
 }
 
-void RowTools::Show(bool shown) {
+// Who has no pointer reaches them with Tab.
+void RowTools::OnFrame() {
+  const Node* selected = EventSystem::Selected();
+  const bool hasKeys = selected && selected->IsBelow(node());
+  if (std::exchange(hasKeys_, hasKeys) != hasKeys) Show(isPointedAt_, hasKeys);
+}
+
+void RowTools::Show(bool isPointedAt, bool hasKeys) {
+  const bool shown = isPointedAt || hasKeys;
+  if (std::exchange(shown_, shown) == shown) return;
   for (const Ref<Group>& tool : tools_) {
     if (!tool) continue;
     Tween::StopAll(*tool);
-    if (UI::QueltMotion::Reduced())
+    if (shown) TakeRoom(*tool, true);
+    const Action<> leave(tool.Get(), [tool] { TakeRoom(*tool, tool->alpha() > 0); });
+    if (UI::QueltMotion::Reduced()) {
       tool->SetAlpha(shown);
-    else
-      Tween::FadeTo(*tool, shown, UI::QueltMotion::Fast()).InRealTime();
+      leave();
+    } else {
+      Tween::FadeTo(*tool, shown, UI::QueltMotion::Fast()).InRealTime().OnDone(leave);
+    }
   }
 }
 

@@ -180,9 +180,25 @@ TEST_F(QuizStudioTest, AnAnswerHasAVoiceOfItsOwn) {
   words[0].sound["en"] = "https://media/venus.wav";
   QuestionTypes::SetWords(draft.items[0].data, "choices", words);
   Open(draft);
+  stage->Hover("Word/Row/Field");
   Click("Word/Row/Voice");
   Click("RemoveVoice");
   EXPECT_TRUE(QuestionTypes::Words(quiz().items[0].data, "choices")[0].sound.empty());
+}
+
+TEST_F(QuizStudioTest, AnAnswerHasTheRoomOfItsToolsWhileNobodyUsesThem) {
+  Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
+  const auto widthAfter = [&](double seconds) {
+    stage->Run(seconds);
+    return stage->Shown("Word/Row/Field").Get<Box>()->width();
+  };
+  stage->MoveMouse({1, 1});
+  const float alone = widthAfter(0.5);
+  stage->Hover("Word/Row/Field");
+  EXPECT_LT(widthAfter(0.5), alone - 60);
+  EXPECT_TRUE(stage->Shown("Word/Row").Child("Remove")->shown());
+  stage->MoveMouse({1, 1});
+  EXPECT_EQ(widthAfter(0.5), alone);
 }
 
 TEST_F(QuizStudioTest, WhateverIsWrittenCanBeSpoken) {
