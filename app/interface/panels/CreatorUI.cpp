@@ -258,12 +258,10 @@ constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   // Whatever adds one more to a list looks the same. What a page is there to make has its main button.
-  const bool adds = icon == "add" && !key.empty() && variant != ButtonVariant::Primary;
-  if (adds) variant = ButtonVariant::Secondary;
+  if (icon == "add" && !key.empty() && variant != ButtonVariant::Primary) variant = ButtonVariant::Secondary;
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
-  if (adds) UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Adds);
   FitRow(parent);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);

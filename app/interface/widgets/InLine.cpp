@@ -115,8 +115,7 @@ void WordsInLine::Settle() {
   QueltButton& button = *node().Get<QueltButton>();
   // There nothing points, and it would be taken for a sentence.
   if (DeviceManager::IsMobile() && button.variant == ButtonVariant::Ghost) {
-    const auto* ground = node().Get<QueltButtonGround>();
-    if (IsBesideChosen(node()) || (ground && ground->kind != QueltButtonGround::Kind::Adds)) return;
+    if (IsBesideChosen(node()) || node().Get<QueltButtonGround>()) return;
     button.keepsGround = true;
     return button.Restyle();
   }

@@ -136,17 +136,13 @@ void QueltButton::Restyle() {
     colours.fill = theme->palette.surfaceRaised;
     colours.edge = theme->palette.border;
   }
-  if (ground == Ground::Adds && interactable())
-    colours.content = pointerInside_ ? theme->palette.accentHover : theme->palette.accent;
   if (ground == Ground::Bar && interactable()) colours.content = theme->palette.textPrimary;
   if (isRow || ground == Ground::Card)
     QueltLitGround::Set(node(), lit, background.Get());
   else
     QueltLitGround::Turn(node(), isChosen && IsLitWhenChosen(variant));
-  if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>()) {
+  if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>())
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
-    colours.content = theme->palette.accent;
-  }
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
   if (auto* tick = node().Get<QueltTick>()) tick->Show(selected_, colours.content);
 }

@@ -8,11 +8,10 @@ class QueltButton;
 
 // How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
 // sunken, as the fields are that open a list, as a row of a list, or as one of the cards from which one chooses.
-// Without this it has a plate of its own. One that adds to a list has coloured words, wherever it stands, and one in a
-// bar over the room light ones.
+// Without this it has a plate of its own. In a bar over the room, its words are light.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row, Card, Adds, Bar } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Card, Bar } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
 
@@ -20,7 +19,7 @@ class QueltButtonGround final : public Component {
 Color ChosenGround(const QueltTheme& theme);
 
 // For a panel that stands beside the room all the time. Several main buttons meet there, and none of them is the next
-// step: they are plain plates with coloured words.
+// step: they look like all other buttons.
 class QueltCalmPanel final : public Component {};
 
 }  // namespace Quelt::UI
