@@ -28,12 +28,13 @@ bool IsHeld(const Mouse* mouse) {
   return mouse && (mouse->Held() || mouse->Held(Mouse::RightButton) || mouse->Held(Mouse::Middle));
 }
 
-// In the space itself, or in its panel.
-bool IsAtThing(Vector2 pixel) {
-  if (!Editing::EditPointerOverUi::Chrome(pixel)) return true;
+bool IsAtPanelOfThing(Vector2 pixel) {
   const Box* panel = ObjectPanel::IsOpen() ? CreatorUI::FindCard(ObjectPanel::Instance->node()) : nullptr;
   return panel && Holds(*panel, pixel);
 }
+
+// In the space itself, or in its panel.
+bool IsAtThing(Vector2 pixel) { return !Editing::EditPointerOverUi::Chrome(pixel) || IsAtPanelOfThing(pixel); }
 
 }  // namespace
 
@@ -70,7 +71,7 @@ void FoldsForThing::OnFrame() {
   RuntimeMadeObject* thing = QueltInspectorTabs::Selected();
   if (!stood) {
     thing_ = thing;
-    isUsed_ = isLeft_ = false;
+    isUsed_ = isLeft_ = isKnown_ = false;
   }
   if (folded_)
     WatchTitle(thing);
@@ -79,8 +80,11 @@ void FoldsForThing::OnFrame() {
   thing_ = thing;
 }
 
-// Only a press turns to the thing: whoever has placed one from here may place another, however long they look at it.
+// Whoever has placed a thing from here may place another, however long they look at it. They turn to the thing with a
+// press, or when they go to its panel.
 void FoldsForThing::WatchCard(RuntimeMadeObject* thing) {
+  constexpr double PassesBy = 0.35;  // seconds
+  const double now = Clock::RealTime();
   const Vector2 pointer = Mouse::Pointer();
   const Mouse* mouse = Mouse::Current();
   const bool isOther = !(thing_ == thing), isPointedAt = Holds(*node().Get<Box>(), pointer),
@@ -88,9 +92,11 @@ void FoldsForThing::WatchCard(RuntimeMadeObject* thing) {
   // In a slow frame, the pointer that began to drag something out of here may be far away already.
   if (isPressed) isLeft_ = !isPointedAt && !PointerModule::Holds(node()) && IsAtThing(pointer);
   isUsed_ = isUsed_ || isPointedAt;
+  isKnown_ = isKnown_ || isPointedAt;
   if (thing && isPointedAt) *pointedAt = this;
+  if (!thing || isOther || !isKnown_ || IsHeld(mouse) || !IsAtPanelOfThing(pointer)) changesAt_ = now + PassesBy;
   if (!thing || isPointedAt || UI::RoomForWork::IsWanted() || CreatorUI::InUse(node())) return;
-  if (isPressed ? isLeft_ : isOther && (isLeft_ || !isUsed_)) Fold(true);
+  if (isPressed ? isLeft_ : now >= changesAt_ || (isOther && (isLeft_ || !isUsed_))) Fold(true);
 }
 
 void FoldsForThing::WatchTitle(RuntimeMadeObject* thing) {
@@ -110,7 +116,7 @@ void FoldsForThing::WatchTitle(RuntimeMadeObject* thing) {
 
 void FoldsForThing::Fold(bool fold) {
   folded_ = fold;
-  isUsed_ = isLeft_ = false;
+  isUsed_ = isLeft_ = isKnown_ = false;
   changesAt_ = Clock::RealTime();
   Group& group = node().Need<Group>();
   group.SetBlocksHits(!fold);

@@ -31,7 +31,8 @@ class FoldsForThing final : public Component {
   Ref<Label> words_;
   Ref<RuntimeMadeObject> thing_;
   bool stood_ = false, folded_ = false;
-  bool isUsed_ = false;   // since it opened
+  bool isUsed_ = false;   // since it opened, or about to be
+  bool isKnown_ = false;  // the pointer was on it since then
   bool isLeft_ = false;   // the last press was on a thing, or in its panel
   double changesAt_ = 0;  // if nothing else happens until then
 };
