@@ -329,7 +329,18 @@ void EditBar::OnLateFrame() {
   Look();
 }
 
+// The bar grows to both sides: where all tools show, "More" stands in their middle, under the pointer that pressed it.
+void EditBar::KeepMoreInPlace() {
+  const bool showsAll = rare_ && beside_ == 0;
+  const std::string next = showsAll ? "Rule" + std::to_string(static_cast<int>(RoomTool::Group::Things)) : "MoreModels";
+  Node* more = plate_->node().Child("MoreTools");
+  const Node* after = plate_->node().Child(next);
+  if (!more || !after || more->index() + 1 == after->index()) return;
+  more->SetIndex(after->index() - (more->index() < after->index() ? 1 : 0));
+}
+
 void EditBar::Look() {
+  KeepMoreInPlace();
   Node* line = nullptr;
   bool any = false;
   for (const KeptTool& tool : Tools()) {

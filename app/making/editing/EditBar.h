@@ -50,6 +50,7 @@ class EditBar final : public Component {
   void AddChip(const KeptTool& tool);
   float FindRoom();
   bool IsPointedAt() const;
+  void KeepMoreInPlace();
   void Look();
 
   Ref<Box> plate_, mode_;

@@ -92,6 +92,24 @@ TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
   mila.stage.Click("ToolsPanel/MoreModels");
   mila.Run(1);
   EXPECT_EQ(toolbox.alpha(), 1);
+  mila.stage.Hover("ToolBox/Card/Search");
+  mila.Run(0.5);
+  mila.stage.MoveMouse({800, 400});
+  mila.Run(1);
+  EXPECT_EQ(toolbox.alpha(), 1) << "they look where to put the next one";
+  mila.stage.Hover("ObjectPanel/Card/Head");
+  mila.Run(1);
+  EXPECT_EQ(toolbox.alpha(), 0) << "they turn to the one that stands there";
+  mila.stage.Click("ToolsPanel/MoreModels");
+  mila.Run(1);
+  EXPECT_EQ(toolbox.alpha(), 1);
+
+  const Vector2 more = mila.stage.Reach("ToolsPanel/MoreTools");
+  for (const bool showsAll : {true, false}) {
+    mila.stage.ClickAt(more);
+    mila.Run(1);
+    EXPECT_EQ(shows("ToolsPanel/Focus"), showsAll) << "a second press closes it, wherever the others went";
+  }
 
   const auto undo = [&] { return mila.stage.Shown("ToolsPanel/Undo").Get<Box>()->Corners()[0].x; };
   const float before = undo();
