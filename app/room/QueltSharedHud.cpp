@@ -145,9 +145,9 @@ void QueltSharedHud::OnLateFrame() {
 }
 
 // Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. While
-// somebody edits, the card "Lead" has what is for others. A tour may point at any of it. On phones the rail then ends
-// above the stick for walking, which has the same place in every room: what tells of something new stays, and what only
-// makers use goes first.
+// somebody edits, the card "Lead" has what is for others, but for the way to let them in. A tour may point at any of
+// it. On phones the rail then ends above the stick for walking, which has the same place in every room: what tells of
+// something new stays, and what only makers use goes first.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9;
   const bool isPhone = QueltPhoneSize::IsPhone();
@@ -156,8 +156,10 @@ void QueltSharedHud::FoldRail() {
   if (!(*FaintFrame::IsPointedOut)()) {
     std::ranges::copy_if(
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
-        std::back_inserter(folded_),
-        [](const KeptTool& tool) { return !tool->inPlay && !tool->IsLit() && !(tool->badge && tool->badge() > 0); });
+        std::back_inserter(folded_), [](const KeptTool& tool) {
+          const bool letsIn = EditMode::IsOn() && tool->id == "Share";
+          return !letsIn && !tool->inPlay && !tool->IsLit() && !(tool->badge && tool->badge() > 0);
+        });
     return;
   }
   if (EditMode::IsOn() || !DeviceManager::IsMobile()) return;

@@ -76,6 +76,7 @@ TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
   const auto shows = [&](const char* piece) { return mila.stage.Find(piece).shown(); };
   EXPECT_FALSE(shows("ToolsPanel/Delete"));
   EXPECT_FALSE(mila.stage.Has("TopBar/Invite")) << "one card has what is for others";
+  EXPECT_TRUE(mila.stage.Has("TopBar/Share"));
   mila.stage.Click("TopBar/Creator_tools");
   mila.Run(0.5);
   EXPECT_TRUE(mila.stage.Has("QueltRoomTools/Card/Tools/Group/Tool_Invite"));
