@@ -43,7 +43,6 @@
 #include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
-using T = CobbleTheme;
 
 namespace {
 
@@ -124,16 +123,34 @@ void CommandsManager::OnStart() {
 }
 
 // One unit is a pixel at 1920 × 1080, and grows with the window. On phones it is so large that all words can be read.
-void CommandsManager::Scale() {
+float CommandsManager::Unit() {
   constexpr float PhoneHeight = 565, TabletHeight = 675;
-  if (screen_ == Screen::Size()) return;
+  const Vector2 screen = Screen::Size();
+  return DeviceManager::IsMobile()
+             ? std::min(screen.y / (QueltPhoneSize::IsPhone() ? PhoneHeight : TabletHeight), screen.x / 1200)
+             : std::max(std::min(screen.x / 1920, screen.y / 1080), 0.8f);
+}
+
+void CommandsManager::Scale() {
+  const float bar = EditorToolbar::Height();  // grows with the letters that people want
+  if (screen_ == Screen::Size() && bar_ == bar) return;
   screen_ = Screen::Size();
-  float factor = DeviceManager::IsMobile()
-                     ? std::min(screen_.y / (QueltPhoneSize::IsPhone() ? PhoneHeight : TabletHeight), screen_.x / 1200)
-                     : std::max(std::min(screen_.x / 1920, screen_.y / 1080), 0.8f);
-  canvas_->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = factor});
+  bar_ = bar;
+  canvas_->SetScaler({.scaling = Canvas::Scaling::Pixels, .factor = Unit()});
   canvas_->Fit();
-  if (PagesBar::Instance && PagesBar::Instance->node().shown()) PagesBar::Instance->Arrange();
+  if (toolbar_) Arrange();
+}
+
+// All that lies below the bar.
+void CommandsManager::Arrange() {
+  toolbar_->Fit();
+  Box& palette = palette_->node().Need<Box>();
+  palette.SetOffsetMax({palette.offsetMax().x, -bar_});
+  ScenePane::Instance->node().Need<Box>().SetAnchoredPosition({0, -bar_});
+  if (PagesBar::Instance->node().shown())
+    PagesBar::Instance->Arrange();
+  else
+    MakeRoom(0);
 }
 
 void CommandsManager::Build() {
@@ -150,18 +167,18 @@ void CommandsManager::Build() {
   workspace_ = Workspace::Build(edit, over);
   palette_ = BlockPalette::Build(edit);
   float side = QueltPhoneSize::IsPhone() ? 37.5f : 0, palette = BlockPalette::Width() + side;
-  workspace_->board().viewport().Fill(palette, 0, 0, T::ToolbarHeight);
+  workspace_->board().viewport().Fill(palette, 0, 0, bar_);
   palette_->node()
       .Need<Box>()
       .SetAnchors({0, 0}, {0, 1})
       .SetPivot({0, 0.5f})
       .SetOffsetMin({side, 0})
-      .SetOffsetMax({palette, -T::ToolbarHeight});
+      .SetOffsetMax({palette, -bar_});
   if (side > 0) {  // fingers cover it
     Image& strip = QueltUIFactory::Panel(edit, "Strip", ColorRole::Surface, 0);
     strip.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
   }
-  EditorToolbar::Build(edit, side);
+  toolbar_ = EditorToolbar::Build(edit, side);
   ZoomPanel::Build(*workspace_);
   EmptyPage::Build(*workspace_);
   (*Built)(*workspace_);
@@ -186,7 +203,7 @@ void CommandsManager::Rebuild() {
 
 // The room beside it is as wide as what else is shown.
 void CommandsManager::MakeRoom(float right) {
-  if (workspace_) workspace_->board().viewport().SetOffsetMax({-right, -T::ToolbarHeight});
+  if (workspace_) workspace_->board().viewport().SetOffsetMax({-right, -bar_});
 }
 
 void CommandsManager::SetEditModeVisible(bool visible) {

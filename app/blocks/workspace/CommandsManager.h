@@ -17,6 +17,7 @@ class CommandsManager final : public Component {
   static bool Covers();   // shown, and not standing aside
   static bool MayOpen();  // it needs a screen, and the right to write this scene's scripts
   static void Toggle();
+  static float Unit();                            // pixels in a unit of its canvas
   static inline PerRun<Event<Workspace&>> Built;  // what else lies on the page adds itself then
 
   void SetEditModeVisible(bool visible);
@@ -46,6 +47,7 @@ class CommandsManager final : public Component {
  private:
   void Build();
   void Scale();
+  void Arrange();
   void Keys();
   void Open();
   void HearEdit(const BlockEdit& edit);
@@ -64,7 +66,9 @@ class CommandsManager final : public Component {
   Ref<Workspace> workspace_;
   Own<PageData> open_;  // what the workspace shows
   Ref<BlockPalette> palette_;
+  Ref<EditorToolbar> toolbar_;
   Vector2 screen_;
+  float bar_ = 0;  // how high the toolbar is
   bool shown_ = false, folding_ = false;
   bool edited_ = false;                               // since it was written into the program
   std::string failed_;                                // the page that couldn't be saved

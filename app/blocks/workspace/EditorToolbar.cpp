@@ -1,58 +1,53 @@
 #include "app/blocks/workspace/EditorToolbar.h"
 
-#include "app/blocks/workspace/BlockPalette.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/StepButtons.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
-#include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/StudioChip.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "base/Text.h"
+#include "app/interface/screen/QueltFairSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
-using Quelt::Creator::CreatorUI;
+using Quelt::Creator::CreatorUI, Quelt::Creator::Studio, Quelt::Creator::StudioChip;
 using Factory = QueltUIFactory;
 using T = CobbleTheme;
 
 namespace {
 
-constexpr float MostNameOnPhone = 280;  // or it would lie under the buttons
+constexpr float MostName = 0.24f;  // of the bar: what follows needs its room
 
-Box& RowAt(Node& bar, std::string name, float share, float x, float spacing) {
+// How much larger than the blocks it is drawn.
+float Growth() { return DeviceManager::IsMobile() ? 1 : QueltFairSize::Unit(Screen::Size()) / CommandsManager::Unit(); }
+
+Box& RowAt(Node& bar, std::string name, float share, float x) {
   Box& row = Factory::Rect(bar, std::move(name));
   row.SetAnchors({share, 0}, {share, 1}).SetPivot({share, 0.5f}).SetAnchoredPosition({x, 0}).SetSizeDelta({10, 0});
-  Factory::Row(row, spacing);
+  Factory::Row(row, 8, {}, Align::MiddleLeft);
   row.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred);
   return row;
 }
 
-Label& Words(Node& parent, std::string name, float size, const Color& color) {
-  Label& label = Factory::Rect(parent, std::move(name)).node().Add<Label>();
-  label.SetSize(size)
-      .SetBold(true)
-      .SetTags(false)
-      .SetWrap(false)
-      .SetAlign(AlignX::Left, AlignY::Middle)
-      .SetColor(color);
-  label.pointerTarget = false;
-  return label;
-}
-
 }  // namespace
+
+float EditorToolbar::Height() { return T::ToolbarHeight * Growth(); }
+
+void EditorToolbar::Fit() {
+  const float growth = Growth(), room = node().parent()->Get<Box>()->width();
+  node().SetLocalScale(One * growth);
+  node().Get<Box>()->SetSizeDelta({room / growth - room, T::ToolbarHeight});
+  Show();
+}
 
 EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   Image& plate = Factory::Panel(editor, "Header", ColorRole::Surface, 0);
-  plate.box()
-      .SetAnchors({0, 1}, {1, 1})
-      .SetPivot({0.5f, 1})
-      .SetSizeDelta({0, T::ToolbarHeight})
-      .SetAnchoredPosition({0, 0});
+  plate.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, 0});
   ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});
   Node& bar = plate.node();
   bar.Add<Canvas>();
@@ -61,27 +56,30 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
       .box()
       .SetAnchors({0, 0}, {1, 0})
       .SetPivot({0.5f, 0})
-      .SetSizeDelta({0, 1.25f})
+      .SetSizeDelta({0, 1})
       .SetAnchoredPosition({0, 0});
   EditorToolbar& toolbar = bar.Add<EditorToolbar>();
+  const float margin = std::max(side, 12.0f);
 
-  Box& left = RowAt(bar, "Left", 0, side + 20, 12);
-  Words(left, "Title", T::FontToolbar, T::P().textSecondary).SetText(QueltLoc::Get("flow.title"));
-  Image& mark = Factory::Panel(left, "SavedStatus", ColorRole::SurfaceRaised, 7.5f);
-  CreatorUI::Loose(Factory::Outline(mark.node(), "Stroke", ColorRole::Border, 7.5f));
-  Factory::Row(mark, 5.25f, {10, 10, 0, 0}, Align::MiddleCenter);
-  Factory::Size(mark, -1, 34.1f);
-  toolbar.tick_ = QueltIconSprites::Make(mark.node(), "Tick", "check", 17.5f, T::P().success);
-  toolbar.saved_ = Words(mark, "State", T::FontSmall(), T::P().success);
-
-  Box& page = RowAt(bar, "PageName", 0, side + BlockPalette::Width() + 20, 8);
-  toolbar.name_ = Words(page, "Name", 19, T::TextPrimary());
-  toolbar.name_->SetOverflow(Overflow::Ellipsis);
+  CommandsManager& manager = *CommandsManager::Instance;
+  Box& left = RowAt(bar, "Left", 0, margin);
+  QueltButton& back =
+      CreatorUI::IconButton(left, "Back", "arrow_back", "flow.scene.tip", {&manager, &CommandsManager::Close},
+                            ControlSize::Medium, ButtonVariant::Ghost);
+  if (DeviceManager::IsMobile()) Factory::Size(back, EditorParts::PressHeight(), EditorParts::PressHeight());
+  if (!QueltPhoneSize::IsPhone()) {
+    Label& title = CreatorUI::Label(left, "flow.title", TextRole::BodyStrong, ColorRole::TextSecondary);
+    title.SetMargins({.right = 10}).node().name = "Title";
+    Factory::Size(Factory::Divider(left, "Divider", true), 1, 28, -1, 0);
+  }
+  Box& page = CreatorUI::Row(left, "PageName", 8);
+  toolbar.name_ = CreatorUI::Words(page, "", TextRole::Subheading);
+  toolbar.name_->SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis).node().name = "Name";
   CreatorUI::IconButton(page, "Edit", "edit", "flow.rename.tip", {&toolbar, &EditorToolbar::Rename}, ControlSize::Small,
                         ButtonVariant::Ghost);
+  toolbar.saved_ = StudioChip::Build(left, "SavedStatus", {&manager, &CommandsManager::Save});
 
-  Box& right = RowAt(bar, "Right", 1, -side - 15, 8);
-  CommandsManager& manager = *CommandsManager::Instance;
+  Box& right = RowAt(bar, "Right", 1, -margin);
   auto pill = [&](const char* name, std::string_view key, ButtonVariant variant, std::string_view icon,
                   void (CommandsManager::*press)(), std::string_view tip) {
     QueltButton& button = CreatorUI::Button(right, key, variant, icon, {&manager, press}, ControlSize::Medium, tip);
@@ -110,7 +108,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   sign("ShowPages", "article", "flow.pages.tip", {&PagesBar::Toggle});
   sign("Close", "close", "common.close", {&manager, &CommandsManager::Close});
   manager.restated.Listen(&toolbar, &EditorToolbar::Show);
-  toolbar.Show();
+  toolbar.Fit();
   return toolbar;
 }
 
@@ -120,17 +118,14 @@ void EditorToolbar::Show() {
   run_->SetActive(!runs);
   stop_->SetActive(runs);
   name_->SetText(page ? page->Name : "");
-  if (DeviceManager::IsMobile()) Factory::Size(*name_, std::min(name_->Preferred().x + 1, MostNameOnPhone));
-  using Kept = CommandsManager::Kept;
-  Kept kept = CommandsManager::Instance->kept();
-  tick_->node().SetActive(kept == Kept::Saved);
-  saved_->SetText(QueltLoc::Get(kept == Kept::Saved    ? "flow.saved"
-                                : kept == Kept::Saving ? "flow.saving"
-                                                       : "flow.notSaved"));
-  saved_->SetColor(kept == Kept::Saved    ? T::P().success
-                   : kept == Kept::Saving ? T::P().textSecondary
-                   : kept == Kept::Failed ? T::P().danger
-                                          : T::P().warning);
+  Factory::Size(*name_, std::min(name_->Preferred().x + 1, MostName * node().Get<Box>()->width()));
+  switch (CommandsManager::Instance->kept()) {
+    case CommandsManager::Kept::Saved: return saved_->Say(Studio::Saved);
+    case CommandsManager::Kept::Saving: return saved_->Say(Studio::Saving);
+    case CommandsManager::Kept::Failed: return saved_->Say(Studio::NotSaved);
+    case CommandsManager::Kept::Changed: saved_->Say("edit", "flow.notSaved", ColorRole::Warning);
+  }
+  saved_->LetPress(false);
 }
 
 void EditorToolbar::Rename() {

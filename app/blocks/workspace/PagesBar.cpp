@@ -5,6 +5,7 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/EditorParts.h"
+#include "app/blocks/workspace/EditorToolbar.h"
 #include "app/blocks/workspace/ScenePane.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/blocks/world/PutBack.h"
@@ -69,7 +70,7 @@ PagesBar& PagesBar::Build(Node& editor) {
       .SetAnchors({1, 0}, {1, 1})
       .SetPivot({1, 0.5f})
       .SetOffsetMin({-T::PagesWidth, 0})
-      .SetOffsetMax({0, -T::ToolbarHeight});
+      .SetOffsetMax({0, -EditorToolbar::Height()});
   node.Add<Canvas>();
   node.Add<PointerTester>();
   node.Add<Image>();
@@ -124,7 +125,7 @@ void PagesBar::Arrange() {
   constexpr float Overlap = 1;  // or something shines through between the two
   const Vector2 room = ScenePane::SizeIn(node().parent()->Need<Box>());
   const float width = room.x > 0 ? room.x : T::PagesWidth;
-  node().Need<Box>().SetOffsetMin({-width, 0}).SetOffsetMax({0, -T::ToolbarHeight - room.y});
+  node().Need<Box>().SetOffsetMin({-width, 0}).SetOffsetMax({0, -EditorToolbar::Height() - room.y});
   ScenePane::Instance->node().Need<Box>().SetSize(room);
   ScenePane::Instance->node().SetActive(room.x > 0);
   CommandsManager::Instance->MakeRoom(width - Overlap);

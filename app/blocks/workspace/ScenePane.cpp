@@ -1,7 +1,7 @@
 #include "app/blocks/workspace/ScenePane.h"
 
 #include "app/blocks/workspace/CommandsManager.h"
-#include "app/blocks/workspace/look/CobbleTheme.h"
+#include "app/blocks/workspace/EditorToolbar.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -11,7 +11,6 @@
 
 using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
-using T = CobbleTheme;
 
 namespace {
 constexpr Rect Whole{0, 0, 1, 1};
@@ -19,7 +18,7 @@ constexpr Rect Whole{0, 0, 1, 1};
 
 ScenePane& ScenePane::Build(Node& editor) {
   Node& node = editor.AddHiddenChild("ScenePane");
-  node.Add<Box>().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({0, -T::ToolbarHeight});
+  node.Add<Box>().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({0, -EditorToolbar::Height()});
   node.Add<::Canvas>();
   node.Add<PointerTester>();
   CommandsManager& manager = *CommandsManager::Instance;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltWorkLetters.h"
+#include "app/interface/panels/StudioChip.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -51,16 +52,6 @@ constexpr DeedLook Looks[] = {{"Undo", "undo", "", ButtonVariant::Ghost},
                               {"Preview", "visibility", "studio.preview", ButtonVariant::Secondary},
                               {"Start", "play_arrow", "studio.start", ButtonVariant::Primary}};
 
-struct SavedLook {
-  std::string_view icon, key;
-  ColorRole role;
-};
-constexpr SavedLook SavedLooks[] = {{"check", "studio.saved", ColorRole::Success},
-                                    {"sync", "studio.saving", ColorRole::TextSecondary},
-                                    {"cloud_off", "studio.keptHere", ColorRole::Warning},
-                                    {"content_copy", "studio.copy", ColorRole::Warning},
-                                    {"error", "studio.notSaved", ColorRole::Danger}};
-
 Box& Panel(Node& parent, std::string name) {
   return Factory::Panel(parent, std::move(name), ColorRole::Surface, 0).box();
 }
@@ -90,41 +81,6 @@ float WidthOf(const Node& part) {
 }
 
 }  // namespace
-
-// A small sign with an icon that can be pressed.
-class StudioChip final : public Component {
- public:
-  Ref<Image> icon;
-  Ref<Label> words;
-  static StudioChip& Build(Node& parent, std::string name, Action<> press) {
-    Image& plate = Factory::Panel(parent, std::move(name), ColorRole::SurfaceSunken, 8);
-    CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 8));
-    Factory::Row(plate, 6, Inside);
-    Factory::Size(plate, -1, 32);
-    plate.node().Add<::Button>([](::Button& button) { button.tinted = false; }).clicked.Listen(std::move(press));
-    StudioChip& chip = plate.node().Add<StudioChip>();
-    chip.icon = CreatorUI::Icon(plate, "check", 18);
-    Factory::Size(*chip.icon, 18, 18);
-    chip.words = CreatorUI::Words(plate, "", TextRole::BodySmall).SetWrap(false);
-    return chip;
-  }
-  // One that only tells something has no plate: it would look like a button.
-  void LetPress(bool can) {
-    node().Get<::Button>()->SetEnabled(can);
-    node().Get<Image>()->SetEnabled(can);
-    node().Child("Edge")->SetActive(can);
-    node().Get<RowLayout>()->SetPadding(can ? Inside : Padding{});
-  }
-  void Say(std::string_view picture, std::string_view key, ColorRole role, const QueltLoc::Arguments& arguments = {}) {
-    UI::QueltIconSprites::Set(icon.Get(), picture);
-    icon->SetColor(CreatorUI::C(role));
-    UI::LocalizedText::Say(words.Get(), key, arguments);
-    CreatorUI::Tone(*words, role);
-  }
-
- private:
-  static constexpr Padding Inside{10, 12, 0, 0};
-};
 
 // Follows the window's size, and hears the keys.
 class StudioFrame final : public Component, public SizeHandler {
@@ -263,9 +219,7 @@ void Studio::SetSaved(SavedMark mark, Action<> again) {
 
 void Studio::ShowSaved(SavedMark mark) {
   saved_->node().SetActive(true);
-  const SavedLook& look = SavedLooks[mark];
-  saved_->Say(look.icon, look.key, look.role);
-  saved_->LetPress(mark == NotSaved);
+  saved_->Say(mark);
 }
 
 void Studio::SetToDo(std::vector<ToDo> checks) {

@@ -8,6 +8,8 @@ namespace Quelt::UI {
 class QueltFairSize final : public Component, public SizeHandler {
  public:
   static constexpr float Largest = 1.5f;  // of the design's size
+  // Pixels in a unit of such a canvas, on a screen of this size.
+  static float Unit(Vector2 pixels);
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };
