@@ -25,18 +25,20 @@ struct Bends {
   }
 };
 
-// Bends like those of the curves beside them.
+// Its bends are as wide as there is room, like those of the curves beside it.
 Points Rounded(const Points& corners) {
-  constexpr float Radius = 14;
-  constexpr int Steps = 6;
+  constexpr float Radius = 56;
+  constexpr int Steps = 12;
   Points way{corners.front()};
   for (size_t i = 1; i + 1 < corners.size(); ++i) {
     const Vector2 corner = corners[i];
-    const auto towards = [&](Vector2 other) {
-      const float length = (other - corner).Length();
-      return length > 0 ? corner + (other - corner) * (std::min(Radius, length / 2) / length) : corner;
+    const auto towards = [&](size_t other) {
+      const Vector2 along = corners[other] - corner;
+      const bool shared = other > 0 && other + 1 < corners.size();  // with the bend at its other end
+      const float length = along.Length(), room = shared ? length / 2 : length;
+      return length > 0 ? corner + along * (std::min(Radius, room) / length) : corner;
     };
-    const Vector2 from = towards(corners[i - 1]), to = towards(corners[i + 1]);
+    const Vector2 from = towards(i - 1), to = towards(i + 1);
     for (int step = 0; step <= Steps; ++step) {
       const float t = static_cast<float>(step) / Steps, s = 1 - t;
       way.push_back(from * (s * s) + corner * (2 * s * t) + to * (t * t));
@@ -49,7 +51,7 @@ Points Rounded(const Points& corners) {
 Points WayOf(const QueltCurves::Curve& curve) {
   Points way;
   if (curve.around) {
-    const float lane = QueltCurves::Lane(curve), left = curve.to.x - 28, right = curve.from.x + 24;
+    const float lane = QueltCurves::Lane(curve), left = curve.to.x - 40, right = curve.from.x + 32;
     way = {curve.from, {right, curve.from.y}, {right, lane}, {left, lane}, {left, curve.to.y}, curve.to};
     if (curve.arrow) way.back().x -= 9;
     way = Rounded(way);
