@@ -5,6 +5,7 @@
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/PickField.h"
 #include "app/interface/panels/Picker.h"
 #include "base/Numbers.h"
 
@@ -161,10 +162,7 @@ void MotionPicker::Open(Box& field, Setup setup) {
 }
 
 Box& MotionPicker::Field(Node& parent, Setup setup) {
-  QueltButton& button =
-      CreatorUI::Button(parent, "motions.none", ButtonVariant::Secondary, "directions_run", {}, ControlSize::Small);
-  UI::QueltUIFactory::FillWidth(button.node());
-  UI::QueltUIFactory::Size(button, -1, 38);  // it stands beside other fields
+  QueltButton& button = PickField::Build(parent, "");
   auto& field = button.node().Add<MotionField>();
   field.setup = std::move(setup);
   field.button = &button;

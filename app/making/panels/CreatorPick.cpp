@@ -4,8 +4,8 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PickField.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Only.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -180,21 +180,7 @@ void Open(Box& anchor, CreatorPick::Options options, std::string current, std::o
 }  // namespace
 
 QueltButton& CreatorPick::Field(Node& parent, Options options, std::string current, Picked picked) {
-  QueltButton& button = CreatorUI::Button(parent, "", ButtonVariant::Secondary, "", {}, ControlSize::Small);
-  button.node().name = "PickField";
-  Factory::FillWidth(button);
-  button.label->SetText(WordsOf(options, current));
-  OnOneLine(*button.label);
-  Factory::Size(*button.label, -1, -1, 1).SetMinWidth(10);
-  // It looks like a drop-down, since it is used like one.
-  auto& letters = *button.label->node().Get<UI::QueltThemedText>();
-  letters.role = TextRole::BodySmall;
-  letters.keepAuthoredSize = false;
-  letters.Apply();
-  Factory::Size(button, -1, 38);
-  button.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
-  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Field);
-  CreatorUI::Icon(button, "expand_more", 20, ColorRole::TextMuted);
+  QueltButton& button = PickField::Build(parent, WordsOf(options, current));
   struct State {
     Options options;
     std::string current;

@@ -158,8 +158,7 @@ struct OfEachKind : CoMakers {
     std::vector<Ref<Node>> fields;
     for (const DropDown* list : page.AllBelow<DropDown>(false)) fields.emplace_back(list->node());
     for (const QueltButton* button : page.AllBelow<QueltButton>(false)) {
-      if (button->node().name == "PickField" || button->node().name == "motions.none")
-        fields.emplace_back(button->node());
+      if (button->node().name == "PickField") fields.emplace_back(button->node());
     }
     return fields;
   }
