@@ -9,8 +9,10 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
@@ -282,6 +284,8 @@ void ItemStudio::AddLook() {
   CreatorUI::Clear(details);
   Box& stage = CreatorUI::Card(details, "Stage", ColorRole::SurfaceSunken, 16, 0, 0);
   Factory::Size(stage, 300, 300);
+  LitStage::Paint(*stage.node().Get<Image>(), 16);
+  stage.node().Add<UI::QueltPaper>();
   Box& turntable = Factory::Rect(stage, "Turntable");
   Factory::Size(turntable, 300, 300);
   ItemTurntable::Make(turntable, def().id, 600);

@@ -6,7 +6,9 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -237,11 +239,16 @@ Box& QueltModelPreview::BuildStage(Node& card) {
   Image& mat = Factory::Panel(stage, "Mat", ColorRole::SurfaceSunken, theme.metrics.radiusMedium);
   mat.pointerTarget = false;
   within(mat.box());
-  Box& pool = within(Factory::Rect(stage, "Pool"));
-  pool.node().Add<Image>([&](Image& made) {
-    made.SetSprite(Glow()).SetColor(theme.palette.textPrimary.WithAlpha(0.05f));
-    made.pointerTarget = false;
-  });
+  if (model_) {
+    Quelt::Creator::LitStage::Paint(mat, theme.metrics.radiusMedium);
+    stage.node().Add<QueltPaper>();
+  } else {
+    Box& pool = within(Factory::Rect(stage, "Pool"));
+    pool.node().Add<Image>([&](Image& made) {
+      made.SetSprite(Glow()).SetColor(theme.palette.textPrimary.WithAlpha(0.05f));
+      made.pointerTarget = false;
+    });
+  }
   Box& inner = within(Factory::Rect(stage, "Inner"));
   inner.node().Add<ClipBox>();
   Box& pointer = within(Factory::Rect(stage, "Pointer"));
