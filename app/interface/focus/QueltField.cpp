@@ -3,10 +3,15 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltTheme.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace Quelt::UI {
+
+namespace {
+constexpr std::string_view FootLine = "FootLine";  // the line on which words stand in lists, for fingers
+}  // namespace
 
 void QueltField::SetValue(std::string_view value) {
   if (input) input->SetText(value);
@@ -69,10 +74,18 @@ void QueltField::Repaint(bool focused) {
                     : focused ? palette.accent
                     : rests   ? palette.border.WithAlpha(0)
                               : palette.border);
+  if (Node* line = isPlain_ ? outline->node().parent()->Child(FootLine) : nullptr)
+    line->SetActive(rests && !hasError_ && !focused);
 }
 
 void QueltField::ShowEdgeOnlyInUse() {
-  isPlain_ = !DeviceManager::IsMobile();  // without a pointer, nobody would find it
+  isPlain_ = true;
+  Node* box = outline ? outline->node().parent() : nullptr;
+  if (DeviceManager::IsMobile() && box && !box->Child(FootLine)) {  // without a pointer, nobody would find it
+    Image& line = QueltUIFactory::Divider(*box, std::string(FootLine));
+    line.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({-16, 2}).SetAnchoredPosition({});
+    QueltUIFactory::Size(line).SetIgnored(true);
+  }
   if (input) input->restated.Listen(Action<>(this, [this] { Repaint(); }));
   Repaint();
 }

@@ -7,6 +7,7 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/lines/DialoguePages.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CalmFields.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -146,6 +147,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
   } else if (speaker.kind != DialogueSpeaker::Player) {  // its name says it already
     CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary);
   }
+  CalmFields(row.node());
   CreatorUI::Spring(row);
   const bool used = Speaks(studio_->dialogue(), speaker.id);
   CreatorUI::IconButton(row, "Remove", "close", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",
