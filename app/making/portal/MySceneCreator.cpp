@@ -141,6 +141,7 @@ void MySceneCreator::OnSelectEnvironement(SceneEnvironementSelection& entry) {
   if (latestEnvironemntSelected) latestEnvironemntSelected->SetSelectedVisual(false);
   latestEnvironemntSelected = entry;
   entry.SetSelectedVisual(true);
+  if (!hasPicture_) ShowCover(PictureOf(entry.id));
 }
 
 void MySceneCreator::SetSelectedEnvironementByName(std::string_view identifier) {
@@ -157,11 +158,10 @@ bool MySceneCreator::CheckFields() {
 }
 
 // Without a picture of its own, a scene shows where it plays. An empty place is open ground.
-void MySceneCreator::ShowSurroundings(const std::string& id) {
-  if (!choosenImagePath.empty()) return;
-  choosenImagePath = Assets::Path("catalogue/covers/" + (id.empty() ? "empty" : id) + ".webp");
-  if (!Files::Exists(choosenImagePath)) choosenImagePath.clear();
-  ChoosePicture();
+std::string MySceneCreator::PictureOf(const std::string& surroundings) {
+  const std::string path =
+      Assets::Path("catalogue/covers/" + (surroundings.empty() ? "empty" : surroundings) + ".webp");
+  return Files::Exists(path) ? path : UsualPicture();
 }
 
 // Without a password in it, the scene keeps the one that it has; a null takes it away.
@@ -187,8 +187,7 @@ SceneCreation MySceneCreator::Request() const {
 void MySceneCreator::OnClickCreateScene() {
   if (!CheckFields()) return;
   if (!latestEnvironemntSelected) return (void)Refuse("form.noEnvironments");
-  if (!hasPicture_) choosenImagePath.clear();  // an earlier attempt may have begun elsewhere
-  ShowSurroundings(latestEnvironemntSelected->id);
+  if (!hasPicture_) choosenImagePath = PictureOf(latestEnvironemntSelected->id);
   if (!PictureIsThere()) return;
   SceneCreation request = Request();
   request.environnementUnity = latestEnvironemntSelected->id;

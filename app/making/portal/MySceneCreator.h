@@ -47,7 +47,7 @@ class MySceneCreator final : public PortalForm {
   SceneEnvironementSelection& AddEnvironement();
   void Apply(SceneCreation& request, bool hadPassword) const;
   bool CheckFields();
-  void ShowSurroundings(const std::string& id);
+  static std::string PictureOf(const std::string& surroundings);  // of a scene that has none of its own
   SceneCreation Request() const;
   Task<> Send(SceneCreation request, int turn);
   void Note(const SceneCreation& saved);

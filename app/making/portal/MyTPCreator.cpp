@@ -123,7 +123,7 @@ bool MyTPCreator::CheckFields(bool isUpdate) {
   if (!CheckWho() || !good) return false;
   if (categories.empty()) return Refuse("form.noCategories");
   if (words.Tags().empty()) words.Set({categoryDropDown->caption->text()});
-  if (!isUpdate) ChoosePicture();
+  if (!isUpdate && choosenImagePath.empty()) choosenImagePath = UsualPicture();
   return true;
 }
 

@@ -134,9 +134,7 @@ bool PortalForm::CheckWords() {
   return true;
 }
 
-void PortalForm::ChoosePicture() {
-  if (choosenImagePath.empty()) choosenImagePath = Assets::Path("pictures/terrace.jpg");
-}
+std::string PortalForm::UsualPicture() { return Assets::Path("pictures/terrace.jpg"); }
 
 bool PortalForm::CheckWho() {
   const std::string problem = who && who->node().active() ? who->Problem() : "";

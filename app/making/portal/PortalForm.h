@@ -50,7 +50,7 @@ class PortalForm : public Component {
   void ShowCover(const std::string& link);  // of what is being changed
   // Marks missing words where they belong. Words that can be made up aren't asked for.
   bool CheckWords();
-  void ChoosePicture();  // unless somebody has
+  static std::string UsualPicture();  // of what has none of its own
   bool CheckWho();
   bool Mark(const Ref<TextField>& field, const std::string& problem);
   bool Refuse(std::string_view key);

@@ -40,14 +40,22 @@ class FitsWindow final : public Component, public SizeHandler {
   }
 };
 
-// A way to begin, as long as a list holds nothing.
-class WhileEmpty final : public Component {
+// A list that is as high as its files, and offers a way to begin as long as there are none.
+class FileList final : public Component {
  public:
-  Ref<Node> list, instead;
+  Ref<Box> files;
+  Ref<Node> instead;
   void OnLateFrame() override {
-    const bool empty = list && list->children().empty();
-    if (instead && instead->active() != empty) instead->SetActive(empty);
+    constexpr float ToBegin = 150;
+    if (!files || !instead) return;
+    const bool empty = files->node().children().empty();
+    if (instead->active() != empty) instead->SetActive(empty);
+    const float high = empty ? ToBegin : files->height();
+    if (std::exchange(high_, high) != high) Factory::Size(node(), -1, high, 1, 0);
   }
+
+ private:
+  float high_ = 0;
 };
 
 struct Page {
@@ -226,7 +234,7 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
 
   Factory::Column(page.body, 16);
   Box& kinds = Factory::Rect(page.body, "Kinds");
-  Factory::Row(kinds, 16, {}, Align::UpperLeft).SetExpand(true, true);
+  Factory::Row(kinds, 16, {}, Align::UpperLeft).SetExpand(true, false);
   Factory::Size(kinds, -1, -1, 1, 1);
   for (size_t i = 0; i < MySceneDocumentsUpload::Kinds().size(); ++i) {
     const MySceneDocumentsUpload::Kind& kind = MySceneDocumentsUpload::Kinds()[i];
@@ -239,7 +247,6 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
                           {&documents, [made = &documents, i] { made->ChooseFile(i); }}, ControlSize::Medium,
                           ButtonVariant::Secondary);
     CreatorUI::List list = CreatorUI::Scroll(card, "Files");
-    Factory::Size(list.view, -1, -1, 1, 1);
     list.content.node().Get<ColumnLayout>()->SetSpacing(6);
     documents.contents.emplace_back(list.content.node());
     Box& nothing = Factory::Rect(list.view, "Nothing");
@@ -248,8 +255,8 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
     Quelt::Creator::LitStage::Sign(nothing, kind.icon, 56);
     CreatorUI::Button(nothing, kind.addKey, ButtonVariant::Secondary, "add",
                       {&documents, [made = &documents, i] { made->ChooseFile(i); }}, ControlSize::Small);
-    card.node().Add<WhileEmpty>([&](WhileEmpty& look) {
-      look.list = list.content.node();
+    list.view.node().Add<FileList>([&](FileList& look) {
+      look.files = list.content;
       look.instead = nothing.node();
     });
   }

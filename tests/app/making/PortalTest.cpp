@@ -374,6 +374,10 @@ TEST(Portal, ASceneInAHiddenSpaceIsHiddenAndShowsItsSurroundings) {
   ASSERT_TRUE(greta.Until([&] { return bool(form.latestEnvironemntSelected); }));
   greta.Run(0.5);
   form.SetSelectedEnvironementByName("laboratory");
+  EXPECT_TRUE(greta.Until([&] {
+    const auto& picture = form.displayImage->sprite();
+    return picture && picture->name == "laboratory.webp";
+  })) << "one sees beforehand what the card will show";
   greta.stage.Click("SceneForm/Body/Side/Submit");
   const SceneElement* card = nullptr;
   ASSERT_TRUE(greta.Until([&] { return (card = greta.stage.Find("Levels").Below<SceneElement>(false)); }));
