@@ -45,13 +45,9 @@ std::string ScoreHud::Ordinal(int place) {
 }
 
 Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
-  Box& card = CreatorUI::Card(row, "Stat", ColorRole::Transparent, 12, 18, 2);
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft).SetPadding({0, 0, 12, 12});
-  Factory::Size(card, 10, -1, 1).SetMinHeight(84);
-  CreatorUI::Words(card, value, TextRole::Title).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  ::Label& words = CreatorUI::Words(card, caption, TextRole::BodySmall, ColorRole::TextSecondary);
-  words.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  return card;
+  Box& tile = CreatorUI::StatTile(row, value, {});
+  tile.node().AllBelow<::Label>()[1]->SetTags(false).SetText(caption);
+  return tile;
 }
 
 void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {

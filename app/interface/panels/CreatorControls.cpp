@@ -508,13 +508,12 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
 }
 
 Box& CreatorUI::StatTile(Node& row, std::string_view value, std::string_view captionKey, std::string_view small) {
-  Box& card = Card(row, "Stat", ColorRole::Transparent, 12, 10, 2);  // only what can be pressed has a plate
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+  Box& card = Card(row, "Stat", ColorRole::Transparent, 12, 0, 2);  // only what can be pressed has a plate
+  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
   Factory::Size(card, 10, -1, 1).SetMinHeight(small.empty() ? 64 : 80);
-  auto centred = [](::Label& label) { label.SetAlign(AlignX::Center, AlignY::Middle); };
-  centred(Words(card, value, TextRole::Subheading));
-  centred(Label(card, captionKey, TextRole::Caption, ColorRole::TextSecondary));
-  if (!small.empty()) centred(Words(card, small, TextRole::Caption, ColorRole::TextMuted));
+  Words(card, value, TextRole::Title).SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Label(card, captionKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
+  if (!small.empty()) Words(card, small, TextRole::Caption, ColorRole::TextMuted);
   return card;
 }
 
