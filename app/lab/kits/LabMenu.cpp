@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/lab/core/LabKinds.h"
 #include "app/lab/kits/LabKits.h"
 #include "app/lab/kits/LabPictures.h"
@@ -132,10 +133,11 @@ void LabMenu::Build(Node& page) {
   const float width = QueltCardFactory::CellWidth * (UI::QueltPhoneSize::IsPhone() ? WiderOnPhones : 1);
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
-      {.size = {width, QueltCardFactory::CellHeight + SecondLine()}, .columns = 0, .between = 16, .margin = 18},
+      {.size = {width, QueltCardFactory::CellHeight + SecondLine()}, .columns = 0, .between = 16, .margin = 0},
       [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);
+  menu.shelf_->node().Add<UI::BarInMargin>();
   menu.Show();
   FollowsDocuments::On(page, {&menu, &LabMenu::Show});  // own kits
 }

@@ -6,6 +6,7 @@
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
 #include "app/making/catalogue/QueltLibraryPage.h"
 #include "app/making/catalogue/QueltMediaCard.h"
@@ -28,10 +29,11 @@ void CategoryGallery::Build(Node& page) {
   Head(page, "models.head.categories", "models.lead.public");
   made.shelf_ = CreatorShelf::Build(
       page, "Categories",
-      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 0},
       [&made](Node& shelf) -> Node& { return made.BuildCard(shelf); },
       [&made](Node& cell, size_t item) { made.Fill(cell, item); });
   Factory::Size(*made.shelf_, -1, 0, 1, 1);
+  made.shelf_->node().Add<BarInMargin>();
   made.notice_ = CatalogueNotice::Build(made.shelf_->node(), {&made, [&made] { made.Load(true); }});
   made.OnEnable();
 }
@@ -48,7 +50,10 @@ void CategoryGallery::Load(bool again) {
 
 void CategoryGallery::Read(const std::string&) {
   const bool isThere = Library::Of(Library::Family::Models).All().has_value();
-  notice_->Say(isThere ? "" : "models.library.failed", !isThere);
+  if (isThere)
+    notice_->Say("");
+  else
+    notice_->Say("models.library.failed", CatalogueNotice::Way::Retry);
   shown_.clear();
   for (const Library::Category* one : Library::Of(Library::Family::Models).Categories()) {
     if (one->own > 0) shown_.push_back(one->id);

@@ -9,6 +9,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
@@ -108,14 +109,15 @@ void QueltLibraryPage::BuildBody() {
     railView_ = list.view.node();
   }
   shelf_ = CreatorShelf::Build(
-      body, "ObjectsSroll", {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      body, "ObjectsSroll", {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 0},
       [whole = !family_ || *family_ == Library::Family::Models](Node& shelf) -> Node& {
         return QueltMediaCard::Build(shelf, whole);
       },
       [this](Node& cell, size_t item) { cell.Get<QueltMediaCard>()->Show(showing_[item]); });
   Factory::Size(*shelf_, 0, -1, 1, 1);
+  shelf_->node().Add<BarInMargin>();
 
-  notice_ = CatalogueNotice::Build(shelf_->node(), {this, [this] { Load(true); }});
+  notice_ = CatalogueNotice::Build(shelf_->node(), {this, [this] { Load(true); }}, {this, &QueltLibraryPage::ShowAll});
 }
 
 // ---- reading
@@ -138,7 +140,7 @@ void QueltLibraryPage::Load(bool again) {
 void QueltLibraryPage::Done(const std::string& problem) {
   if (!All()) {
     Log::Warning("[QueltLibraryPage] The library could not be read: " + problem);
-    return notice_->Say("models.library.failed", true);
+    return notice_->Say("models.library.failed", CatalogueNotice::Way::Retry);
   }
   if (problem.empty()) readAt_ = Clock::RealTime();
   if (family_ && !category_.empty() && !Library::Of(*family_).Find(category_))
@@ -249,6 +251,14 @@ void QueltLibraryPage::Typed(const std::string& words) {
   shelf_->ScrollTo(0);
 }
 
+void QueltLibraryPage::ShowAll() {
+  search_->Empty();
+  typed_.clear();
+  category_.clear();
+  if (rail_) Highlight();
+  Refill();
+}
+
 void QueltLibraryPage::Refill() {
   showing_.clear();
   if (const auto& all = All()) {
@@ -268,10 +278,14 @@ void QueltLibraryPage::Refill() {
       return Text::Folded(item->Name()).find(wanted) != wanted.npos;
     });
     const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
-    notice_->Say(!showing_.empty()        ? ""
-                 : none                   ? Key("none")
-                 : !Text::IsBlank(typed_) ? "models.empty.search"
-                                          : "models.empty.category");
+    const bool searches = !Text::IsBlank(typed_);
+    if (!showing_.empty())
+      notice_->Say("");
+    else if (none)
+      notice_->Say(Key("none"));
+    else
+      notice_->Say(searches ? "models.empty.search" : "models.empty.category",
+                   searches || !category_.empty() ? CatalogueNotice::Way::ShowAll : CatalogueNotice::Way::None);
   }
   shelf_->Show(showing_.size());
 }

@@ -22,6 +22,7 @@ class QueltLibraryPage final : public Component {
   void Load(bool again);
   void Picked(const std::string& category);
   void Typed(const std::string& words);
+  void ShowAll();  // of every category, whatever was searched for
   void Refill();
   const Library::Items& Showing() const { return showing_; }
 

@@ -9,6 +9,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
+#include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -107,10 +108,11 @@ void QueltMyAssets::BuildBody() {
   Factory::Size(body, -1, -1, 1, 1);
   shelf_ = Quelt::Creator::CreatorShelf::Build(
       body, "Grid",
-      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 18},
+      {.size = {QueltCardFactory::CellWidth, QueltCardFactory::CellHeight}, .columns = 0, .between = 16, .margin = 0},
       [this](Node& parent) -> Node& { return AssetCards::Build(parent, *this).node(); },
       [this](Node& cell, size_t entry) { FillCard(cell, entry); });
   Factory::Stretch(shelf_->node().Need<Box>());
+  shelf_->node().Add<BarInMargin>();
   shelf_->node().Add<QueltAssetSpace>([&](QueltAssetSpace& space) { space.page = *this; });
   scroll_ = shelf_->node().Get<ScrollView>();
   lazy_ = QueltLazyList::Drive(scroll_.Get(), {listing_.Get(), &AssetListing::More});

@@ -197,6 +197,20 @@ TEST(CataloguePage, GoesOnWhenTheCatalogueWasReadAgain) {
   EXPECT_EQ(rows(), 3);
 }
 
+TEST(CataloguePage, LeadsBackToEverythingWhereNothingWasFound) {
+  Stage stage{StartQuelt};
+  QueltObjectLibrary::Of(Family::Models)
+      .Settle({Thing("table", "1"), Thing("stool", "2")}, {Category(1, "Furniture"), Category(2, "Seats")});
+  auto& page = QueltLibraryPage::Make(MakeOverlay("Window", 1).node(), Family::Models);
+  page.Picked("2");
+  page.Typed("table");
+  EXPECT_EQ(page.Showing().size(), 0);
+  stage.Run(0.3);
+  stage.Click("Notice/ShowAll");
+  EXPECT_EQ(page.Showing().size(), 2);
+  EXPECT_FALSE(stage.Find("Notice").shown());
+}
+
 TEST(CataloguePage, SaysWhyThereAreNoCategoriesAndTriesAgain) {
   Stage stage{StartQuelt};  // without a service
   CategoryGallery::Build(MakeOverlay("Window", 1).node());

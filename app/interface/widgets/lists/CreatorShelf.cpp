@@ -1,18 +1,12 @@
 #include "app/interface/widgets/lists/CreatorShelf.h"
 
 #include "app/interface/kit/QueltUIFactory.h"
-#include "engine/interface/graphics/Image.h"
 
 namespace Quelt::Creator {
 
 CreatorShelf& CreatorShelf::Build(Node& parent, std::string name, Cells cells, Make make, Fill fill) {
   ScrollView& view = UI::QueltUIFactory::ScrollView(parent, std::move(name));
   DestroyNow(*view.content()->node().Get<ContentFitter>());
-  if (cells.columns != 1) {  // rows have plates of their own
-    Image& ground = UI::QueltUIFactory::Panel(view, "Ground", UI::ColorRole::SurfaceSunken, 10);
-    UI::QueltUIFactory::Stretch(ground.box());
-    ground.node().SetIndex(0);
-  }
   return view.node().Add<CreatorShelf>([&](CreatorShelf& shelf) {
     shelf.view_ = view;
     shelf.cells_ = cells;
