@@ -1,3 +1,6 @@
+#include "app/Start.h"
+#include "app/activity/characters/CharacterDef.h"
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/players/PlayersSetup.h"
 #include "app/activity/roles/DrawnPieces.h"
 #include "app/activity/roles/QueltOutfit.h"
@@ -142,6 +145,26 @@ PICTURE("people-faces") {
     }
   }
   studio.Save("people-faces.png");
+}
+
+// Those who come with the program, as cards and lists show them.
+PICTURE("people-portraits") {
+  using namespace Quelt::Creator;
+  Stage stage(StartQuelt);
+  Picture::SetSize({1280, 720});
+  *FaceDisc::FaceOf = [](const std::string& preset) -> FaceDisc::Picture {
+    return [look = CharacterPresets::UrlOf(preset)] { return PersonPictures::Of(look); };
+  };
+  Node& canvas = CreatorUI::Canvas("Portraits").node();
+  float top = 10;
+  for (const float size : {28.0f, 48.0f, 96.0f, 180.0f}) {
+    Box& row = CreatorUI::Row(canvas, "Row", 8, size);
+    row.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -top}).SetSize({1500, size});
+    for (const std::string_view preset : CharacterPresets::All) FaceDisc::Add(row, size).Show(std::string(preset));
+    top += size + 12;
+  }
+  stage.Run(8);
+  Picture::Save(stage, "people-portraits");
 }
 
 // Every motion as a strip: eight moments, side by side.

@@ -19,7 +19,8 @@ PerRun<std::map<std::string, Picture>> pictures;
 PerRun<Picture> latest;
 
 Picture Take(std::string look, Picture before) {
-  constexpr float AboveNeck = 0.08f, Away = 1.15f;  // metres
+  constexpr float AboveNeck = 0.11f, Away = 0.95f;  // metres
+  constexpr float Side = -16;                       // degrees; there the lamp is, so nothing of the face is in shade
   if (before) co_await std::move(before);
   const auto stage = ::Make<MotionStage>();
   if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return nullptr;
@@ -30,11 +31,11 @@ Picture Take(std::string look, Picture before) {
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
   for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
   const float face = body.Get<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y + AboveNeck;
-  stage->Draw(20, face, Away);
+  stage->Draw(Side, face, Away);
   for (int i = 0; i < 3; ++i) co_await NextFrame();  // until it is painted: reading it sooner would hold up everything
   Pixels picture = stage->Taken();
   if (picture.rgba.empty()) co_return nullptr;
-  co_return ::Make<Sprite>(::Make<Texture>(std::move(picture)));
+  co_return ::Make<Sprite>(::Make<Texture>(std::move(picture), TextureOptions{.mips = true}));
 }
 
 }  // namespace
