@@ -193,8 +193,8 @@ class Drawing {
     const float smiles = mood_.smile ? 1.35f : mood_.frown ? -1.1f : shape_.features().smile;
     const float width = mood_.round ? 0.0155f : mood_.open ? 0.030f : Lerp(0.0285f, 0.0400f, std::max(smiles, 0.0f));
     const float corner = MouthCorner + 0.012f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
-    const bool dark = Linear(shape_.look.skin).x < 0.35f;  // one sees a smile there, too
-    const float thick = dark ? 0.0022f : 0.0015f;
+    const bool dark = Linear(shape_.look.skin).x < 0.35f;
+    const float thick = dark || shape_.look.beard ? 0.0024f : 0.0015f;  // one sees a smile there, too
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.008f * s : 0),
