@@ -6,6 +6,9 @@
 namespace {
 
 Vector3 LightFrom(const Json& v) { return {v[0].get<float>(), v[1].get<float>(), v[2].get<float>()}; }
+Color ColourFrom(const Json& hex) {
+  return Color::Hex(static_cast<uint32_t>(std::stoul(hex.get<std::string>().substr(1), nullptr, 16)));
+}
 Vector3 By(Vector3 a, Vector3 b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 Harmonics By(Harmonics light, Vector3 share) {
@@ -36,14 +39,46 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     const Json& moon = plan["moon"];
     made.moonFrom_ = LightFrom(moon["from"]);
     made.moon_ = LightFrom(moon["light"]);
+    const Json& beams = plan["moonbeams"];
+    made.beams_ = {LightFrom(beams["from"]), ColourFrom(beams["colour"]), beams["strength"]};
     const Json& lamps = plan["lamps"];
     made.reach_ = lamps["reach"];
-    const Color colour = Color::Hex(static_cast<uint32_t>(std::stoul(TextOf(lamps, "colour").substr(1), nullptr, 16)));
+    const Color colour = ColourFrom(lamps["colour"]);
     const Vector3 light{ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b)};
     for (const Json& at : lamps["at"]) {
       const Vector3 place = LightFrom(at);
       made.lamps_.push_back({{-place.x, place.y, place.z}, light * at[3].get<float>()});
     }
+    made.HangHalos(plan["bulbs"], colour);
+  });
+}
+
+// The air shines around each bulb. They are particles that never move: all of them are one mesh, and the device turns
+// them towards whoever looks.
+void NightLight::HangHalos(const Json& bulbs, Color colour) {
+  const float size = bulbs["halo"], strength = bulbs["strength"];
+  const Own<Material> shine = Material::Of("Sprites/Particles");
+  shine->Set("_Fade", Vector4{0, 0, 1, 0});  // added to what is behind
+  const auto mesh = Make<Mesh>("Halos");
+  std::vector<Vector4> lives;
+  for (const Json& at : bulbs["at"]) {
+    const Vector3 place = LightFrom(at);
+    mesh->positions.insert(mesh->positions.end(), 3, {-place.x, place.y, place.z});
+    lives.insert(lives.end(), 3, {-1, 2, size, 0});
+  }
+  const size_t corners = lives.size();
+  mesh->normals.resize(corners);
+  mesh->colors.assign(corners, colour.WithAlpha(strength));
+  mesh->uv[0] = lives;
+  std::vector<uint32_t> indices(corners);
+  std::iota(indices.begin(), indices.end(), 0u);
+  mesh->SetTriangles(std::move(indices));
+  mesh->Changed();
+  halos_ = node().AddChild("Halos");
+  halos_->Add<MeshRenderer>([&](MeshRenderer& made) {
+    made.SetMesh(mesh);
+    made.SetMaterial(shine);
+    made.shadows = Shadows::Off;
   });
 }
 
@@ -66,6 +101,7 @@ Vector3 NightLight::FromLamps(Vector3 place, Vector3 normal) const {
 }
 
 void NightLight::Show(bool night) {
+  halos_->SetActive(night);
   if (surfaces_.empty()) {
     for (MeshRenderer* shown : node().AllBelow<MeshRenderer>()) {
       if (shown->mesh() && shown->material() && shown->material()->shader().name() == "Standard/Painted")

@@ -4,7 +4,8 @@
 #include "engine/scene/Node.h"
 
 // A furnished space by night: what was measured by day goes down, and its lamps go on. Their light is added to the soft
-// light once, at the corners of the surfaces and where people stand: no frame computes it.
+// light once, at the corners of the surfaces and where people stand: no frame computes it. What throws shadows are the
+// beams of the moon: they take the place of the sun.
 class NightLight final : public Component {
  public:
   // None where the space has no lamps. Stands on the node that shows it.
@@ -12,6 +13,12 @@ class NightLight final : public Component {
   void Show(bool night);
   std::vector<LightGrid> Grids(const std::vector<LightGrid>& day) const;  // for people
   Harmonics Garden(const Harmonics& day) const;
+  struct Beams {  // of the moon
+    Vector3 from;
+    Color colour;
+    float strength = 0;
+  };
+  const Beams& moonbeams() const { return beams_; }
 
  private:
   struct Lamp {
@@ -20,6 +27,7 @@ class NightLight final : public Component {
   Vector3 FromLamps(Vector3 place, Vector3 normal) const;
   Harmonics ByMoon(Harmonics day) const;
   float Falling(Vector3 way) const;
+  void HangHalos(const Json& bulbs, Color colour);
 
   struct Surface {
     Ref<class MeshRenderer> shown;
@@ -27,7 +35,9 @@ class NightLight final : public Component {
   };
   std::vector<Lamp> lamps_;
   std::vector<Surface> surfaces_;
+  Ref<Node> halos_;
   Vector3 inside_, garden_, moonFrom_, moon_;
+  Beams beams_;
   float reach_ = 8, people_ = 1, peopleOutside_ = 1;
   Bounds house_;
 };

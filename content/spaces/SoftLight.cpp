@@ -166,8 +166,9 @@ Vector3 SoftLight::At(Vector3 place, Vector3 normal) const {
 
 std::vector<Vector3> SoftLight::Of(const SpacePlan::Surface& surface) const {
   const Json& material = materials_[surface.material];
-  bool twoSided = Line::Number(material, "sides", 1) > 1, shades = material.value("shadow", true),
-       building = IsBuilding(surface.group);
+  // The corners of a lawn lie far apart: the shade below one bush would spread over metres.
+  bool twoSided = Line::Number(material, "sides", 1) > 1, building = IsBuilding(surface.group),
+       shades = material.value("shadow", true) && !material.value("wide", false);
   float strength = light_["occlusion"]["strength"][building ? "building" : "objects"].get<float>();
   size_t count = surface.corners.size();
   // The corner itself often touches something: the way to the middle of its faces leads off.

@@ -33,6 +33,8 @@ void Show() {
   if (lights) {
     wish.grids = lights->Grids(RoomLight::Space().grids);
     wish.ambient = lights->Garden(RoomLight::Space().ambient);
+    const NightLight::Beams& moon = lights->moonbeams();
+    wish.sun = {Quaternion::Looking(-moon.from.Unit()), moon.colour, moon.strength};
   }
   RoomLight::Say(RoomLight::Night, std::move(wish));
 }

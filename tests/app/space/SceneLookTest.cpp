@@ -147,8 +147,11 @@ TEST(DayNight, WhoComesLaterFindsTheStudioByNight) {
   ASSERT_TRUE(mila.Until([] { return DayNightManager::IsNight(); }, 5));
   mila.Run(0.5);
   EXPECT_NE(Environment::Now().fogDensity, day);
+  const Node& halos = mila.stage.Find("Halos");
+  EXPECT_TRUE(halos.active());
   DayNightManager::ChangeTime();
   EXPECT_TRUE(mila.Until([&] { return Environment::Now().fogDensity == day; }, 5));
+  EXPECT_FALSE(halos.active()) << "bulbs glow by night alone";
 }
 
 TEST(DayNight, TheNextSessionBeginsByDay) {
