@@ -73,6 +73,8 @@ class Lines {
   static Lines Beside(const Camera& view, float side) {
     return InPicture(view, side * (1 + Edge) / 2, (1 - Edge) / 2, Fine);
   }
+  // In the upper part of the picture, where the sky is.
+  static Lines Above(const Camera& view) { return InPicture(view, 0, 1, Wide, 1.3f, 0.8f); }
   bool toWords = false;
   Vector3 eye() const { return eye_; }
   Vector3 middle() const { return to_[count_ / 2]; }
@@ -124,15 +126,17 @@ class Lines {
   static constexpr int Most = Finest.across * Finest.up;
   static constexpr float Edge = 0.6f;  // where the edges of the picture begin: of half its width
   // `middle` and `half` of that part of the picture: of half its width.
-  static Lines InPicture(const Camera& view, float middle, float half, Grid grid) {
-    constexpr float Far = 4, Below = 0.8f, High = 1.3f;  // metres
+  // `rise` and `high`: of the middle, and half of its height, in metres.
+  static Lines InPicture(const Camera& view, float middle, float half, Grid grid, float rise = -0.8f,
+                         float high = 1.3f) {
+    constexpr float Far = 4;  // metres
     const Node& eye = view.node();
     const Rect picture = view.Area();
     const Vector3 up = eye.rotation() * Up;
     const Vector3 aside =
         eye.rotation() * Right *
         (Far * std::tan(view.fieldOfView / 2 * ToRadians) * picture.width / std::max(picture.height, 1.0f));
-    return {view, eye.position() + eye.forward() * Far - up * Below + aside * middle, up * High, aside * half, grid};
+    return {view, eye.position() + eye.forward() * Far + up * rise + aside * middle, up * high, aside * half, grid};
   }
   Vector3 eye_, to_[Most];
   int count_;
@@ -215,7 +219,7 @@ std::span<const Lines> ToGoals(const Camera& view) {
 // What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
 // isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
 // hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts, and at an edge
-// of the picture, much of it.
+// of the picture or in its sky, much of it.
 std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& who) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
@@ -223,7 +227,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   constexpr float Hips = 0.9f;  // metres
   const float hips = who.ground + Hips;
   const Lines person = Lines::To(view, who), ahead = Lines::Ahead(view), left = Lines::Beside(view, -1),
-              right = Lines::Beside(view, 1);
+              right = Lines::Beside(view, 1), above = Lines::Above(view);
   const std::span<const Lines> goals = ToGoals(view);
   const auto note = [](const Thing& thing, uint64_t met) {
     if (!met) return;
@@ -235,8 +239,8 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   };
   const auto mayHide = [&](const Bounds& bounds) {
     const auto meets = [&](const Lines& lines) { return lines.MayMeet(bounds); };
-    return bounds.max.y > hips &&
-           (meets(person) || meets(ahead) || meets(left) || meets(right) || std::ranges::any_of(goals, meets));
+    return bounds.max.y > hips && (meets(person) || meets(ahead) || meets(left) || meets(right) || meets(above) ||
+                                   std::ranges::any_of(goals, meets));
   };
   const auto hidesGoal = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
     constexpr int Corner = 2;  // lines
@@ -249,9 +253,10 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   };
   const auto atEdge = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) -> uint64_t {
     constexpr int Much = 9;  // lines
-    const int met = std::max(std::popcount(Hides(drawn, triangles, bounds, left)),
-                             std::popcount(Hides(drawn, triangles, bounds, right)));
-    return met >= Much ? Lines::All : met > 0 ? 1 : 0;
+    const int beside = std::max(std::popcount(Hides(drawn, triangles, bounds, left)),
+                                std::popcount(Hides(drawn, triangles, bounds, right))),
+              over = std::popcount(Hides(drawn, triangles, bounds, above));
+    return std::max(beside, over) >= Much ? Lines::All : beside + over > 0 ? 1 : 0;
   };
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
