@@ -6,15 +6,12 @@
 
 void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
   constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
-  // So much of oneself is left: one still sees where one stands. From close by, it would be a dark veil over words.
-  constexpr float Faint = 0.25f, Faintest = 0.1f, Usual = 2.5f;
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  const float thin = std::lerp(Faintest, Faint, Clamp01((distance - Near) / (Usual - Near)));
-  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? thin : 1;
+  const float goal = fade->away_ || Clock::RealTime() < fade->thinUntil_ ? 0 : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
   if (fade->seen_ == 1) return fade->glass_->reset();
@@ -59,6 +56,6 @@ void OwnBodyFade::Dress(const Camera& view) {
   if (!isNew && Clock::Frame() % LooksEvery != 0) return;
   glass.Clear();
   for (Renderer* part : node().AllBelow<Renderer>()) {
-    if (own >> part->node().layer & 1 || part->node().Above<QueltBlobShadow>()) glass.Add(*part);
+    if (own >> part->node().layer & 1 || (away_ && part->node().Above<QueltBlobShadow>())) glass.Add(*part);
   }
 }

@@ -3,8 +3,8 @@
 
 #include "engine/render/Glass.h"
 
-// One's own body fades away where it would stand right before the view, and turns thin like glass while it hides what
-// one came for.
+// One's own body fades away where it would stand right before the view, and while it hides what one came for. Then its
+// shadow is left: a tint over what one looks at would be a ghost.
 class OwnBodyFade final : public Component {
  public:
   static void At(Node& player, const Camera& view, float distance);  // how far the view is from it

@@ -115,6 +115,15 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
 }
 
+bool CameraOrbit::StepAside(Vector3 place, float half) {
+  constexpr float Turned = 4;  // degrees
+  if (!collisionLayers || aside == 0 || !target || maxDistance < 0) return true;
+  if (stepped_ && std::abs(WrapDegrees(stepped_->xDeg - xDeg)) < Turned) return stand_.isThere();
+  const Vector3 head = target->position() + Up * targetHeight;
+  stepped_ = Stepped{head, xDeg, AsideToSee(place, half, head)};
+  return false;
+}
+
 // ---- turning
 
 float CameraOrbit::ClampAngle(float angle, float min, float max) {
@@ -265,7 +274,7 @@ Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
   constexpr float Quick = 0.16f, Calm = 0.4f;  // seconds
   const float far = Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   if (isPerson && collisionLayers && aside > 0)
-    stand_.Move(*this, head, Clock::Time() < talker->until ? AsideToSee(talker->face, head) : std::nullopt);
+    stand_.Move(*this, head, WantedAside(head));
   else
     stand_.Stay(aside * far * distance / std::max(desired_, distance));  // a thing is in the middle when it is near
   const Vector3 way = ViewStand::Way(*this, stand_.place());
@@ -304,20 +313,29 @@ void CameraOrbit::TurnToPerson(Vector3 way) {
   turned_ = -std::copysign(turn, angle);
 }
 
+// Whoever walks on has the usual view again.
+std::optional<float> CameraOrbit::WantedAside(Vector3 head) {
+  constexpr float TheirHalf = 0.18f, Step = 0.4f;  // metres
+  if (stepped_ && Distance(head, stepped_->head) > Step) stepped_.reset();
+  if (Clock::Time() < talker->until) return AsideToSee(talker->face, TheirHalf, head);
+  return stepped_ ? stepped_->aside : std::nullopt;
+}
+
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
-// the nearer shoulder.
-std::optional<float> CameraOrbit::AsideToSee(Vector3 face, Vector3 head) const {
-  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.42f;  // metres
+// the nearer shoulder, unless the other one shows it better. The same for a thing.
+std::optional<float> CameraOrbit::AsideToSee(Vector3 place, float half, Vector3 head) const {
+  constexpr float OwnHalf = 0.24f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.42f;  // metres
   const Vector3 eye = head + ViewStand::Way(*this, {}) * (current_ / distance);
-  const Vector3 there = Quaternion::Around(Up, -xDeg) * (face - eye);
+  const Vector3 there = Quaternion::Around(Up, -xDeg) * (place - eye);
   const float away = there.z, across = there.x / std::max(away, Behind);
   if (away < current_ + Behind || away > current_ + Far) return std::nullopt;
   if (eye.y + there.y * current_ / away - head.y > Above) return std::nullopt;  // one sees them over it
-  const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + TheirHalf / away;
+  const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + half / away;
   const float left = (-covered - across) / gain, over = (covered - across) / gain;
-  if (aside <= left || aside >= over) return std::nullopt;
-  const float seen = aside_ - left < over - aside_ ? std::max(left, -Most) : std::min(over, Most);
-  return seen * distance / current_;
+  const float usual = stand_.side() * aside;
+  if (usual <= left || usual >= over) return std::nullopt;
+  const bool isLeft = left < -Most == over > Most ? aside_ - left < over - aside_ : over > Most;
+  return (isLeft ? std::max(left, -Most) : std::min(over, Most)) * distance / current_;
 }
 
 // Between walls, one's own head may stay before the face of who talks, however far the camera steps aside.

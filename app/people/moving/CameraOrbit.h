@@ -34,6 +34,9 @@ class CameraOrbit final : public Component {
   float aside = 0;     // and how far over a shoulder: see ViewStand
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
+  // Who stands there turns to that place now: the view steps aside, once, until it is seen beside one's own body.
+  // Whether it has got there, or as far as there is room. `half`: of its width.
+  bool StepAside(Vector3 place, float half);
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
@@ -74,7 +77,8 @@ class CameraOrbit final : public Component {
   Room Clear(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
   Vector3 StandBehind(Vector3 head, bool isPerson);
   void TurnToPerson(Vector3 way);
-  std::optional<float> AsideToSee(Vector3 face, Vector3 head) const;
+  std::optional<float> AsideToSee(Vector3 place, float half, Vector3 head) const;
+  std::optional<float> WantedAside(Vector3 head);
   bool HidesTalker(Vector3 eye);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
@@ -90,6 +94,12 @@ class CameraOrbit final : public Component {
   float over_ = 0, aside_ = 0, behind_ = 0;  // of the eye: above its person, to their right and behind them
   float turned_ = 0;
   double talkerSeenAt_ = 0;
+  struct Stepped {
+    Vector3 head;  // where one stands, and looks
+    float xDeg;
+    std::optional<float> aside;
+  };
+  std::optional<Stepped> stepped_;
   std::optional<float> keptNear_;
   Vector3 left_;  // yaw, pitch and distance after the last frame
   uint32_t hiddenLayers_ = 0;

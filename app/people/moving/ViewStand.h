@@ -22,6 +22,8 @@ class ViewStand {
   void Stay(float aside);
   const Place& place() const { return place_; }
   float free() const { return free_; }               // free metres on the way to where it glides
+  float side() const { return side_; }               // -1: it usually is over the left shoulder
+  bool isThere() const;                              // it glides nowhere
   bool isNowhere() const { return isNowhere_; }      // one has to look out of the person's own eyes
   bool hasJustCome() const { return hasJustCome_; }  // the person was somewhere else before this frame
 
@@ -31,7 +33,7 @@ class ViewStand {
   void Look(const CameraOrbit& orbit, Vector3 head, float aside);
 
   Place place_, goal_, speed_;
-  float side_ = 1, free_ = 1;  // -1: the left shoulder
+  float side_ = 1, free_ = 1;
   bool isNowhere_ = false, hasJustCome_ = false;
   Vector3 head_, angles_;  // at the last look: of whom, and how it was turned and how far away it was to be
   double lookedAt_ = -10, nextShoulder_ = 0, sinceWhen_ = 0;

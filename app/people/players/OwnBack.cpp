@@ -19,7 +19,7 @@ std::optional<Figure> FigureIn(const Camera& eye) {
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   const Animator* body = me ? me->node().Get<Animator>() : nullptr;
   const Node* top = QueltHumanoid::HeadTop(body);
-  if (!top || OwnBodyFade::Fades(me->node())) return std::nullopt;
+  if (!top) return std::nullopt;
   const auto seen = [&](HumanBone bone) { return eye.ToScreen(body->Bone(bone)->position()); };
   const Vector3 above = eye.ToScreen(top->position()), hips = seen(HumanBone::Hips);
   if (above.z <= 0 || hips.z <= 0) return std::nullopt;
@@ -31,7 +31,8 @@ std::optional<Figure> FigureIn(const Camera& eye) {
 
 std::optional<Rect> OwnBack::SeenBy(const Camera& eye) {
   constexpr float Width = 1.1f;  // of the head's height
-  const std::optional<Figure> own = FigureIn(eye);
+  const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  const std::optional<Figure> own = me && !OwnBodyFade::Fades(me->node()) ? FigureIn(eye) : std::nullopt;
   if (!own) return std::nullopt;
   const float width = Width * own->head();
   return ShareOf({own->middle - width / 2, own->hips, width, own->top - own->hips}, eye.Area());

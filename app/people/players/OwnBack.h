@@ -9,7 +9,7 @@ class Camera;
 // oneself.
 struct OwnBack {
   static std::optional<Rect> SeenBy(const Camera& eye);
-  // How much of an area, a share of the picture too, one's whole body covers from head to feet, up to 1. One may see
-  // through it already.
+  // How much of an area, a share of the picture too, one's whole body covers from head to feet, up to 1. It may have
+  // faded already.
   static float Covers(const Camera& eye, const Rect& area);
 };

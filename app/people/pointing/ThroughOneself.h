@@ -1,10 +1,15 @@
 #pragma once
+#include "base/Math.h"
 #include "engine/scene/Component.h"
 
-// One sees through one's own body while it stands before what one reads, or before who speaks. Only who stands still
-// does: on the way, one sees oneself whole.
+// While one's own body stands before what one reads or came for, or before who speaks, the view steps aside; if that
+// doesn't help, the body fades away before what is near. Only who stands still has it so: on the way, one sees oneself
+// whole.
 class ThroughOneself final : public Component {
  public:
+  // Say so in each frame in which one's own body hides so much of what is there, up to 1. `half`: of its width, in
+  // metres.
+  static void Meets(Vector3 place, float half, float hidden);
   void OnLateFrame() override;
 
  private:

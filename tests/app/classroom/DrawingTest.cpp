@@ -3,17 +3,19 @@
 #include "app/classroom/boards/BoardsOfSpaces.h"
 #include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/files/downloads/CacheSystem.h"
-#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/people/pointing/Readable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/AlongGround.h"
 #include "base/Rects.h"
 #include "base/Workers.h"
 #include "base/data/Files.h"
@@ -27,61 +29,69 @@
 
 using namespace Quelt::Whiteboard;
 
-TEST(Drawing, OneSeesTheBoardThroughOnesOwnBack) {
-  Visitor mila;
-  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
-  ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty(); }));
-  const QueltWhiteboard& board = *QueltWhiteboard::All->front();
-  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), ahead = board.Frame().facing * -1;
-  const float heading = std::atan2(ahead.x, ahead.z) * ToDegrees;
-  const Node& me = PlayerNetworkSetup::Instance->node();
-  const auto stand = [&](float before, float toTheRight) {
-    const Vector3 at = middle - ahead * before + Cross(Up, ahead) * toTheRight;
-    PlayerMovement::Stand({at.x, 0.05f, at.z}, heading);
-  };
-  stand(1.9f, 0.5f);
-  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 10));
-  mila.Run(1);
-  EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees where one stands";
-  stand(4, 0.5f);
-  EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
-}
+namespace {
 
-TEST(Drawing, WhoStandsStillBeforeWordsReadsThemThroughThemselves) {
-  Visitor mila;
-  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
-  const Node& me = PlayerNetworkSetup::Instance->node();
-  ASSERT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
-  Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([](std::vector<Rect>& signs) {
+class Sign final : public Component, public Readable {
+ public:
+  static constexpr float Half = 0.4f, High = 0.15f;  // metres
+  std::optional<Words> ToRead() const override {
+    const Vector3 middle = node().position(), right = node().rotation() * Right * Half, up = Up * High;
+    return Words{{middle - right - up, middle - right + up, middle + right + up, middle + right - up}, 1};
+  }
+};
+
+}  // namespace
+
+// Right behind one's own back, on the way from the eye through the hips.
+TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
+  const struct {
+    const char* what;
+    float behind;  // metres
+    bool isSign = false, isBetweenWalls = false;
+  } cases[] = {{"a ball", 0.9f}, {"a sign", 1.6f, true}, {"a ball between walls", 0.9f, false, true}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.what);
+    Visitor mila;
+    ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+    const Node& me = PlayerNetworkSetup::Instance->node();
+    const Quaternion ahead = Quaternion::Looking(AlongGround(QueltViewer::Camera()->node().forward()));
+    for (const float side : {-0.55f, 0.55f}) {
+      if (!one.isBetweenWalls) break;
+      Node& wall = mila.stage.Add("Wall");
+      wall.SetLocalPose(me.position() + ahead * Right * side, ahead, One);
+      wall.Add<Collider>().SetBox({}, {0.2f, 6, 12});
+    }
+    mila.Run(3);
+    ASSERT_FALSE(OwnBodyFade::Thin(me));
     const Camera& eye = *QueltViewer::Camera();
-    if (const std::optional<Rect> back = HeadsInView::OwnBack(eye)) signs.push_back(FromShare(*back, eye.Area()));
-  }));
-  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 3));
-  mila.stage.Hold(Key::W);
-  EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
-  mila.stage.Hold(Key::W, false);
-}
-
-TEST(Drawing, WhoComesForAThingSeesItThroughTheirOwnLegs) {
-  Visitor mila;
-  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
-  const Node& me = PlayerNetworkSetup::Instance->node();
-  ASSERT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 5));
-  const Vector3 eye = QueltViewer::Camera()->node().position(), hip = me.position() + Up * 0.6f;
-  constexpr float High = 0.2f;
-  Node& ball = mila.stage.Add("Ball");
-  ball.SetLocalPose(Lerp(eye, hip, (eye.y - High) / (eye.y - hip.y)), {}, One * 0.2f);
-  ball.Add<MeshRenderer>([](MeshRenderer& renderer) {
-    renderer.SetMesh(Mesh::Box());
-    renderer.SetMaterial(Make<Material>(Shader::Lit()));
-  });
-  ball.Add<Collider>().SetBox({}, One);
-  const QueltInteractable& thing = ball.Add<QueltInteractable>();
-  ASSERT_TRUE(mila.Until([&] { return QueltInteractable::Focused() == &thing; }, 5));
-  EXPECT_TRUE(mila.Until([&] { return OwnBodyFade::Thin(me); }, 3));
-  for (int i = 0; i < 20; ++i) {
-    mila.Run(0.1);
-    EXPECT_TRUE(OwnBodyFade::Thin(me)) << "without a flicker";
+    const Vector3 from = eye.node().position(), hips = me.position() + Up * 0.9f, way = (hips - from).Unit();
+    Node& thing = mila.stage.Add("Thing");
+    thing.SetLocalPose(hips + way * one.behind, Quaternion::Looking(AlongGround(way)), One * 0.2f);
+    if (one.isSign) {
+      thing.Add<Sign>();
+    } else {
+      thing.Add<MeshRenderer>([](MeshRenderer& renderer) {
+        renderer.SetMesh(Mesh::Box());
+        renderer.SetMaterial(Make<Material>(Shader::Lit()));
+      });
+      thing.Add<Collider>().SetBox({}, One);
+      thing.Add<QueltInteractable>();
+    }
+    const auto isHidden = [&] {
+      const Vector3 half = One * 0.1f;
+      const Rect area = QueltSight::OnScreen(eye, {thing.position() - half, thing.position() + half});
+      return OwnBack::Covers(eye, ShareOf(area, eye.Area())) > 0.6f;
+    };
+    EXPECT_TRUE(isHidden());
+    mila.Run(4);
+    for (int i = 0; i < 20; ++i) {
+      mila.Run(0.1);
+      EXPECT_EQ(isHidden(), one.isBetweenWalls) << "the view steps aside if that helps";
+      EXPECT_EQ(OwnBodyFade::Fades(me), one.isBetweenWalls) << "without a flicker";
+    }
+    mila.stage.Hold(Key::W);
+    EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
+    mila.stage.Hold(Key::W, false);
   }
 }
 
