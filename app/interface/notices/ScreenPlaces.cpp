@@ -13,6 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
+#include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -31,7 +32,7 @@ struct TaskPlaces {
   bool talks = false;
 };
 PerRun<TaskPlaces> taskPlaces;
-PerRun<bool> leavesMiddle;  // the scores, for the work
+PerRun<bool> leavesMiddle;  // the scores, for the work or for what is said
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
@@ -395,7 +396,7 @@ ScreenPlaces::Span ScreenPlaces::BetweenBars() {
 }
 
 // In the middle of the screen, if the bars at both sides leave room there, or beside the right one while they would lie
-// on what hands work on. Phones show the task and one score.
+// on what hands work on, or on what somebody says. Phones show the task and one score.
 void ScreenPlaces::ArrangeScores() {
   constexpr float LeastTask = 303;
   const float top = phone_ ? 21 : 36, middle = size_.x / 2;
@@ -425,9 +426,12 @@ void ScreenPlaces::ArrangeScores() {
   // They stay aside until the work is over: whoever looks up from it wouldn't want them to jump. What they only cross
   // while the view moves there doesn't count.
   constexpr double Still = 0.3;  // seconds
-  const bool liesOnWork =
-      WordsInRoom::StandsFor() > Still && WordsInRoom::IsWorkUnder(InPixels({free - half, top, used, High * growth}));
-  *leavesMiddle = WordsInRoom::IsCloseWork() && (*leavesMiddle || liesOnWork);
+  const Rect area = InPixels({free - half, top, used, High * growth});
+  const bool liesOnWork = WordsInRoom::StandsFor() > Still && WordsInRoom::IsWorkUnder(area),
+             liesOnTalk =
+                 std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, area); });
+  *leavesMiddle = liesOnTalk || (*leavesMiddle && (WordsInRoom::IsCloseWork() || Talking())) ||
+                  (liesOnWork && WordsInRoom::IsCloseWork());
   const float centre = *leavesMiddle ? last : free;
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }

@@ -226,6 +226,24 @@ TEST_F(PlacesTest, ScoresLeaveTheMiddleOnlyForWorkBelowThemAndUntilItIsOver) {
   EXPECT_TRUE(isInMiddle());
 }
 
+TEST_F(PlacesTest, ScoresStandBesideABubbleUntilTheTalkIsOver) {
+  const ScreenCard& score = Add(ScreenPlace::Scores, "Points", 0, {120, 40});
+  ScreenCard& replies = Add(ScreenPlace::Conversation, "Replies", 0, {500, 80});
+  stage.Run(0.5);
+  std::vector<Rect> said{AreaOf(score)};
+  WordsInRoom::SaidAsked->Listen(Action<std::vector<Rect>&>(
+      [&](std::vector<Rect>& areas) { areas.insert(areas.end(), said.begin(), said.end()); }));
+  const Rect bubble = said.front();
+  stage.Run(1);
+  EXPECT_FALSE(Overlap(AreaOf(score), bubble));
+  said.clear();
+  stage.Run(1);
+  EXPECT_FALSE(Overlap(AreaOf(score), bubble)) << "it would jump between two lines";
+  Destroy(replies.node());
+  stage.Run(2);
+  EXPECT_TRUE(Overlap(AreaOf(score), bubble));
+}
+
 TEST_F(PlacesTest, OnAPhoneOneLineIsToldAtATime) {
   AsPhone(stage);
   ScreenCard& first = Add(ScreenPlace::Narration, "First");
