@@ -220,6 +220,10 @@ struct DialogueStudioTest : SignedIn {
 TEST_F(DialogueStudioTest, WhoeverOpensANewOneWritesItsFirstLineAtOnce) {
   Write("This kettle leaks!");
   EXPECT_EQ(Words("n1"), "This kettle leaks!");
+  stage->Click("Add_choice");
+  stage->Run(0.3);
+  Write("Show me.");
+  EXPECT_EQ(studio->dialogue().Node(studio->selected())->replies.front().text.Get("en"), "Show me.");
 }
 
 TEST_F(DialogueStudioTest, ADialogueIsWrittenWithTheKeysAlone) {

@@ -312,6 +312,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   DialogueKinds::Tint(letter, DialogueKinds::Of(DialogueNode::Choice).colour);
   Factory::Size(letter, 18, 38, 0);
   TextField& words = DialogueFields::Words(top, *studio_, place, studio_->language(), AsHighAsWords::Least);
+  if (!words_) words_ = words;
   words.node().Add<AsHighAsWords>();
   CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   CreatorUI::IconButton(

@@ -14,7 +14,7 @@ class DialogueInspector final : public Object {
   void Build();
   void Fill();
   void ShowChecks();
-  void Write();  // the words of a line that has none
+  void Write();  // the words of a line, or of the first reply, if there are none yet
 
  private:
   void Follow();  // built anew only where other fields are needed

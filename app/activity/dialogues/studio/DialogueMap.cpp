@@ -320,7 +320,7 @@ void DialogueMap::Add(const std::string& type, std::optional<Vector2> place) {
     });
     added = steps.Add(type, place, studio_->selected(), middle);
   });
-  studio_->Select(added);
+  studio_->Write(added);
 }
 
 void DialogueMap::Remove() {
@@ -410,7 +410,7 @@ void DialogueMap::OfferSteps(const std::string& step, const std::string& port, V
                                }
                                if (place) steps.Put(added, *place - Vector2{0, DialogueCardLook::EntryY});
                              });
-                             studio_->Select(added);
+                             studio_->Write(added);
                            }}});
 }
 

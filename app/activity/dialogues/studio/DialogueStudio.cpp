@@ -141,6 +141,11 @@ void DialogueStudio::Select(const std::string& step) {
   Looked();
 }
 
+void DialogueStudio::Write(const std::string& added) {
+  Select(added);
+  details_->Write();
+}
+
 void DialogueStudio::SetLanguage(const std::string& code) {
   if (language_ == code) return;
   document_->EndTyping();

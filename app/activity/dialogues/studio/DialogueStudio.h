@@ -47,6 +47,7 @@ class DialogueStudio final : public Object {
 
   // ---- looking at it
   void Select(const std::string& step);
+  void Write(const std::string& added);  // chooses a new step, whose words come next
   void SetLanguage(const std::string& code);
   void ShowInMap(const std::string& step);
   void OpenSettings();
