@@ -22,7 +22,11 @@ class RoomJoinPhoton final : public Component {
   std::string pendingManifest;           // to be remembered once they are here
   Own<DownloadTicket> downloading;
 
-  void onClickJoinRoom() { ClickScene(false); }        // with everybody else who picks the scene
+  void onClickJoinRoom() { ClickScene(false); }  // with everybody else who picks the scene
+  void Choose() {                                // as a click does, but it is no half of a double one
+    ClickScene(false);
+    ResetJoin();
+  }
   void onClickJoinOfflineRoom() { ClickScene(true); }  // alone
   void onClickJoinQueltSpaceRoom();
   void startOnlineDirectly() {

@@ -166,6 +166,8 @@ void TPScenesLoader::Show(const SimpleTP& space, const std::vector<TPScene>& sce
   if (!spawnContent || !uiElementPrefab) return;
   for (Node* row : std::vector<Node*>(spawnContent->children().begin(), spawnContent->children().end()))
     DestroyNow(*row);
+  // Of a single one, people only choose how they enter it.
+  const bool isOnly = scenes.size() - std::ranges::count_if(scenes, &QueltSceneVisibility::HiddenFromOthers) == 1;
   for (const TPScene& scene : scenes) {
     if (QueltSceneVisibility::HiddenFromOthers(scene)) continue;
     Node& row = uiElementPrefab->Copy(spawnContent.Get());
@@ -175,9 +177,10 @@ void TPScenesLoader::Show(const SimpleTP& space, const std::vector<TPScene>& sce
     holder->startBtn = list.EnterBTN;
     holder->initMyRoom(scene);
     holder->tpsloader = Ref<TPSLoader>(&list);
-    if (auto* entrance = row.Get<RoomJoinPhoton>(); entrance && scene.Id == left) entrance->onClickJoinRoom();
+    if (auto* entrance = row.Get<RoomJoinPhoton>(); entrance && (isOnly || scene.Id == left)) entrance->Choose();
   }
-  list.LeadKeysTo(spawnContent->children().empty() ? nullptr : spawnContent->children().front());
+  Node* first = spawnContent->children().empty() ? nullptr : spawnContent->children().front();
+  list.LeadKeysTo(isOnly && list.waysIn ? list.waysIn->Child("Together") : first);
 }
 
 // ---- its password
