@@ -697,7 +697,7 @@ TEST(ReadyLesson, IsAsItWasMadeForWhoeverEditsItAgain) {
   player.Try();
   player.Play("classroom");
   QueltEditPresenter::Ensure().Session().SetEditing(true);
-  EXPECT_TRUE(player.Until([&] { return player.Words().find("Five questions") != std::string::npos; }));
+  EXPECT_TRUE(player.Until([&] { return player.Words().find("A short quiz") != std::string::npos; }));
   EXPECT_EQ(player.Words().find("Tell the person"), std::string::npos);
 }
 
