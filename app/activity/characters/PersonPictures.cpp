@@ -48,6 +48,10 @@ Task<Own<Sprite>> PersonPictures::Of(std::string look) {
   return pictures.Get()[std::move(look)] = picture;
 }
 
+void PersonPictures::Prepare() {
+  for (const std::string_view preset : CharacterPresets::All) Of(CharacterPresets::UrlOf(preset)).Forget();
+}
+
 FaceDisc::Picture PersonPictures::For(const CharacterDef& who) {
   if (!who.thumb.empty()) return [link = who.thumb] { return CreatorPictures::Get(link); };
   return [look = who.body.File()] { return Of(look); };

@@ -9,7 +9,8 @@ struct CharacterDef;
 // other.
 struct PersonPictures {
   static constexpr int Size = 160;
-  static Task<Own<Sprite>> Of(std::string look);           // as avatars are named; none if they can't be had
+  static Task<Own<Sprite>> Of(std::string look);  // as avatars are named; none if they can't be had
+  static void Prepare();                          // of all whom the studio offers, while one still writes a name
   static FaceDisc::Picture For(const CharacterDef& who);   // the one that its maker has taken, or a new one
   static FaceDisc::Picture Face(const std::string& name);  // of a character of the scene
 };

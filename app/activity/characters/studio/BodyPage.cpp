@@ -32,11 +32,16 @@ bool IsOffered(std::string_view source) {
 
 float Hundredths(float value) { return std::nearbyint(value * 100) / 100; }
 
-Task<> ShowPortrait(std::string look, Ref<Image> into) {
-  const Own<Sprite> portrait = co_await PersonPictures::Of(std::move(look));
-  if (!portrait || !into) co_return;
-  into->SetSprite(portrait).SetKeepsAspect(true);
-  into->SetColor({1, 1, 1, 1});
+// All at once: one by one, they would draw the eye from one to the next.
+Task<> ShowPortraits(std::vector<Ref<Image>> into) {
+  std::vector<Own<Sprite>> portraits;
+  for (const std::string_view preset : CharacterPresets::All)
+    portraits.push_back(co_await PersonPictures::Of(CharacterPresets::UrlOf(preset)));
+  for (size_t i = 0; i < into.size(); ++i) {
+    if (!portraits[i] || !into[i]) continue;
+    into[i]->SetSprite(portraits[i]).SetKeepsAspect(true);
+    into[i]->SetColor({1, 1, 1, 1});
+  }
 }
 
 // "+4", but "-30".
@@ -103,6 +108,7 @@ void BodyPage::BuildPresets() {
   constexpr float Side = 96;
   if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
   Box& grid = CreatorUI::Grid(*model_, "Presets", {112, Side + 52}, 8);
+  std::vector<Ref<Image>> portraits;
   for (const std::string_view preset : CharacterPresets::All) {
     Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, 6, 4);
     card.node().Get<ColumnLayout>()->SetAlign(Align::UpperCenter).SetExpand(false, false);
@@ -114,7 +120,7 @@ void BodyPage::BuildPresets() {
     portrait.SetColor({1, 1, 1, 0});
     portrait.pointerTarget = false;
     Factory::Stretch(portrait.box());
-    ShowPortrait(CharacterPresets::UrlOf(preset), portrait).Forget();
+    portraits.emplace_back(portrait);
     CreatorUI::Label(card, CharacterPresets::NameKey(preset), TextRole::Caption)
         .SetWrap(true)
         .SetAlign(AlignX::Center, AlignY::Middle);
@@ -130,6 +136,7 @@ void BodyPage::BuildPresets() {
       BuildModel();
     });
   }
+  ShowPortraits(std::move(portraits)).Forget();
   CreatorUI::Hint(*model_, "characters.presets.more");
 }
 

@@ -1,5 +1,6 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CardGround.h"
@@ -29,6 +30,7 @@ Task<Ref<RuntimeMadeObject>> CharactersSection::StartNew() {
   const Own<CharactersSection> section(&Current());
   section->making_ = {};
   section->Ask(true);
+  PersonPictures::Prepare();
   const Ref<CreatorModal> dialog = section->dialog_;
   while (dialog && section->dialog_ == dialog) co_await NextFrame();
   if (!section->making_) co_return nullptr;
