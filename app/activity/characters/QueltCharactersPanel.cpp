@@ -150,7 +150,7 @@ void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {
 
 // It looks at whoever has placed it.
 Task<Ref<RuntimeMadeObject>> QueltCharactersPanel::Place(CharacterDef character) {
-  const CreatorEdit::Spot spot = RoomyFloor::NewSpot();
+  const CreatorEdit::Spot spot = RoomyFloor::NewPerson();
   CharacterPlacement placement;
   placement.libraryId = character.id;
   // Nothing to sit on is there.

@@ -10,6 +10,7 @@
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/AlongGround.h"
+#include "base/BoxDistance.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -113,7 +114,15 @@ Bounds Moved(const Bounds& box, Vector3 by) { return {box.min + by, box.max + by
 
 bool RoomyFloor::IsFree(const Bounds& place, const Node* own) { return IsFreeOf(ThingsAndPeople(own), place); }
 
-Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float heading) {
+namespace {
+
+// Rather at least that far from all of some areas.
+struct Off {
+  std::span<const Bounds> areas;
+  float by = 0;
+};
+
+Vector3 NearestRoom(Vector3 start, Vector3 size, const Node* own, float heading, const Off& off) {
   constexpr float Around = 0.5f, Apart = 0.1f;  // metres: of who looks, and of other things
   const Node* eye = QueltViewer::Eye();
   const Vector3 way = eye ? AlongGround(start - eye->position()) : Vector3{};
@@ -125,15 +134,21 @@ Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float hea
     return FlatDistance(eye->position(), place) > nearest && IsFreeOf(taken, Moved(filled, place)) &&
            !MeetsWalls(place, size, heading, own);
   };
-  const auto seen =
-      Nearest(start, way.Unit(), [&](Vector3 place) { return isFree(place) && IsSeen(place, size, own); });
-  if (seen) return *seen;
+  const auto isSeen = [&](Vector3 place) { return isFree(place) && RoomyFloor::IsSeen(place, size, own); };
+  const auto isOff = [&](Vector3 place) {
+    return std::ranges::all_of(
+        off.areas, [&](const Bounds& area) { return FlatDistance(NearestIn(area, place), place) > off.by; });
+  };
+  if (!off.areas.empty()) {
+    const auto beside = Nearest(start, way.Unit(), [&](Vector3 place) { return isOff(place) && isSeen(place); });
+    if (beside) return *beside;
+  }
+  if (const auto seen = Nearest(start, way.Unit(), isSeen)) return *seen;
   return Nearest(start, way.Unit(),
                  [&](Vector3 place) { return isFree(place) && FreeFloor::OpenBetween(start, place); })
       .value_or(start);
 }
 
-namespace {
 // Whoever looks at a table means the floor there.
 CreatorEdit::Spot SpotOnFloor() {
   CreatorEdit::Spot spot = CreatorEdit::NewSpot();
@@ -141,11 +156,24 @@ CreatorEdit::Spot SpotOnFloor() {
   if (RestingPlace::IsOnTable(spot.place.y, floor)) spot.place.y = floor;
   return spot;
 }
+
 }  // namespace
+
+Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float heading) {
+  return NearestRoom(start, size, own, heading, {});
+}
 
 CreatorEdit::Spot RoomyFloor::NewSpot(Vector3 size) {
   CreatorEdit::Spot spot = SpotOnFloor();
   spot.place = Near(spot.place, size, nullptr, spot.heading);
+  return spot;
+}
+
+CreatorEdit::Spot RoomyFloor::NewPerson() {
+  constexpr float Talk = 1.5f;  // metres: where one stands to talk with them
+  CreatorEdit::Spot spot = SpotOnFloor();
+  const std::vector<Bounds> areas = Placed(true, nullptr);
+  spot.place = NearestRoom(spot.place, Person, nullptr, spot.heading, {areas, Talk});
   return spot;
 }
 

@@ -7,6 +7,8 @@ struct RoomyFloor {
   static constexpr Vector3 Person{0.7f, 1.8f, 0.7f};
   // For what a button makes: where one looks, or two metres ahead, or the nearest free floor to that.
   static Quelt::Creator::CreatorEdit::Spot NewSpot(Vector3 size = Person);
+  // The same for somebody to talk to: rather where nobody who comes to them stands in an area that starts something.
+  static Quelt::Creator::CreatorEdit::Spot NewPerson();
   // The same for an area of the floor: things may stand in it, but no other area.
   static Quelt::Creator::CreatorEdit::Spot NewArea(Vector3 size);
   // On the surface at which one looks. None where that is far away, or full.
