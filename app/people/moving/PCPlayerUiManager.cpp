@@ -150,7 +150,7 @@ void PCPlayerUiManager::BuildScreen() {
 void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
   Image& veil = QueltDialogFrame::Veil(screen, "LeaveUI");
   Box& card = QueltDialogFrame::Card(veil.node(), "Card", {400, 0});
-  card.node().SetLocalScale(One * 1.9f);
+  card.node().SetLocalScale(One * (QueltPhoneSize::IsPhone() ? 2.5f : 1.9f));  // for thumbs
   Factory::Column(card, 8, {20, 20, 20, 20}, Align::UpperCenter);
   Factory::Text(card, "Title", TextRole::Subheading, "scene.leaveRoom.title", "", Align::MiddleCenter);
   Factory::Text(card, "Body", TextRole::Body, "scene.leaveRoom.body", "", Align::MiddleCenter);
