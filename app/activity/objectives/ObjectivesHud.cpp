@@ -333,8 +333,9 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
-  Label& title =
-      TaskLine(CreatorUI::Words(head, Text::Upper(list.Title()), TextRole::Overline, ColorRole::TextSecondary));
+  const bool phone = UI::QueltPhoneSize::IsPhone();  // capitals would leave room for three short words
+  Label& title = TaskLine(CreatorUI::Words(head, phone ? list.Title() : Text::Upper(list.Title()),
+                                           phone ? TextRole::Caption : TextRole::Overline, ColorRole::TextSecondary));
   constexpr float Smallest = 0.8f, LineHeight = 1.4f;  // rather smaller than cut
   const float letters = title.format().size;
   title.SetAutoSize(Smallest * letters, letters);
