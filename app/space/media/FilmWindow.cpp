@@ -108,7 +108,7 @@ void FilmWindow::BuildHead(Node& card) {
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
   Factory::Row(row, 12, {Side, Side, 0, 0});
-  Factory::Size(row, -1, 64);
+  Factory::Size(row, -1, QueltPhoneSize::IsPhone() ? 80 : 64);  // what thumbs press is higher
   QueltButton& play =
       Factory::IconButton(row, "Play", 0xE037, "look.play", ControlSize::Medium, ButtonVariant::Primary);
   Widths(play, 36, 36);
