@@ -32,6 +32,9 @@ constexpr float Side = 20;
 // What a sign without a frame shows begins so far within it.
 float SignInset() { return QueltPhoneSize::IsPhone() ? 20 : 10; }
 
+float TransportHeight() { return QueltPhoneSize::IsPhone() ? 84 : 64; }  // what thumbs press is higher
+float ScreenHeight() { return 724 - TransportHeight(); }
+
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
 
 }  // namespace
@@ -81,7 +84,7 @@ void FilmWindow::Build() {
   Factory::Stretch(plate.box());
   BuildHead(card);
   Box& screen = Factory::Rect(card, "Screen");
-  Factory::Size(screen, -1, 660, 1, 1);
+  Factory::Size(screen, -1, ScreenHeight(), 1, 1);
   Box& film = Factory::Rect(screen, "Film");
   film.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
   picture_ = film.node().Add<TextureImage>([](TextureImage& made) { made.pointerTarget = false; });
@@ -108,7 +111,7 @@ void FilmWindow::BuildHead(Node& card) {
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
   Factory::Row(row, 12, {Side, Side, 0, 0});
-  Factory::Size(row, -1, QueltPhoneSize::IsPhone() ? 80 : 64);  // what thumbs press is higher
+  Factory::Size(row, -1, TransportHeight());
   QueltButton& play =
       Factory::IconButton(row, "Play", 0xE037, "look.play", ControlSize::Medium, ButtonVariant::Primary);
   Widths(play, 36, 36);
@@ -181,7 +184,7 @@ void FilmWindow::OnFrame() {
   picture_->node().SetActive(!fails);
   if (film->target && picture_->texture() != film->target) {
     picture_->SetTexture(film->target);
-    const Vector2 room{CardSize.x - 24, 660 - 24},
+    const Vector2 room{CardSize.x - 24, ScreenHeight() - 24},
         shape{static_cast<float>(film->target->width()), static_cast<float>(film->target->height())};
     picture_->box().SetSize(shape * std::min(room.x / shape.x, room.y / shape.y));
   }
