@@ -71,7 +71,7 @@ PICTURE("finding") {
     mila.Run(2);
     Picture::Edit(mila);
     mila.Run(1);
-    const Vector2 tile = mila.stage.Reach(mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content/Cube"));
+    const Vector2 tile = mila.stage.Reach(*mila.stage.Shown("ToolBox/Card/Shelf/Viewport/Content").children().front());
     mila.stage.MoveMouse(tile);
     mila.stage.HoldMouse(true);
     const Vector2 size = Screen::Size();  // on tablets, not that of the look

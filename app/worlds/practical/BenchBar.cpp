@@ -3,7 +3,6 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/worlds/practical/BenchHand.h"
@@ -27,11 +26,7 @@ void ChangeVolume(float way) {
 }  // namespace
 
 void BenchBar::OnCreate() {
-  if (!DeviceManager::IsHeadset()) {
-    Canvas& canvas = CreatorUI::Canvas("PracticalBar", Order, false);
-    Quelt::UI::QueltFingerSize::On(canvas);
-    canvas_ = canvas.node();
-  }
+  if (!DeviceManager::IsHeadset()) canvas_ = CreatorUI::Canvas("PracticalBar", Order, false).node();
   QueltLoc::Changed().Listen(this, [this] { built_ = false; });
 }
 

@@ -425,6 +425,7 @@ TEST_F(CoMakers, LeadWhatTheOtherWrote) {
   lena.stage.Click("dialogues.start.go");
   ASSERT_TRUE(lena.Until([&] { return QueltDialogues::Current() && QueltDialogues::Current()->Def->id == talk; }, 10));
   QueltDialogues::Current()->Stop();
+  lena.stage.Run(1);  // her next task is told first
   ASSERT_TRUE(lena.Until([&] { return lena.stage.Has("Open"); }, 10)) << "her task";
   lena.stage.Run(0.5);
   lena.stage.Click(lena.stage.Shown("Open"));
