@@ -37,10 +37,7 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     made.people_ = plan["people inside"];
     made.peopleOutside_ = plan["people in the garden"];
     const Json& moon = plan["moon"];
-    made.moonFrom_ = LightFrom(moon["from"]);
-    made.moon_ = LightFrom(moon["light"]);
-    const Json& beams = plan["moonbeams"];
-    made.beams_ = {LightFrom(beams["from"]), ColourFrom(beams["colour"]), beams["strength"]};
+    made.moon_ = {LightFrom(moon["from"]), LightFrom(moon["soft"]), ColourFrom(moon["colour"]), moon["strength"]};
     const Json& lamps = plan["lamps"];
     made.reach_ = lamps["reach"];
     const Color colour = ColourFrom(lamps["colour"]);
@@ -161,6 +158,6 @@ Harmonics NightLight::Garden(const Harmonics& day) const { return ByMoon(day); }
 // Lamps of the house light one side of whoever stands before it. The moon, across from them, lights the other one.
 Harmonics NightLight::ByMoon(Harmonics day) const {
   day = By(day, garden_ * peopleOutside_);
-  day.Add(moonFrom_, moon_ * Pi);
+  day.Add(moon_.from, moon_.soft * Pi);
   return day;
 }

@@ -13,12 +13,12 @@ class NightLight final : public Component {
   void Show(bool night);
   std::vector<LightGrid> Grids(const std::vector<LightGrid>& day) const;  // for people
   Harmonics Garden(const Harmonics& day) const;
-  struct Beams {  // of the moon
-    Vector3 from;
-    Color colour;
+  struct Moon {
+    Vector3 from, soft;  // soft: what reaches people from all around there
+    Color colour;        // of its beams
     float strength = 0;
   };
-  const Beams& moonbeams() const { return beams_; }
+  const Moon& moon() const { return moon_; }
 
  private:
   struct Lamp {
@@ -36,8 +36,8 @@ class NightLight final : public Component {
   std::vector<Lamp> lamps_;
   std::vector<Surface> surfaces_;
   Ref<Node> halos_;
-  Vector3 inside_, garden_, moonFrom_, moon_;
-  Beams beams_;
+  Vector3 inside_, garden_;
+  Moon moon_;
   float reach_ = 8, people_ = 1, peopleOutside_ = 1;
   Bounds house_;
 };

@@ -33,7 +33,7 @@ void Show() {
   if (lights) {
     wish.grids = lights->Grids(RoomLight::Space().grids);
     wish.ambient = lights->Garden(RoomLight::Space().ambient);
-    const NightLight::Beams& moon = lights->moonbeams();
+    const NightLight::Moon& moon = lights->moon();
     wish.sun = {Quaternion::Looking(-moon.from.Unit()), moon.colour, moon.strength};
   }
   RoomLight::Say(RoomLight::Night, std::move(wish));
