@@ -157,8 +157,8 @@ void QueltSharedHud::FoldRail() {
     std::ranges::copy_if(
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
         std::back_inserter(folded_), [](const KeptTool& tool) {
-          const bool letsIn = EditMode::IsOn() && tool->id == "Share";
-          return !letsIn && !tool->inPlay && !tool->IsLit() && !(tool->badge && tool->badge() > 0);
+          const bool stays = tool->inPlay || (tool->inEditing && EditMode::IsOn());
+          return !stays && !tool->IsLit() && !(tool->badge && tool->badge() > 0);
         });
     return;
   }

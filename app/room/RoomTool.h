@@ -58,8 +58,9 @@ struct RoomTool {
   std::function<int()> number, badge;        // how many there are, and how many wait
   std::function<Face()> face;                // for one whose icon and words change
   Look look = Look::Plain;
-  bool inPlay = false;  // it stays in its bar while one only plays; others do so while they are lit or have a badge
-  bool leads = false;   // it is for whoever keeps order here: in lists, it stands with what changes the scene for all
+  bool inPlay = false;     // it stays in its bar while one only plays; others do so while they are lit or have a badge
+  bool inEditing = false;  // the same for the bar at the top, while somebody edits
+  bool leads = false;  // it is for whoever keeps order here: in lists, it stands with what changes the scene for all
   OnWrist wrist;
 
   OnWrist::Row WristRow() const;

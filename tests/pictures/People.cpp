@@ -195,62 +195,13 @@ PICTURE("people-motions") {
   }
 }
 
-// Six people who differ in all that can be chosen, in what people do most, from three sides.
+// Six people, every other one in a skirt, in what people do most, from three sides.
 PICTURE("people-six") {
-  using enum PersonLook::Hair;
-  using enum PersonLook::Top;
-  using enum PersonLook::Age;
-  const PersonLook people[]{{},
-                            {.height = 1.62f,
-                             .build = -0.7f,
-                             .hips = 0.5f,
-                             .age = Grown,
-                             .head = PersonLook::Heart,
-                             .hair = Bun,
-                             .top = Blazer,
-                             .skirt = true,
-                             .skin = Color::Hex(0x643417),
-                             .hairColor = Color::Hex(0x1D1310),
-                             .shirt = Color::Hex(0x74343D)},
-                            {.height = 1.86f,
-                             .build = 1,
-                             .shoulders = 0.9f,
-                             .age = Grown,
-                             .head = PersonLook::Square,
-                             .hair = Short,
-                             .beard = PersonLook::Full,
-                             .top = Stripes,
-                             .shirt = Color::Hex(0x1F6F8B)},
-                            {.height = 1.65f,
-                             .build = 0.2f,
-                             .hips = 0.4f,
-                             .age = Old,
-                             .head = PersonLook::Long,
-                             .hair = Bun,
-                             .glasses = true,
-                             .top = Cardigan,
-                             .skirt = true,
-                             .hairColor = Color::Hex(0x8C8884),
-                             .shirt = Color::Hex(0x96613A)},
-                            {.height = 1.75f,
-                             .build = -0.8f,
-                             .shoulders = 0.4f,
-                             .head = PersonLook::Long,
-                             .hair = Curls,
-                             .top = Hood,
-                             .skin = Color::Hex(0xB06B38),
-                             .hairColor = Color::Hex(0x231512),
-                             .shirt = Color::Hex(0xEBA91F)},
-                            {.height = 1.58f,
-                             .build = 1,
-                             .hips = 0.8f,
-                             .age = Old,
-                             .hair = Bob,
-                             .top = Plain,
-                             .skirt = true,
-                             .skin = Color::Hex(0xDDA57A),
-                             .hairColor = Color::Hex(0x8C8884),
-                             .trousers = Color::Hex(0x8A6434)}};
+  std::vector<PersonLook> people;
+  for (uint32_t number = 0; people.size() < 6; ++number) {
+    const PersonLook look = PersonLook::Number(number);
+    if (look.skirt == (people.size() % 2 == 1)) people.push_back(look);
+  }
   const std::pair<const char*, float> rows[]{{"idle", 0},   {"walk", 0.2f}, {"run", 0.1f},
                                              {"seated", 0}, {"wave", 1},    {"point", 1}};
   const std::pair<const char*, float> sides[]{{"front", -20}, {"side", -90}, {"behind", 150}};

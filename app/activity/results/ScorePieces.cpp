@@ -46,7 +46,8 @@ std::string ScoreHud::Ordinal(int place) {
 
 Box& ScoreHud::Tile(Node& row, std::string_view value, std::string_view caption) {
   Box& tile = CreatorUI::StatTile(row, value, {});
-  tile.node().AllBelow<::Label>()[1]->SetTags(false).SetText(caption);
+  ::Label& words = CreatorUI::Words(tile, caption, TextRole::BodySmall, ColorRole::TextSecondary);
+  words.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
   return tile;
 }
 

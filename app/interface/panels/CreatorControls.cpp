@@ -512,7 +512,8 @@ Box& CreatorUI::StatTile(Node& row, std::string_view value, std::string_view cap
   card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
   Factory::Size(card, 10, -1, 1).SetMinHeight(small.empty() ? 64 : 80);
   Words(card, value, TextRole::Title).SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  Label(card, captionKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
+  if (!captionKey.empty())
+    Label(card, captionKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(2);
   if (!small.empty()) Words(card, small, TextRole::Caption, ColorRole::TextMuted);
   return card;
 }

@@ -81,6 +81,7 @@ void StartMakingSharing(Start& start) {
                     .press = [] { QueltShareSheet::IsOpen() ? QueltShareSheet::Close() : QueltShareSheet::OpenHere(); },
                     .shown = [] { return UserData::Instance && UserData::Instance->isLoggedIn && ShareTarget::Here(); },
                     .lit = &QueltShareSheet::IsOpen,
+                    .inEditing = true,
                     .wrist = {.label = "share.short"}});
   });
 }
