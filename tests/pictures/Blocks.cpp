@@ -89,7 +89,7 @@ PICTURE("blocks") {
   Stage& stage = writer.mila.stage;
   writer.Save("");
   Picture::Press(writer.mila, "Category (Variables)");
-  Vector2 from = writer.On(Picture::InSight(writer.mila, "variables_change_variable"), {10, -16});
+  Vector2 from = writer.On(Picture::InSight(writer.mila.stage, "variables_change_variable"), {10, -16});
   const Ref<BlockStack>& script = Workspace::Instance->stacks()[0];
   Vector2 to = writer.On(script->node(), {40, -script->box().height() - 30});
   stage.MoveMouse(from);

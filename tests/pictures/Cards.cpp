@@ -45,13 +45,13 @@ PICTURE("cards") {
     session.Focus();
     mila.Run(1);
     SaveCard("cards-selected");
-    mila.stage.Click("Chip_info");
+    Picture::Press(mila, "Chip_info");
     mila.Run(1);
     SaveCard("cards-writing");
     mila.stage.Click("Lang_fr");
     mila.Run(1);
     SaveCard("cards-writing-french");
-    mila.stage.Click("Chip_roles");
+    Picture::Press(mila, "Chip_roles");
     mila.Run(1);
     SaveCard("cards-roles");
     mila.GoHome();

@@ -63,7 +63,7 @@ PICTURE("ideas") {
     mila.Run(0.6);
     Picture::Save(mila.stage, "ideas" + end);
     if (!phone) {
-      mila.stage.Click("Idea_escape");
+      Picture::Press(mila, "Idea_escape");
       Node& window = mila.stage.Find("QueltRecipesUI");
       mila.Until([&] { return window.Find("check.go"); });
       mila.Run(0.5);

@@ -156,15 +156,15 @@ void Picture::Edit(Visitor& who) {
   who.Run(0.5);
 }
 
-Node& Picture::InSight(Visitor& who, std::string_view part) {
-  Node& node = who.stage.Find(part);
+Node& Picture::InSight(Stage& stage, std::string_view part) {
+  Node& node = stage.Shown(part);
   if (auto* list = node.parent()->Above<ScrollView>()) list->Show(node.Need<Box>(), 20);
-  who.Run(0.2);
+  stage.Run(0.2);
   return node;
 }
 
 void Picture::Press(Visitor& who, std::string_view button) {
-  Node& node = InSight(who, button);
+  Node& node = InSight(who.stage, button);
   if (auto* pressed = node.Get<Button>())
     pressed->clicked();
   else

@@ -67,7 +67,9 @@ PICTURE("talkers") {
   Picture::Save(stage, "talkers-look");
   stage.Click(*stage.Find("NpcLookPicker/Footer").children()[0]);
   stage.Run(0.5);
+  Picture::InSight(stage, "Message/Field");
   stage.TypeInto("Message/Field", "Welcome aboard!");
+  Picture::InSight(stage, "Play");
   stage.Click("Play");
   stage.Run(1);
   Picture::Save(stage, "talkers-words");

@@ -102,7 +102,7 @@ PICTURE("portal-space-form") {
           Picture::InFrench() ? "Une matinée pour se connaître." : "A morning to get to know each other.");
       portal.pages->createTpInterface->OnFinishSelectImage(Assets::Path("pictures/garden.jpg")).Forget();
       HomeWeb::Until(portal.stage, [&] { return !portal.pages->createTpInterface->choosenImagePath.empty(); });
-      portal.stage.Click("SpaceVisibility/See/Choice1");
+      portal.stage.Find("SpaceVisibility/See/Choice1").Need<Button>().clicked();  // phones show it further down
     }
     portal.pages->createTpInterface->OnClickCreateTP();
     portal.Save();
