@@ -326,7 +326,8 @@ void AddCarried(const Bounds& carrier, Glass& glass) {
     const Node& node = drawn->node();
     if (const auto* objects = node.Get<ObjectsInMesh>()) {
       for (const ObjectsInMesh::One& one : objects->all) {
-        if (Carries(carrier, one.bounds.Transformed(node.world()))) glass.Add(*drawn, one.triangles);
+        if (Carries(carrier, one.bounds.Transformed(node.world())) && Carries(carrier, AreaOf({nullptr, one.object})))
+          glass.Add(*drawn, one.triangles);
       }
     } else if (Carries(carrier, drawn->WorldBounds()) && !IsOfPersonOrWall(*drawn) &&
                Carries(carrier, AreaOf({&WholeOf(node)}))) {
@@ -338,7 +339,7 @@ void AddCarried(const Bounds& carrier, Glass& glass) {
 Thinned MakeGlass(const Thing& thing, double now) {
   auto glass = std::make_unique<Glass>();
   const Bounds area = AreaOf(thing, glass.get());
-  AddCarried(area, *glass);
+  if (!IsWall(area.size())) AddCarried(area, *glass);  // between posts that belong together is half a room
   glass->thing = thing.node;
   return {thing, std::move(glass), area, true, now};
 }

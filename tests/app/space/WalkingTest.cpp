@@ -82,6 +82,20 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   EXPECT_FALSE(IsGlass(post));
 }
 
+TEST_F(WalkingTest, WhatStandsBetweenPostsStaysWhenTheyTurnToGlass) {
+  stage.Run(3);
+  const Vector3 between = Lerp(orbit->node().position(), player.position() + Up, 0.5f);
+  Node& building = stage.Add("Building");
+  building.Add<PartOfBuilding>().isWall = false;
+  Node& terrace = building.AddChild("Terrace");
+  MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &other = Drawn(between + Vector3{4, 0, 4}, {0.15f, 3, 0.15f}),
+               &seat = Drawn({between.x + 2, 0.5f, between.z + 2}, {0.5f, 0.1f, 0.5f});
+  for (MeshRenderer* one : {&post, &other}) one->node().SetParent(&terrace);
+  stage.Run(3);
+  ASSERT_TRUE(IsGlass(post));
+  EXPECT_FALSE(IsGlass(seat)) << "only its legs would be left";
+}
+
 TEST_F(WalkingTest, WhatFillsAnEdgeOfThePictureTurnsToGlassUntilItHasLeftIt) {
   stage.Run(3);
   const Node& eye = orbit->node();
