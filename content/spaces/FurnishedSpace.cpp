@@ -249,7 +249,9 @@ std::optional<float> FurnishedSpace::SmoothnessInHeadset(const std::string& mate
 Own<Material> FurnishedSpace::MakeMaterial(const std::string& name, const Own<Texture>& ground) const {
   const Json& values = plan_["materials"][name];
   if (values.contains("alpha")) {
-    Own<Material> glass = Material::Of("Sprites/Default");
+    const bool mirrors = values.contains("rough");  // as windows do
+    Own<Material> glass = Material::Of(mirrors ? "Standard/Pane" : "Sprites/Default");
+    if (mirrors) glass->Set("_Smoothness", 1 - values["rough"].get<float>());
     Vector3 color = SpacePlan::Light(values["colour"].get<std::string>());
     glass->SetColor(Shown(color).WithAlpha(values["alpha"].get<float>()));
     glass->name = name;

@@ -149,21 +149,25 @@ void QueltAutoLighting::Layout() {
   const float floor = Physics::Cast({arrival + Up * 0.5f, -Up}, hit, 30, World()) ? hit.point.y : world.min.y;
 
   const Budget budget = Allowed();
+  std::vector<Box> places = WithinHouse(floor);
+  const auto inHouse = [houses = places](Vector3 place) {
+    return std::ranges::any_of(houses, [&](const Box& house) { return house.room.Contains(place); });
+  };
   const float wide = std::max(high.x - low.x, 1.0f), deep = std::max(high.y - low.y, 1.0f);
   float cell = std::max(LeastCell, std::sqrt(wide * deep / static_cast<float>(budget.probes)));
   const auto count = [&](float side) { return std::max<size_t>(1, static_cast<size_t>(std::ceil(side / cell))); };
   while (count(wide) * count(deep) > budget.probes) cell *= 1.15f;
   const size_t across = count(wide), along = count(deep);
   const float stepX = wide / static_cast<float>(across), stepZ = deep / static_cast<float>(along);
-  std::vector<Box> places;
   for (size_t i = 0; i < across; ++i) {
     for (size_t j = 0; j < along; ++j) {
       auto place =
           PlaceFor(low.x + stepX * (static_cast<float>(i) + 0.5f), low.y + stepZ * (static_cast<float>(j) + 0.5f),
                    std::min(stepX, stepZ) / 4, floor, world.max.y);
-      if (place && !Served(place->eye)) places.push_back(*place);
+      if (place && !Served(place->eye) && !inHouse(place->eye)) places.push_back(*place);
     }
   }
+  if (places.size() > budget.probes) places.resize(budget.probes);
   while (probes_.size() > places.size()) {
     if (probes_.back()) DestroyNow(probes_.back()->node());
     probes_.pop_back();
@@ -184,6 +188,30 @@ void QueltAutoLighting::Layout() {
   request_ = 0;
   Log::Info("[AutoLighting] " + std::to_string(places.size()) + " probes at " + std::to_string(budget.pixels) +
             " px over " + std::to_string(std::lround(wide)) + " x " + std::to_string(std::lround(deep)) + " m");
+}
+
+// A house has long floors and tables: what they mirror must lie where it stands. So its rooms have probes of their own,
+// each in the middle of one, and the walls are the sides of the box.
+std::vector<QueltAutoLighting::Box> QueltAutoLighting::WithinHouse(float floor) const {
+  constexpr float Longest = 12, Furniture = 2;  // metres: of a room, before a wall
+  const std::vector<LightGrid>& measured = Environment::Now().grids;
+  std::vector<Box> rooms;
+  if (measured.empty()) return rooms;
+  const Bounds& house = measured.front().area;
+  const Vector3 size = house.size();
+  const int count = std::max(1, static_cast<int>(std::lround(size.x / Longest)));
+  for (int i = 0; i < count; ++i) {
+    const float x = house.min.x + size.x * (static_cast<float>(i) + 0.5f) / static_cast<float>(count);
+    std::optional<Box> room = PlaceFor(x, house.center().z, 1, floor, house.max.y);
+    if (!room || Served(room->eye)) continue;
+    for (int axis = 0; axis < 3; ++axis) {
+      float &low = room->room.min[axis], &high = room->room.max[axis];
+      if (low < house.min[axis] + Furniture) low = house.min[axis];
+      if (high > house.max[axis] - Furniture) high = house.max[axis];
+    }
+    rooms.push_back(*room);
+  }
+  return rooms;
 }
 
 // At eye height above the floor, beside what stands there. None where there is no free spot.

@@ -24,6 +24,7 @@ class QueltAutoLighting final : public Component {
   void TearDown();
   uint64_t Fingerprint();
   void Layout();
+  std::vector<Box> WithinHouse(float floor) const;
   std::optional<Box> PlaceFor(float x, float z, float step, float floor, float top) const;
   bool Served(Vector3 place) const;
   void Look();

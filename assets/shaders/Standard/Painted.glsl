@@ -97,7 +97,11 @@ vec4 Fragment() {
   float edge = min(r.x * r.x, exp2(-9.28 * side)) * r.x + r.y;
   float mirrored = 0.04 * (-1.04 * edge + r.z) + 1.04 * edge + r.w;
   soft += LampLight(place, n);
-  vec3 light = soft * (color + 5.0 * _Sheen * mirrored);
+  vec3 seen = soft;
+#ifdef REFLECTING  // a little clearer and brighter than it would be, or nobody noticed
+  seen = 1.3 * MirroredFrom(place, reflect(-toEye, n), 0.6 * rough);
+#endif
+  vec3 light = soft * color + seen * (5.0 * _Sheen * mirrored);
   light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), rough);
   return vec4(Show(light, place), 1.0);
 #endif

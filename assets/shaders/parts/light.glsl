@@ -31,7 +31,7 @@ uniform samplerCube reflection;
 vec3 MirroredFrom(vec3 place, vec3 way, float rough) {
   if (probeLow.w > 0.0) {
     vec3 ends = max((probeLow.xyz - place) / way, (probeHigh.xyz - place) / way);
-    way = place + way * min(ends.x, min(ends.y, ends.z)) - probePlace.xyz;
+    way = place + way * max(min(ends.x, min(ends.y, ends.z)), 0.0) - probePlace.xyz;
   }
   return textureLod(reflection, way, sqrt(rough) * probeHigh.w).rgb * probePlace.w;
 }

@@ -4,6 +4,7 @@
 #include "engine/render/Blit.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Environment.h"
+#include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/engine/Stage.h"
@@ -136,6 +137,31 @@ TEST(ReflectionProbe, MetalMirrorsWhatStandsAroundIt) {
   Pixels seen = around.Look(Forward);
   EXPECT_GT(seen.At(16, 16)[0], 120);
   EXPECT_LT(seen.At(16, 16)[1], 40);
+}
+
+// Whoever looks along it sees the red wall in it, but not where the device draws only what is cheap.
+TEST(ReflectionProbe, PolishedFloorsAndPanesMirrorTheRoom) {
+  for (const char* shader : {"Standard/Painted", "Standard/Pane"}) {
+    Surroundings around;
+    Environment::Now().ambient = {};
+    around.probe.size = One * 30;
+    around.Put({0, 4, 12}, {1, 0, 0}, 8);
+    around.probe.Render();
+    Node& floor = around.stage.Add("Floor");
+    floor.SetLocalPose({0, -1.5f, 0}, {}, {14, 1, 14});
+    floor.Add<MeshRenderer>([&](MeshRenderer& renderer) {
+      renderer.SetMesh(Mesh::Box());
+      Own<Material> polished = Material::Of(shader);
+      polished->SetColor({0, 0, 0, 0});
+      polished->Set("_Smoothness", 0.8f);
+      renderer.SetMaterial(polished);
+    });
+    const Vector3 ahead{0, -0.3f, 1};
+    EXPECT_GT(around.Look(ahead).At(16, 16)[0], 15) << shader;
+    EXPECT_LT(around.Look(ahead).At(16, 16)[1], 5) << shader;
+    ASSERT_TRUE(Quality::Set("Desktop Low"));
+    EXPECT_LT(around.Look(ahead).At(16, 16)[0], 5) << shader;
+  }
 }
 
 TEST(Blit, CopiesWithAndWithoutAMaterial) {
