@@ -80,7 +80,8 @@ class Lines {
   Vector3 middle() const { return to_[count_ / 2]; }
   bool MayMeet(const Bounds& bounds) const { return reach_.Meets(bounds); }
 
-  uint64_t Meet(const Bounds& bounds) const {
+  // `nearest`: becomes as many metres from the eye as the nearest thing that they meet, unless one was nearer.
+  uint64_t Meet(const Bounds& bounds, float& nearest) const {
     uint64_t met = 0;
     for (int i = 0; i < count_; ++i) {
       float from = 0, to = 1;
@@ -91,13 +92,15 @@ class Lines {
         from = std::max(from, std::min(a, b));
         to = std::min(to, std::max(a, b));
       }
-      met |= static_cast<uint64_t>(from <= to) << i;
+      if (from > to) continue;
+      met |= uint64_t{1} << i;
+      nearest = std::min(nearest, from * Distance(to_[i], eye_));
     }
     return met;
   }
 
   // Only those in `which`, from both sides of the triangles.
-  uint64_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint64_t which) const {
+  uint64_t Meet(const Mesh& mesh, Mesh::Part triangles, const Matrix4& world, uint64_t which, float& nearest) const {
     const Matrix4 back = world.Inverse();
     const Vector3 eye = back.Point(eye_);
     std::array<Vector3, Most> ways;
@@ -113,7 +116,9 @@ class Lines {
         const float area = Dot(ab, side);
         if (std::abs(area) < 1e-12f) continue;
         const float u = Dot(from, side) / area, v = Dot(ways[i], across) / area, at = Dot(ac, across) / area;
-        if (u >= 0 && v >= 0 && u + v <= 1 && at > 0 && at < 1) met |= uint64_t{1} << i;
+        if (u < 0 || v < 0 || u + v > 1 || at <= 0 || at >= 1) continue;
+        met |= uint64_t{1} << i;
+        nearest = std::min(nearest, at * Distance(to_[i], eye_));
       }
     }
     return met;
@@ -143,12 +148,19 @@ class Lines {
   Bounds reach_;
 };
 
-uint64_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines) {
+uint64_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines, float& nearest) {
   constexpr int Most = 30000;  // corners, or it would take a moment
-  const uint64_t which = lines.MayMeet(bounds) ? lines.Meet(bounds) : 0;
+  float toBounds = nearest;
+  const uint64_t which = lines.MayMeet(bounds) ? lines.Meet(bounds, toBounds) : 0;
   const Mesh* mesh = drawn.mesh().Get();
-  if (!which || !mesh || drawn.follows() || !mesh->readable() || triangles.count > Most) return which;
-  return lines.Meet(*mesh, triangles, drawn.node().world(), which);
+  if (which && mesh && !drawn.follows() && mesh->readable() && triangles.count <= Most)
+    return lines.Meet(*mesh, triangles, drawn.node().world(), which, nearest);
+  nearest = toBounds;
+  return which;
+}
+uint64_t Hides(const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& lines) {
+  float nearest = 0;
+  return Hides(drawn, triangles, bounds, lines, nearest);
 }
 
 const Node& WholeOf(const Node& part) {
@@ -216,16 +228,16 @@ std::span<const Lines> ToGoals(const Camera& view) {
   return lines;
 }
 
-// What stands lower than their hips, such as a table, hides nobody. What is large and nearer to the view than they are
-// isn't to hide much of the room, either, nor is the back of a board. Of what counts now, hardly a corner may be
-// hidden, and of words nothing. What is far closer than the person fills the picture: any of it counts, and at an edge
-// of the picture or in its sky, much of it.
+// What stands lower than their hips, such as a table, hides nobody, unless one looks up from below. What is large and
+// nearer to the view than they are isn't to hide much of the room, either, nor is the back of a board. Of what counts
+// now, hardly a corner may be hidden, and of words nothing. What is far closer than the person fills the picture: any
+// of it counts, and at an edge of the picture or in its sky, much of it.
 std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& who) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
   if (who.half <= 0) return found;
   constexpr float Hips = 0.9f;  // metres
-  const float hips = who.ground + Hips;
+  const float hips = std::min(who.ground + Hips, view.node().position().y);
   const Lines person = Lines::To(view, who), ahead = Lines::Ahead(view), left = Lines::Beside(view, -1),
               right = Lines::Beside(view, 1), above = Lines::Above(view);
   const std::span<const Lines> goals = ToGoals(view);
@@ -251,25 +263,29 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     }
     return met;
   };
-  const auto atEdge = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) -> uint64_t {
-    constexpr int Much = 9;  // lines
-    const int beside = std::max(std::popcount(Hides(drawn, triangles, bounds, left)),
-                                std::popcount(Hides(drawn, triangles, bounds, right))),
-              over = std::popcount(Hides(drawn, triangles, bounds, above));
-    return std::max(beside, over) >= Much ? Lines::All : beside + over > 0 ? 1 : 0;
-  };
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
     constexpr float Large = 0.3f;     // metres
     constexpr float Close = 0.65f;    // of the way to the person
+    constexpr float Far = 1000;
+    constexpr int Much = 9, MuchOfClose = 5;  // lines to an edge of the picture
     const uint64_t met = Hides(drawn, triangles, bounds, person) | hidesGoal(drawn, triangles, bounds);
     const Vector3 size = bounds.size(), eye = person.eye();
-    const float away = FlatDistance(bounds.center(), eye), toPerson = FlatDistance(person.middle(), eye);
-    if (std::max(size.x, size.z) < Large || (!isBack && away > toPerson)) return met;
-    const uint64_t anywhere = Hides(drawn, triangles, bounds, ahead), before = anywhere & Lines::CoarseAmongWide;
+    // Its middle may be far away: one thing can be a whole row of posts.
+    const float toPerson = Distance(person.middle(), eye);
+    const bool isLarge = std::max(size.x, size.z) >= Large;
+    if (!isBack && Distance(NearestIn(bounds, eye), eye) > (isLarge ? 1 : Close) * toPerson) return met;
+    float away = Far;
+    const uint64_t anywhere = Hides(drawn, triangles, bounds, ahead, away), before = anywhere & Lines::CoarseAmongWide;
+    const int beside = std::max(std::popcount(Hides(drawn, triangles, bounds, left, away)),
+                                std::popcount(Hides(drawn, triangles, bounds, right, away))),
+              over = std::popcount(Hides(drawn, triangles, bounds, above, away));
     const bool isClose = away < Close * toPerson;
-    if (std::popcount(before) >= much || (isClose && anywhere)) return Lines::All;
-    return met | before | atEdge(drawn, triangles, bounds);
+    if (!isClose && (!isLarge || (!isBack && away > toPerson))) return met;
+    if (isLarge && (std::popcount(before) >= much || (isClose && anywhere))) return Lines::All;
+    if (std::max({beside, over, isLarge ? 0 : std::popcount(anywhere)}) >= (isClose ? MuchOfClose : Much))
+      return Lines::All;
+    return met | before | (beside + over > 0 ? 1 : 0);
   };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();

@@ -117,6 +117,36 @@ TEST_F(WalkingTest, WhatFillsAnEdgeOfThePictureTurnsToGlassUntilItHasLeftIt) {
   EXPECT_FALSE(IsGlass(lamp));
 }
 
+// What counts is where it is before the eye: neither its middle nor its width alone tell.
+TEST_F(WalkingTest, WhatIsRightBeforeTheEyeTurnsToGlassHoweverLongOrNarrowItIs) {
+  stage.Run(3);
+  const Node& eye = orbit->node();
+  const auto at = [&](float aside, float up, float ahead) {
+    return eye.position() + eye.rotation() * Vector3{aside, up, ahead};
+  };
+  MeshRenderer &post = Drawn(at(-0.7f, 0, 0.8f), {0.2f, 3, 0.2f}),
+               &beam = Drawn(at(4.2f, -0.1f, 0.8f), {7, 0.4f, 0.1f});
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(post));
+  EXPECT_TRUE(IsGlass(beam));
+}
+
+TEST_F(WalkingTest, WhoLooksUpFromBelowSeesPastLowThings) {
+  stage.Run(3);
+  MeshRenderer& globe = Drawn({0.5f, 0.6f, 0}, {0.4f, 0.4f, 0.4f});
+  const auto lookFrom = [&](float pitch) {
+    orbit->yDeg = pitch;
+    stage.Run(3);
+    const Vector3 before = orbit->node().position() + orbit->node().rotation() * Vector3{0.3f, 0, 0.8f};
+    globe.node().SetPosition({before.x, 0.6f, before.z});
+    stage.Run(3);
+  };
+  lookFrom(10);
+  EXPECT_FALSE(IsGlass(globe));
+  lookFrom(-35);
+  EXPECT_TRUE(IsGlass(globe));
+}
+
 TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
   stage.Run(3);
   MeshRenderer& board = Drawn({0.2f, 1.5f, 0.4f}, {1.8f, 1.2f, 0.05f});
