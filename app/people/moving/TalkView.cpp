@@ -68,6 +68,7 @@ float Crammed(const CameraOrbit& orbit, Vector3 eye, Vector3 face) {
 std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wordsAbove) {
   constexpr float Least = 0.9f, Lower = -0.1f, Higher = 0.35f, ClearlyMore = 0.1f;  // metres
   constexpr float OwnHead = 0.6f;                                                   // metres behind the eye
+  constexpr float Larger = 2;  // that somebody else looks larger is worse than a wall at the edge of the picture
   const Vector3 own = orbit.target->position() + Up * orbit.targetHeight, back = HeadingOf(own - face);
   const bool isFirstPerson = orbit.maxDistance < 0;  // they don't step back
   const float wanted = isFirstPerson ? std::min(Away(wordsAbove), Distance(own, face)) : Away(wordsAbove);
@@ -80,7 +81,7 @@ std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wor
     const float clear = orbit.ClearDistance(face, way, wanted, CameraOrbit::EyeRadius, CameraOrbit::SmallestBlocker);
     if (clear < Least) continue;
     const Vector3 eye = face + way * clear;
-    const float room = clear - std::max(Crowd(eye, face), Crammed(orbit, eye, face));
+    const float room = clear - std::max(Larger * Crowd(eye, face), Crammed(orbit, eye, face));
     if (room < most) continue;
     best = eye;
     most = room + ClearlyMore;

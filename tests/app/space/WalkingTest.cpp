@@ -582,6 +582,26 @@ TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
   EXPECT_EQ(TalkView::Face(), nullptr) << "one is on one's way";
 }
 
+// Whoever listens stands inside, and three people outside.
+TEST_F(WalkingTest, WhoSpeaksBeyondADoorIsTheLargestThere) {
+  const Vector3 here = player.position(), speaker = here + Vector3{0.6f, 0, 3.5f};
+  Box(here + Vector3{2.45f, 1.75f, 2.2f}, {2.8f, 3.5f, 0.2f});
+  Box(here + Vector3{-4.85f, 1.75f, 2.2f}, {7.6f, 3.5f, 0.2f});
+  const Vector3 others[] = {here + Vector3{-0.1f, 0, 3.9f}, here + Vector3{-0.85f, 0, 3.5f}};
+  for (const Vector3 place : others) {
+    Node& other = stage.Add("Other");
+    other.SetPosition(place);
+    PeopleBefore::Add(other);
+  }
+  TalkView::Begin();
+  for (int frame = 0; frame < 240; ++frame) {
+    TalkView::Frame(speaker + Up * 1.3f, false);
+    stage.Frame(1 / 60.0);
+  }
+  const Vector3 eye = orbit->node().position();
+  for (const Vector3 place : others) EXPECT_LT(FlatDistance(eye, speaker) + 0.1f, FlatDistance(eye, place));
+}
+
 TEST_F(WalkingTest, TheViewMakesRoomAboveWordsUnlessOneLooksAround) {
   constexpr float Words = 0.25f;  // of the screen's height
   QueltPointerMode::SetFreeCursor(true);
