@@ -12,6 +12,7 @@
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PageRefill.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -159,6 +160,7 @@ void DialogueHud::BuildOnScreen() {
     Box& plate = CreatorUI::Card(canvas, "Card", ColorRole::Surface, 16, 17, 8);
     plate.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize(0, narrow ? 640.0f : 900.0f).SetAnchoredPosition({0, 36});
     plate.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+    PlayPaper::Under(plate.node());
     held = plate.node();
   } else {
     if (!card_) card_ = ScreenPlaces::Add(ScreenPlace::Conversation, "Dialogue").FillWidth();
@@ -221,6 +223,7 @@ void DialogueHud::BuildInHeadset() {
   replies_ = Panel("QueltDialogueReplies", {760, 900}, Align::MiddleCenter);
   Node& lines = CreatorUI::Column(*lines_, "Card", 10).node();
   Node& replies = CreatorUI::Card(*replies_, "Card", ColorRole::Surface, 18, 18, 10).node();
+  PlayPaper::Under(replies);
   view_ = Make<DialogueView>(
       DialogueView::Places{lines, replies, lines},
       DialogueView::Look{.width = 724, .words = 32, .reply = 30, .rowHeight = 72, .keys = false, .tips = false});

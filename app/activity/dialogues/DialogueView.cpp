@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/SharedDriver.h"
 #include "app/interface/kit/KeyLine.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -56,7 +57,7 @@ DialogueView::DialogueView(Places places, Look look) : look_(look) {
 void DialogueView::BuildSaid(Node& parent) {
   Box& row = CreatorUI::Row(parent, "Subtitle", 8, -1, Align::UpperLeft);
   said_ = row.node();
-  Image& plate = Factory::Panel(row, "Plate", ColorRole::Surface, 14);
+  Image& plate = Factory::Panel(row, "Plate", ColorRole::Background, 14);
   plate.pointerTarget = false;
   Factory::Column(plate, 0, {16, 18, 10, 12});
   Factory::Size(plate, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // it folds: what follows keeps its width
@@ -206,11 +207,11 @@ void DialogueView::BuildReplies(DialogueRun& run) {
   answersHead_->SetActive(run.InGroup() || !DeviceManager::IsMobile());
   if (run.InGroup()) return;
   title_->SetText(Text::Upper(QueltLoc::Get("dialogues.play.yourReply")));
-  Tint(*title_, CreatorUI::C(ColorRole::TextSecondary));
+  Tint(*title_, UI::QueltPaper::At(*title_, ColorRole::TextSecondary));
   corner_->SetText(
       look_.keys ? QueltLoc::Get("dialogues.play.pressKeys", {KeysWords(std::min<size_t>(run.Offered().size(), 9))})
                  : "");
-  Tint(*corner_, CreatorUI::C(ColorRole::TextSecondary));
+  Tint(*corner_, UI::QueltPaper::At(*corner_, ColorRole::TextSecondary));
 }
 
 void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply& reply, int number, float height) {
@@ -255,17 +256,18 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
 void DialogueView::ShowGroup(const DialogueRun& run) {
   const DialogueGroupCard& group = run.Group();
   title_->SetText(Text::Upper(group.head));
-  Tint(*title_, group.live ? CreatorUI::C(ColorRole::TextSecondary) : QueltTheme::Hex("#C4B5FD"));
+  Tint(*title_, group.live ? UI::QueltPaper::At(*title_, ColorRole::TextSecondary)
+                           : UI::QueltPaper::Legible(*title_, QueltTheme::Hex("#C4B5FD")));
   if (!group.deadline) corner_->SetText(group.corner);
-  Tint(*corner_, QueltTheme::Hex("#FBBF24"));
+  Tint(*corner_, UI::QueltPaper::Legible(*corner_, QueltTheme::Hex("#FBBF24")));
   for (const Row& row : rows_) {
     const bool marked = row.reply->id == group.marked;
     const auto note = group.notes.find(row.reply->id);
     const bool noted = note != group.notes.end() && !note->second.empty();
     row.note->node().SetActive(noted);
     if (noted) row.note->SetText(note->second);
-    Tint(*row.note, CreatorUI::C(marked ? ColorRole::TextPrimary : ColorRole::TextSecondary));
-    Tint(*row.words, CreatorUI::C(group.live ? ColorRole::TextPrimary : ColorRole::TextSecondary));
+    Tint(*row.note, UI::QueltPaper::At(*row.note, marked ? ColorRole::TextPrimary : ColorRole::TextSecondary));
+    Tint(*row.words, UI::QueltPaper::At(*row.words, group.live ? ColorRole::TextPrimary : ColorRole::TextSecondary));
     if (row.tick) row.tick->SetActive(marked);
     auto& button = static_cast<ReplyButton&>(*row.button);
     button.marked = marked;

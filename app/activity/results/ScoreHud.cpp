@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/ProgressBar.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -243,7 +244,7 @@ void ScoreHud::Toast(const std::string& id) {
     Box& words = CreatorUI::Column(row, "Words", 2);
     Factory::Size(words, -1, -1, 0);
     Factory::Size(row, -1, -1, 0);
-    Paint(CreatorUI::Overline(words, "score.badge.earned"), badge.Colour());
+    Paint(CreatorUI::Overline(words, "score.badge.earned"), UI::QueltPaper::Legible(words, badge.Colour()));
     CreatorUI::Words(words, badge.Name(), TextRole::Subheading).SetWrap(false).SetTags(false);
   });
 }

@@ -1,6 +1,7 @@
 #include "app/activity/zones/QueltZoneHud.h"
 
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/panels/CreatorUI.h"
 
@@ -54,7 +55,7 @@ void QueltZoneHud::Blocked(const std::string& name, const std::string& message, 
   const std::string words = message.empty() ? QueltLoc::Get("zones.blocked.default") : message;
   const auto fill = [name, words](Node& plate) {
     Box& row = CreatorUI::Row(plate, "Barred", 14);
-    const Color warning = CreatorUI::C(ColorRole::Warning, {1, 0.7f, 0.2f, 1});
+    const Color warning = UI::QueltPaper::At(plate, ColorRole::Warning);
     Box& hand = CreatorUI::Pill(row, "", warning.WithAlpha(0.18f), warning);
     hand.node().name = "Hand";
     Factory::Size(hand, HandSize, HandSize, 0, 0);

@@ -23,7 +23,9 @@ constexpr float Around = 64;     // in a short card: the icon, and the air betwe
 constexpr float MayBeCut = 209;  // in one that is at least as wide, the words are cut where they must
 PerRun<uint32_t> shown{0u};
 
-// Scores step back as the bars beside them do: what to do now is louder.
+// What is counted steps back as the bars beside it do: what to do now is louder.
+bool IsCount(ScreenPlace place) { return place == ScreenPlace::Scores || place == ScreenPlace::Right; }
+
 Node& Plate(Node& parent, std::string name, float radius, bool isQuiet = false) {
   const ColorRole ground = QueltPaper::IsWindow(parent) ? ColorRole::Background : ColorRole::Surface;
   Image& plate = Factory::Panel(parent, std::move(name), ground, radius);
@@ -89,10 +91,10 @@ void KeepWidth(Node& figure) {  // the words are cut
 
 void ScreenCard::Build() {
   Factory::Column(node(), 0).SetExpand(false, false);
-  // What to do now is as light as what people say: it is found at a glance among the dark plates.
-  if (place_ == ScreenPlace::Left && rank_ == 0) node().Add<QueltPaper>().window = true;
+  // Cards are the activity's; at the lower edge, the program says which keys there are.
+  if (place_ != ScreenPlace::Bottom) node().Add<QueltPaper>().window = true;
   const bool score = place_ == ScreenPlace::Scores;
-  Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16, score);
+  Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16, IsCount(place_));
   body_ = body;
   if (score) {
     Factory::Row(body, 8, {14, 14, 0, 0});
@@ -104,7 +106,7 @@ void ScreenCard::Build() {
 
 ScreenCard& ScreenCard::SetShort(std::string_view icon, std::string_view figure, std::string_view words) {
   if (!summary_) {
-    Node& row = Plate(node(), "Short", PillHeight / 2);
+    Node& row = Plate(node(), "Short", PillHeight / 2, IsCount(place_));
     summary_ = row;
     Factory::Row(row, 8, {14, 16, 0, 0});
     Factory::Size(row, -1, PillHeight);
