@@ -46,7 +46,7 @@ void HuntCard::Redraw() {
   if (hunts.size() > Most) hunts.resize(Most);
   for (const QueltHunt* hunt : hunts) {
     UI::ScreenCard& card = ScreenPlaces::Add(ScreenPlace::Right, "Hunt_" + hunt->Id());
-    Fill(card.FillWidth(), *hunt);
+    Fill(card, *hunt);
     cards_.emplace_back(card);
   }
 }
@@ -56,12 +56,16 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   const std::string figure = std::to_string(found) + " / " + std::to_string(total);
   const char* icon = found < total ? "explore" : "check_circle";
   card.SetShort(icon, figure, hunt.Title());
+  card.body().Get<ColumnLayout>()->SetPadding({14, 14, 8, 12}).SetExpand(true, false);
+  const auto fit = [](Label& words, float most) {  // the card is no wider than they need
+    words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(words, std::min(std::ceil(words.Preferred().x), most), -1, 1);
+  };
 
   Box& head = CreatorUI::Row(card.body(), "Head", 8, 26);
   CreatorUI::Icon(head, icon, 20, ColorRole::TextSecondary);
   Label& title = CreatorUI::Words(head, hunt.Title(), TextRole::BodyStrong);
-  title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::FillWidth(title);
+  fit(title, 200);
   CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
 
   UI::ProgressBar::Add(card.body(), "Bar", static_cast<float>(found) / static_cast<float>(std::max(total, 1)));
@@ -72,9 +76,7 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   std::string words = team.empty() ? QueltLoc::Get("items.hunt.scope." + scope) : QueltPlayers::TeamName(team);
   const RoomPlayer* last = QueltCreatorNet::Find(hunt.Progress().last);
   if (last) words += " · " + QueltLoc::Get("items.hunt.lastBy", {QueltCreatorNet::NameOf(last)});
-  CreatorUI::Words(card.body(), words, TextRole::Caption, ColorRole::TextSecondary)
-      .SetWrap(false)
-      .SetOverflow(Overflow::Ellipsis);
+  fit(CreatorUI::Words(card.body(), words, TextRole::Caption, ColorRole::TextSecondary), 260);
 }
 
 std::string HuntCard::OnWrist() {

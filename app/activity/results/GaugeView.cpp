@@ -3,6 +3,7 @@
 #include "app/activity/results/QueltGauges.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -20,7 +21,6 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr Color Edge{0.247f, 0.318f, 0.388f, 0.55f}, Ground{0.125f, 0.169f, 0.22f, 0.94f}, White{1, 1, 1, 1};
 constexpr float Rim = 0.9f, Arc = 10, Centre = 3.4f - GaugeView::Tall / 2;  // of the faces, in units
 
 Vector2 FacePlace(size_t face) {
@@ -33,9 +33,10 @@ Vector2 FacePlace(size_t face) {
 // ---- building it
 
 GaugeView& GaugeView::OnScreen(const ScoreDef& score) {
-  constexpr float Scale = 8;
+  constexpr float Scale = 5.4f;
   UI::ScreenCard& card = UI::ScreenPlaces::Add(UI::ScreenPlace::Right, "Gauge_" + score.id, 10);
   const bool bar = score.gauge == ScoreDef::GaugeBar;
+  card.body().Get<ColumnLayout>()->SetPadding({12, 12, 8, 10});
   Box& inner = Factory::Rect(card.body(), "Inner");
   Factory::Size(inner, Wide * Scale, (bar ? Low : Tall) * Scale);
   return card.node().Add<GaugeView>([&](GaugeView& view) {
@@ -89,24 +90,26 @@ void GaugeView::Build(Node& root, float unit, bool plate) {
   fade_ = root.Need<Group>();
   fade_->SetBlocksHits(false);
   if (plate) {
-    Part(root, "Rim", {Wide + Rim, high + Rim}, Edge, {}).SetMultiplier(13.9f);
-    Part(root, "Plate", {Wide, high}, Ground, {}).SetMultiplier(16);
+    root.Add<UI::QueltPaper>().window = true;
+    Part(root, "Rim", {Wide + Rim, high + Rim}, UI::QueltPaper::At(root, ColorRole::Border), {}).SetMultiplier(13.9f);
+    Part(root, "Plate", {Wide, high}, UI::QueltPaper::At(root, ColorRole::Background), {}).SetMultiplier(16);
   }
-  name_ = Words("Name", 26, 2.4f, {0, high / 2 - 2.4f}, {0.75f, 0.8f, 0.86f, 1});
+  const Color ink = UI::QueltPaper::At(root, ColorRole::TextPrimary);
+  name_ = Words("Name", Wide, 2.7f, {0, high / 2 - 2}, ink);
   if (isBar_) {
-    Image& track = Part(root, "Track", {18, 2.2f}, White.WithAlpha(0.12f), {-4, -1.4f});
-    bar_ = Part(track.node(), "Fill", {2.2f, 2.2f}, White, {});
+    Image& track = Part(root, "Track", {18, 2.2f}, ink.WithAlpha(0.12f), {-4, -1.4f});
+    bar_ = Part(track.node(), "Fill", {2.2f, 2.2f}, ink, {});
     fill_ = bar_->box();
-    value_ = Words("Value", 9, 2.6f, {10, -1.4f}, White);
+    value_ = Words("Value", 9, 2.6f, {10, -1.4f}, ink);
     return;
   }
   for (size_t face = 0; face < faces_.size(); ++face)
-    faces_[face] = Part(root, ("Face" + std::to_string(face)).c_str(), {5.2f, 5.2f}, White, FacePlace(face), false);
-  ring_ = Part(root, "Ring", {7.2f, 7.2f}, White, FacePlace(0));
-  Image& needle = Part(root, "Needle", {1, 6.4f}, White, {0, Centre});
+    faces_[face] = Part(root, ("Face" + std::to_string(face)).c_str(), {5.2f, 5.2f}, ink, FacePlace(face), false);
+  ring_ = Part(root, "Ring", {7.2f, 7.2f}, ink, FacePlace(0));
+  Image& needle = Part(root, "Needle", {1, 6.4f}, ink, {0, Centre});
   needle_ = needle.box();
   needle_->SetPivot({0.5f, 0});
-  Part(root, "Hub", {2.4f, 2.4f}, White, {0, Centre});
+  Part(root, "Hub", {2.4f, 2.4f}, ink, {0, Centre});
 }
 
 void GaugeView::Follow(const ScoreDef& score, QueltCharacter* character) {
@@ -138,7 +141,8 @@ bool GaugeView::Place() {
 void GaugeView::Announce(float change) {
   const bool good = (change > 0) == score_.highGood;
   if (!good) shake_ = 0.45f;
-  UI::QueltFloatUp::Show(*root_, ScoreHud::Change(change), good ? QueltGauges::Good : QueltGauges::Bad,
+  UI::QueltFloatUp::Show(*root_, ScoreHud::Change(change),
+                         UI::QueltPaper::Legible(*root_, good ? QueltGauges::Good : QueltGauges::Bad),
                          Vector2{11.4f, over_ ? 4.0f : 0.0f} * unit_, (over_ ? 4.2f : 3.0f) * unit_);
 }
 
@@ -185,7 +189,8 @@ void GaugeView::Draw() {
     const int mood = score_.highGood ? i : 4 - i;
     Image& face = *faces_[static_cast<size_t>(i)];
     UI::QueltIconSprites::Set(&face, QueltGauges::Faces[static_cast<size_t>(mood)]);
-    face.SetColor(QueltGauges::Tone(static_cast<float>(mood) * 0.25f).WithAlpha(i == now ? 1 : 0.32f));
+    const Color mooded = UI::QueltPaper::Legible(*root_, QueltGauges::Tone(static_cast<float>(mood) * 0.25f));
+    face.SetColor(mooded.WithAlpha(i == now ? 1 : 0.4f));
     face.node().SetLocalScale(One * (i == now ? 1.25f * pulse : 1));
   }
   ring_->SetColor(tone.WithAlpha(0.28f));
