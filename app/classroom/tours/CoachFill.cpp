@@ -5,6 +5,7 @@
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -33,7 +34,7 @@ void Empty(Node& container) {
 Box& BuildKey(Node& line, const KeyCap& key) {
   Image& cap = KeyLine::Cap(line, QueltCoach::KeyHeight);
   if (!key.icon.empty()) {
-    Image& icon = QueltIconSprites::Make(cap, "Icon", key.icon, 22, CreatorUI::C(ColorRole::TextPrimary));
+    Image& icon = QueltIconSprites::Make(cap, "Icon", key.icon, 22, QueltPaper::At(cap, ColorRole::TextPrimary));
     icon.node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
   }
   if (!key.label.empty()) {

@@ -5,6 +5,7 @@
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -126,6 +127,7 @@ void QueltCoach::BuildCard() {
   card_ = Factory::Rect(*root_, "Card");
   Node& card = *card_;
   card_->SetSize({CardWidth, 200});
+  card.Add<QueltPaper>().window = true;  // it is a task, as those of an activity are
   ScreenPieces::Add(*card_, {.rank = ScreenRank::Invitation});
   cardGroup_ = card.Add<Group>();
   card.Add<Image>().SetColor({0, 0, 0, 0});  // clicks on it reach nothing below
@@ -136,12 +138,12 @@ void QueltCoach::BuildCard() {
   Image& shadow = Decoration(card, "Shadow", QueltSprites::Shadow(18, side, above, below), {0, 0, 0, 0.2f});
   shadow.box().Fill(static_cast<float>(-side), static_cast<float>(-below), static_cast<float>(-side),
                     static_cast<float>(-above));
-  Image& caret = Factory::Panel(card, "Caret", ColorRole::SurfaceRaised, 3);
+  Image& caret = Factory::Panel(card, "Caret", ColorRole::Background, 3);
   caret.pointerTarget = false;
   caret_ = caret.box();
   caret_->SetSize({CaretSize, CaretSize});
   caret.node().SetLocalRotation(Quaternion::Around(Forward, 45));
-  Image& plate = Factory::Panel(card, "Plate", ColorRole::SurfaceRaised, Radius);
+  Image& plate = Factory::Panel(card, "Plate", ColorRole::Background, Radius);
   plate.pointerTarget = false;
   Factory::Stretch(plate.box());
   Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, Radius);
@@ -164,9 +166,9 @@ void QueltCoach::BuildHeader() {
   Box& header = Factory::Rect(*card_, "Header");
   Factory::Row(header, 6);
   Factory::Size(header, -1, 28);
-  icon_ = QueltIconSprites::Make(header, "Icon", "school", 20, Accent(ColorRole::Accent));
+  icon_ = QueltIconSprites::Make(header, "Icon", "school", 20, QueltPaper::At(header, ColorRole::TextSecondary));
   eyebrow_ = Factory::Text(header, "Eyebrow", TextRole::Overline, "", "", Align::MiddleLeft);
-  eyebrow_->node().Get<QueltThemedText>()->SetColor(ColorRole::Accent);
+  eyebrow_->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
   eyebrow_->SetWrap(false).SetOverflow(Overflow::Ellipsis);
   eyebrow_->node().Need<LocalizedText>().upperCase = !QueltPhoneSize::IsPhone();  // capitals would be cut there
   Factory::Size(*eyebrow_, 0, 22, 1);
@@ -184,13 +186,14 @@ void QueltCoach::BuildBadge() {
   badge_ = Factory::Rect(*card_, "Badge");
   Factory::Size(*badge_, -1, 86);
   badgeGlow_ = Factory::Rect(*badge_, "Glow").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  badgeGlow_->SetSprite(QueltSprites::SoftCircle(150)).SetColor(Accent(ColorRole::Accent).WithAlpha(0.3f));
+  badgeGlow_->SetSprite(QueltSprites::SoftCircle(150))
+      .SetColor(QueltPaper::At(*badge_, ColorRole::Accent).WithAlpha(0.3f));
   badgeGlow_->box().SetSize({150, 150});
   Image& disc = Factory::Panel(*badge_, "Disc", ColorRole::AccentSoft, Disc / 2);
   disc.pointerTarget = false;
   disc.box().SetSize({Disc, Disc});
   Factory::Outline(disc, "Rim", ColorRole::Accent, Disc / 2, 2);
-  badgeIcon_ = QueltIconSprites::Make(disc, "Icon", "waving_hand_fill", 40, Accent(ColorRole::Accent));
+  badgeIcon_ = QueltIconSprites::Make(disc, "Icon", "waving_hand_fill", 40, QueltPaper::At(disc, ColorRole::Accent));
 }
 
 void QueltCoach::BuildFooter() {
@@ -209,7 +212,8 @@ void QueltCoach::BuildFooter() {
   Rename(*secondary_, "Secondary");
   primary_ = CreatorUI::Button(*footer_, "", ButtonVariant::Primary, "", {this, &QueltCoach::PressPrimary});
   Rename(*primary_, "Primary");
-  primaryArrow_ = QueltIconSprites::Make(*primary_, "Arrow", "arrow_forward", 20, Accent(ColorRole::TextOnAccent));
+  primaryArrow_ = QueltIconSprites::Make(*primary_, "Arrow", "arrow_forward", 20,
+                                         QueltPaper::At(*primary_, ColorRole::TextOnAccent));
 
   stack_ = Factory::Rect(*card_, "Stack");
   Factory::Column(*stack_, 8, {}, Align::UpperCenter);

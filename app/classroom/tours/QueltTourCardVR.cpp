@@ -3,6 +3,7 @@
 #include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -45,11 +46,12 @@ void QueltTourCardVR::OnCreate() {
   node().Need<Box>().SetSize({500, 300});
   node().SetLocalScale(One * Scale);
   node().Add<RayTester>();
-  Image& card = Factory::Panel(node(), "Card", ColorRole::SurfaceRaised, 20);
+  node().Add<QueltPaper>().window = true;
+  Image& card = Factory::Panel(node(), "Card", ColorRole::Background, 20);
   card.box().SetAnchors({0.5f, 0.5f}).SetSize({480, 200});
   Factory::Column(card, 12, {24, 24, 20, 20});
   card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  Image& edge = Factory::Outline(card, "Edge", ColorRole::Accent, 20, 2);
+  Image& edge = Factory::Outline(card, "Edge", ColorRole::BorderStrong, 20, 2);
   Factory::Stretch(edge.box());
   edge.node().Need<LayoutSize>().SetIgnored(true);
   card_ = card.node();
@@ -68,10 +70,10 @@ void QueltTourCardVR::BuildHeader(Node& card) {
   Box& header = Factory::Rect(card, "Header");
   Factory::Row(header, 10);
   Factory::Size(header, -1, 28, 1);
-  icon_ = Icon(header, "school", ColorRole::Accent);
+  icon_ = Icon(header, "school", ColorRole::TextSecondary);
   Label& eyebrow = Factory::Text(header, "Eyebrow", TextRole::Overline, "tutorial.ui.worldTour", "", Align::MiddleLeft);
   eyebrow.SetUpperCase(true);
-  if (auto* style = eyebrow.node().Get<QueltThemedText>()) style->SetColor(ColorRole::Accent);
+  if (auto* style = eyebrow.node().Get<QueltThemedText>()) style->SetColor(ColorRole::TextSecondary);
   Factory::Size(eyebrow, -1, 22, 1);
   eyebrow_ = eyebrow;
   counter_ = Factory::Text(header, "Counter", TextRole::Caption, "", "", Align::MiddleRight);
