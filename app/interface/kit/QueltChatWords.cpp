@@ -1,6 +1,6 @@
 #include "app/interface/kit/QueltChatWords.h"
 
-#include "app/interface/kit/QueltTheme.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "base/Text.h"
 #include "engine/interface/text/RightToLeft.h"
 
@@ -19,15 +19,14 @@ std::string QueltChatWords::Plain(std::string_view typed) {
   return "<noparse>" + std::move(kept) + "</noparse>";
 }
 
-std::string QueltChatWords::Heading(std::string_view sender) {
-  const QueltTheme* theme = QueltThemes::Current();
-  const Color accent = theme ? theme->Resolve(ColorRole::Accent) : QueltTheme::Hex("#22D3EE");
-  return "<size=85%><b><color=" + QueltTheme::ToHex(accent) + ">" + std::string(sender) + "</color></b></size>\n";
-}
-
 void QueltChatWords::Message(Label* label, std::string_view sender, std::string_view typed) {
   if (!label) return;
-  label->SetTags(true).SetText(sender.empty() ? Plain(typed) : FromSomebody(sender, Plain(typed)));
+  std::string heading;
+  if (!sender.empty()) {
+    const std::string colour = QueltTheme::ToHex(QueltPaper::At(label->node(), ColorRole::Accent));
+    heading = "<size=85%><b><color=" + colour + ">" + Plain(sender) + "</color></b></size>\n";
+  }
+  label->SetTags(true).SetText(heading + Plain(typed));
 }
 
 bool QueltChatWords::ReadsRightToLeft(std::string_view typed) { return RightToLeft::Begins(typed); }

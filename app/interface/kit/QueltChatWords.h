@@ -14,10 +14,6 @@ class QueltChatWords {
 
   // A chat message, with its sender above it; without one it is one's own. The label reads markup.
   static void Message(Label* label, std::string_view sender, std::string_view typed);
-  static std::string Heading(std::string_view sender);  // a coloured line; both parts are safe already
-  static std::string FromSomebody(std::string_view sender, std::string_view message) {
-    return Heading(Plain(sender)).append(message);
-  }
   static bool ReadsRightToLeft(std::string_view typed);  // for who aligns it
 };
 

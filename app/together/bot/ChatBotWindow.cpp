@@ -69,13 +69,13 @@ void ChatBotWindow::Build() {
                               {this, [this] { follow(); }}, ControlSize::Small);
   CreatorUI::IconButton(head.node(), "Close", "close", "common.close", {this, [this] { closing(); }});
 
-  Image& sunken = Factory::Panel(card, "Messages", ColorRole::SurfaceSunken, 10);
+  Box& sunken = Factory::Rect(card, "Messages");
   Factory::Size(sunken, -1, -1, 1, 1);
   ::ScrollView& view = Factory::ScrollView(sunken, "MessagesScroll");
   Factory::Stretch(*view.node().Get<Box>());
   scroll_ = view;
   lines_ = view.content();
-  Factory::Column(*view.content(), 8, {8, 8, 10, 10}).SetExpand(true, false);
+  Factory::Column(*view.content(), 8, {0, 8, 4, 4}).SetExpand(true, false);
   BuildWriting(card.node());
 }
 

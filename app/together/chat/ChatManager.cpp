@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -97,13 +98,13 @@ void ChatManager::Fill(Node& root) {
   close.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -12});
   close.clicked.Listen(Action<>(this, [this] { OnClickChat(false); }));
 
-  Image& sunken = Factory::Panel(card, "Conversation", ColorRole::SurfaceSunken, 10);
+  Box& sunken = Factory::Rect(card, "Conversation");
   Factory::Size(sunken, -1, -1, 1, 1);
   ScrollView& view = Factory::ScrollView(sunken, "ChatScroll");
   Factory::Stretch(*view.node().Get<Box>());
   scroll_ = view;
   rows_ = view.content();
-  Factory::Column(*view.content(), 6, {8, 8, 10, 10}).SetExpand(true, false);
+  Factory::Column(*view.content(), 6, {0, 8, 4, 4}).SetExpand(true, false);
   QueltButton& earlier =
       Factory::Button(*view.content(), "Earlier", "chat.earlier", ButtonVariant::Ghost, ControlSize::Small);
   earlier.clicked.Listen(Action<>(this, [this] { ShowFrom(first_ > AtOnce ? first_ - AtOnce : 0); }));
@@ -261,7 +262,9 @@ void ChatManager::ShowFrom(size_t first) {
 
 Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view text, bool mine, float widest) {
   Factory::Column(row, 2, {}, mine ? Align::UpperRight : Align::UpperLeft).SetExpand(false, false);
-  Image& plate = Factory::Panel(row, "Plate", mine ? ColorRole::Border : ColorRole::SurfaceRaised, 10);
+  Image& plate = Factory::Panel(row, "Plate", ColorRole::Background, 10);
+  Quelt::Creator::PlayPaper::Under(plate.node());  // as what people say in the room
+  if (mine) plate.node().Get<QueltThemedImage>()->SetRole(ColorRole::SurfaceSunken);
   Factory::Column(plate, 0, {10, 10, 6, 7});
   Label& words = Factory::Text(plate, "Words", TextRole::Body);
   words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
