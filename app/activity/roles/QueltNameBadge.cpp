@@ -6,6 +6,8 @@
 #include "app/home/lists/QueltProfileMenu.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/FaceDisc.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -62,8 +64,8 @@ void AddPicture(Node& face, const std::string& name, Color colour) {
 
 // One's own face, from the front.
 void AddFace(Node& face, const std::string& name, Color colour) {
-  constexpr Color Dark{0.1f, 0.13f, 0.17f, 1};
-  const Own<RenderTarget> portrait = QueltAvatarPortrait::Take(PlayerNetworkSetup::Instance.Get(), Dark, Pixels);
+  const Own<RenderTarget> portrait =
+      QueltAvatarPortrait::Take(PlayerNetworkSetup::Instance.Get(), FaceDisc::Wall, Pixels);
   if (!portrait) return AddPicture(face, name, colour);
   Box& picture = Factory::Rect(face, "Avatar");
   CreatorUI::Loose(picture);
@@ -120,12 +122,14 @@ void QueltNameBadge::Show(const std::string& title) {
   Ink(CreatorUI::Words(band, Text::IsBlank(title) ? QueltLoc::Get("players.badge.title") : Text::Trim(title),
                        TextRole::Heading),
       ink);
-  Image& ring = Painted(badge, "Ring", colour, 70);
-  Factory::Column(ring, 0, {6, 6, 6, 6}, Align::MiddleCenter).SetExpand(false, false);
-  Factory::Size(ring, 140, 140, 0, 0);
-  Image& face = Factory::Panel(ring, "Face", ColorRole::SurfaceSunken, 64);
+  constexpr float RingSize = 140, FaceSize = 128;
+  Image& ring = CreatorUI::Dot(badge, colour, RingSize);
+  ring.node().name = "Ring";
+  Image& face = CreatorUI::Dot(ring, FaceDisc::Wall, FaceSize);
+  face.node().name = "Face";
+  for (Image* round : {&ring, &face}) round->SetSprite(UI::QueltSprites::Circle(Pixels));
+  face.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({FaceSize, FaceSize});
   Factory::Column(face, 0, {}, Align::MiddleCenter).SetExpand(false, false);
-  Factory::Size(face, 128, 128, 0, 0);
   face.node().Add<ShapeMask>();
   AddFace(face, name, colour);
   ::Label& who = CreatorUI::Words(badge, name, TextRole::Title);

@@ -12,6 +12,7 @@
 #include "app/home/lists/spaces/TPSLoader.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ToastPlace.h"
@@ -101,7 +102,9 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Image& disc = Factory::Panel(bar, "Profile", ColorRole::SurfaceRaised, Size / 2);
   disc.node().SetIndex(place);
   Factory::Size(disc, Size, Size);
-  Image& face = Factory::Panel(disc, "Face", ColorRole::SurfaceRaised, Size / 2);
+  Image& face = Factory::Panel(disc, "Face", ColorRole::Background, Size / 2);
+  face.node().Add<QueltPaper>();  // as the wall behind every portrait
+  face.node().Get<QueltThemedImage>()->Apply();
   face.pointerTarget = false;
   Factory::Stretch(face.box());
   Portrait portrait = BuildPortrait(face);

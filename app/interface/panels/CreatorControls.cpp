@@ -430,7 +430,10 @@ Color ColourOf(std::string_view name) {
 
 Box& CreatorUI::Initials(Node& parent, std::string_view name, float size) {
   const Color colour = ColourOf(name);
-  Box& dot = Dot(parent, Alpha(colour, 0.22f), size).box();
+  Image& disc = Dot(parent, colour, size);
+  disc.node().Add<UI::QueltPaper>();  // as the wall behind every portrait, and behind the one that may cover it
+  disc.SetColor(Lerp(UI::QueltPaper::At(disc.node(), ColorRole::Background), colour, 0.15f));
+  Box& dot = disc.box();
   ::Label& letters = Factory::Text(dot, "Letters", TextRole::Subheading, "", LettersOf(name), Align::MiddleCenter);
   auto& themed = *letters.node().Get<UI::QueltThemedText>();
   themed.keepAuthoredSize = true;

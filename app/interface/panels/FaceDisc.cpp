@@ -8,7 +8,6 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 FaceDisc& FaceDisc::Add(Node& parent, float size) {
-  constexpr Color Wall{0.925f, 0.882f, 0.816f, 1};  // of the house
   Image& disc = CreatorUI::Dot(parent, Wall, size);
   disc.node().name = "Face";
   disc.node().Add<ShapeMask>();

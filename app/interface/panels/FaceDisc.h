@@ -13,6 +13,7 @@ class FaceDisc final : public Component {
   using Picture = std::function<Task<Own<Sprite>>()>;
   static inline PerRun<std::function<Picture(const std::string& name)>> FaceOf;  // characters know them
 
+  static constexpr Color Wall{0.925f, 0.882f, 0.816f, 1};  // of the house, behind every portrait
   static FaceDisc& Add(Node& parent, float size);
   void Show(const std::string& name);
 

@@ -1,6 +1,7 @@
 #include "app/people/players/PlayerFace.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FaceDisc.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -17,8 +18,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr int PortraitSize = 96;                          // pixels
-constexpr Color PortraitWall{0.925f, 0.882f, 0.816f, 1};  // of the house
+constexpr int PortraitSize = 96;  // pixels
 
 struct Portrait {
   Ref<Node> model;  // that was worn
@@ -33,7 +33,7 @@ Box& PlayerFace::Add(Node& parent, RoomPlayer& player, float size) {
   Box& place = Factory::Rect(parent, "Face");
   Factory::Size(place, size, size, 0, 0);
   Box& letters = CreatorUI::Initials(place, player.nickname, size);
-  Image& disc = CreatorUI::Dot(place, PortraitWall, size);
+  Image& disc = CreatorUI::Dot(place, Quelt::Creator::FaceDisc::Wall, size);
   disc.node().Add<ShapeMask>();
   for (Box* part : {&letters, &disc.box()}) {
     CreatorUI::Loose(*part);
@@ -74,7 +74,7 @@ Routine PlayerFace::Fetch() {
       const auto* shape = body->node().Get<QueltMaterializeRun>();
       if (shape && shape->IsUnderWay()) continue;  // they may have no head yet
       *lastPortrait = Clock::Frame();
-      face = {Ref<Node>(body->model()), QueltAvatarPortrait::Take(body, PortraitWall, PortraitSize)};
+      face = {Ref<Node>(body->model()), QueltAvatarPortrait::Take(body, Quelt::Creator::FaceDisc::Wall, PortraitSize)};
     }
     if (!face.picture) continue;
     picture_->SetTexture(face.picture);
