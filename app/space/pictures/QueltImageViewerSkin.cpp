@@ -1,6 +1,7 @@
 #include "app/space/pictures/QueltImageViewerSkin.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -148,7 +149,8 @@ void QueltImageViewerSkin::Apply(Viewer* viewer) {
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(viewer, &Viewer::Close);
   Factory::Column(card, 0);
-  Image& plate = Factory::Panel(card, "Surface", ColorRole::Surface, theme->metrics.radiusLarge * s);
+  card.node().Add<QueltPaper>().window = true;  // as the reader of documents
+  Image& plate = Factory::Panel(card, "Surface", ColorRole::Background, theme->metrics.radiusLarge * s);
   Factory::Stretch(plate.box());
   int edgeWidth = std::max(1, Numbers::RoundToInt(theme->metrics.borderWidth * s));
   Image& edge = Factory::Outline(card, "Edge", ColorRole::Border, theme->metrics.radiusLarge * s, edgeWidth);

@@ -3,6 +3,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -30,6 +31,7 @@ void Build() {
   const bool phone = DeviceManager::IsMobile();
   *window = CreatorUI::MakeModal("QueltPictureViewer", "", phone ? 1180 : 1080, 600, true, Order);
   CreatorModal& modal = **window;
+  PlayPaper::Under(modal);
   modal.Closing.Listen(Action<>(&QueltPictureViewer::Close));
   ScreenTurns::Begins->Listen(Action<>(&QueltPictureViewer::Close));
   QueltCreatorNet::InRoomChanged->Listen(Action<bool>([](bool in) {
