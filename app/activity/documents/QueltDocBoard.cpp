@@ -31,6 +31,7 @@ constexpr const char *AskTurn = "docs.turn", *AskShow = "docs.show";
 constexpr int CanvasOrder = 5;  // among those in the world
 constexpr float Reach = 4;      // metres from which one can read it
 constexpr double TryAgain = 10;
+constexpr Color Oak{0.8f, 0.647f, 0.459f}, OnOak{0.2f, 0.12f, 0.06f};
 
 }  // namespace
 
@@ -229,13 +230,13 @@ void QueltDocBoard::BuildFace() {
   });
   face_ = Ref(face.Need<Box>());
   Image& back = Factory::Rect(face, "Back").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  back.SetColor({0.08f, 0.10f, 0.13f});
+  back.SetColor(Oak);
   Factory::Stretch(back.box());
   area_ = Ref(Factory::Rect(face, "Area"));
   Label& number = Factory::Rect(face, "PageNumber").node().Add<Label>([](Label& made) { made.pointerTarget = false; });
   const UI::QueltTheme* theme = UI::QueltThemes::Current();
   if (theme && theme->typography.semiBold) number.SetFont(*theme->typography.semiBold);
-  number.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).SetColor({0.90f, 0.93f, 0.96f});
+  number.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).SetColor(OnOak);
   number_ = Ref(number);
   content_ = -1;
   box_ = ScreenFace::LocalBounds(node());

@@ -112,7 +112,10 @@ void ScreenSurface::Build() {
 }
 
 void ScreenSurface::Arrange() {
-  Factory::Stretch(*area_, std::min(box().width(), box().height()) * Inset);
+  constexpr float BesideWords = 0.15f;
+  const float shorter = std::min(box().width(), box().height()), edge = shorter * Inset;
+  const float side = content_.kind == ScreenContent::Text ? shorter * BesideWords : edge;
+  area_->Fill(side, edge, side, edge);
   if (content_.kind == ScreenContent::Text) BuildLines();
   if (content_.kind == ScreenContent::List) BuildList();
   Refresh();
