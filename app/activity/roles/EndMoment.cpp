@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/Repaint.h"
 #include "engine/interface/canvas/Group.h"
@@ -72,6 +73,8 @@ void ShowMicrophone(Node& head, bool on) {
 }
 
 }  // namespace
+
+void EndMoment::OnCreate() { SaidLine::AreOver->Add(this, &EndMoment::IsSeen); }
 
 EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {
   auto& moment = modal.card->node().Need<EndMoment>();

@@ -26,7 +26,10 @@ class EndMoment final : public Component {
   static Label& Figure(Node& parent, std::string_view value, std::string_view caption = {});
   static void CountUp(Label& words);  // the first number in them rises to what it is
 
+  void OnCreate() override;
+
  private:
+  bool IsSeen() const { return on_ && node().shown(); }
   void Enter(CreatorModal& modal);
   void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
   Ref<OwnFigure> figure_;

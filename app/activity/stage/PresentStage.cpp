@@ -216,6 +216,7 @@ void PresentStage::Subtitle(std::string_view who, Color colour, std::string_view
   subtitleUntil_ = Clock::RealTime() + lasts;
   subtitleWho_->node().SetActive(!who.empty());
   subtitleWho_->SetText(who).SetColor(colour);
+  whoColour_ = colour;
   pages_ = {.words = DialoguePages::Split(words, DeviceManager::IsMobile() ? OnSmallScreens : TwoLines),
             .turnsAt = Clock::RealTime(),
             .perLetter = lasts / static_cast<double>(std::max<size_t>(Text::Length(words), 1))};
@@ -291,6 +292,7 @@ bool PresentStage::SubtitleFits() {
   constexpr float AtFoot = 36;  // below the words of a title card, which has them alone
   float above = cardGroup_->alpha() > 0 && !skip_->node().active() ? AtFoot : SubtitleAbove;
   if (card) {
+    if ((*SaidLine::AreOver)()) return false;
     const float below = UI::QueltScreen::ScreenCorners(*card)[0].y / canvas_->Scale() - subtitle_->height();
     if (below < 2 * Gap) return false;
     above = std::min(above, below / 2);
@@ -298,7 +300,10 @@ bool PresentStage::SubtitleFits() {
   const bool inBar = !card && FitsInBar();
   if (inBar) above = (BarShare * canvas_->node().Get<Box>()->height() - subtitle_->height()) / 2;
   subtitle_->SetAnchoredPosition({0, above});
-  subtitle_->node().Get<Image>()->SetColor(Black.WithAlpha(inBar ? 0 : 0.62f));
+  // Beside a window it looks as what people say in the room. Films have plain subtitles.
+  subtitle_->node().Get<Image>()->SetColor(card ? SaidLine::Paper : Black.WithAlpha(inBar ? 0 : 0.62f));
+  subtitleWho_->SetColor(card ? SaidLine::NameInk : whoColour_);
+  subtitleWords_->SetColor(card ? SaidLine::Ink : NoTint);
   return true;
 }
 

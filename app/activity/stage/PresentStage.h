@@ -88,7 +88,8 @@ class PresentStage final : public Component {
   Ref<Box> barTop_, barBottom_, cardRoot_, subtitle_, skip_, skipPlate_, note_;
   Ref<Group> cardGroup_, subtitleGroup_;
   Ref<Label> subtitleWho_, subtitleWords_, skipWords_, noteWords_;
-  Ref<UI::ScreenCard> told_;  // the subtitle while people play
+  Color whoColour_{1, 1, 1, 1};  // in films
+  Ref<UI::ScreenCard> told_;     // the subtitle while people play
   Ref<UI::QueltButton> skipButton_;
   Action<> skipPressed_;
 

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/interface/panels/FaceDisc.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/interface/graphics/Label.h"
 
 namespace Quelt::Creator {
@@ -13,6 +15,8 @@ class SaidLine final : public Component {
  public:
   static constexpr Color Paper{0.984f, 0.961f, 0.922f, 1}, Ink{0.024f, 0.133f, 0.165f, 1},
       NameInk{0.03f, 0.42f, 0.52f, 1};
+
+  static inline PerRun<AnyOf<>> AreOver;  // people see how it ended: what was said before needs no subtitle
 
   // Turns a plate with a column into such a line. `letters`: the size of the words.
   static SaidLine& On(Node& plate, float letters);
