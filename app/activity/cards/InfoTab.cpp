@@ -4,6 +4,7 @@
 #include "app/activity/clues/ClueEditor.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -76,7 +77,7 @@ void InfoTab::Clip(LocText& text, const std::string& typed, size_t most) const {
 
 void InfoTab::AddWords(Node& page, const InfoBlock& block) {
   Box& head = CreatorUI::Row(page, "Head", 6, 30);
-  Label& title = CreatorUI::Label(head, "info.card", TextRole::BodySmall, ColorRole::TextSecondary);
+  Label& title = FieldName(head, "info.card");
   Factory::Size(title, 10, 28, 1);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
                                        language_ = code;

@@ -7,6 +7,7 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -78,7 +79,7 @@ void SetTitle(OpenClue& open, const std::string& typed) {
 
 void AddWords(Node& card, const Shared& open) {
   Box& head = CreatorUI::Row(card, "Languages", 6, 30);
-  CreatorUI::Label(head, "kit.clue.words", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(head, "kit.clue.words");
   CreatorUI::Spring(head);
   LanguageRow::Add(head, ClueEditor::Language(), [open](const std::string& code) {
     state->language = code;

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -127,7 +128,7 @@ void ControlTab::Show(Node& page, QueltControl& control) {
                          }});
   CreatorUI::Hint(page, "objects.kind." + block.kind + ".hint");
   Box& head = CreatorUI::Row(page, "LabelHead", 6, 30);
-  Factory::Size(CreatorUI::Label(head, "objects.use.label", TextRole::BodySmall, ColorRole::TextSecondary), 10, 28, 1);
+  Factory::Size(FieldName(head, "objects.use.label"), 10, 28, 1);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
                                        language_ = code;
                                        QueltInspectorTabs::Rebuild(Id());

@@ -6,6 +6,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -148,7 +149,7 @@ void DocBoardTab::Show(Node& page, QueltDocBoard& board) {
 }
 
 void DocBoardTab::AddDocument(Node& page) {
-  CreatorUI::Label(page, "docs.board.doc", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "docs.board.doc");
   if (!choices_) return CreatorUI::Hint(page, "docs.board.loading"), void();
   if (choices_->empty()) {
     return (void)CreatorLinks::Row(page, "docs.board.noDocs", "docs.newSheet",

@@ -1,4 +1,5 @@
 #include "app/activity/documents/DocsSection.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
@@ -43,7 +44,7 @@ Task<> DocsSection::ShowName(Ref<Label> label, std::string reference) {
 void DocsSection::KnowledgeStudio(Node& page) {
   StudioHead(page);
   Box& options = CreatorUI::Row(page, "Options", 12, 40);
-  CreatorUI::Label(options, "docs.kb.search", TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+  FieldName(options, "docs.kb.search").SetWrap(false);
   CreatorUI::Dropdown(options, {QueltLoc::Get("docs.kb.search.all"), QueltLoc::Get("docs.kb.search.titles")},
                       editing_->search == Scopes[1],
                       {this,

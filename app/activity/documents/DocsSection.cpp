@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -292,12 +293,12 @@ void DocsSection::AskNew(std::string_view kind) {
   const Action<> close(this, [this] { dialog_ = nullptr; });
   dialog_->Closing.Listen(close);
   Node& body = *dialog_->body;
-  CreatorUI::Label(body, "docs.name", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(body, "docs.name");
   TextField& field = CreatorUI::Field(body, "docs.name.placeholder",
                                       QueltLoc::Get(knowledge ? "docs.kb.defaultName" : "docs.sheet.defaultName"), {});
   auto chosen = std::make_shared<std::string>(SheetTemplates::All[0]);
   if (!knowledge) {
-    CreatorUI::Label(body, "docs.template", TextRole::BodySmall, ColorRole::TextSecondary);
+    FieldName(body, "docs.template");
     std::vector<std::string> keys;
     for (const std::string_view id : SheetTemplates::All) keys.push_back("docs.template." + std::string(id));
     const std::vector<QueltButton*> offered =

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -333,7 +334,7 @@ void GateTab::AddKey(Node& page) {
 
 void GateTab::AddMessage(Node& page) {
   Box& head = CreatorUI::Row(page, "MessageHead", 6, 30);
-  Factory::Size(CreatorUI::Label(head, "gates.message", TextRole::BodySmall, ColorRole::TextSecondary), 10, 28, 1);
+  Factory::Size(FieldName(head, "gates.message"), 10, 28, 1);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
                                        language_ = code;
                                        QueltInspectorTabs::Rebuild(Id());
@@ -352,7 +353,7 @@ void GateTab::AddMessage(Node& page) {
 
 void GateTab::AddTry(Node& page) {
   Box& row = CreatorUI::Row(page, "Try", 8, 40);
-  Factory::Size(CreatorUI::Label(row, "gates.try", TextRole::BodySmall, ColorRole::TextSecondary), 90, 28);
+  Factory::Size(FieldName(row, "gates.try"), 90, 28);
   const auto add = [&](const char* key, const char* icon, bool open) {
     CreatorUI::Button(row, key, ButtonVariant::Secondary, icon,
                       {feature(), [gate = feature(), open] { gate->Preview(open); }}, ControlSize::Small,

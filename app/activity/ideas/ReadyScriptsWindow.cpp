@@ -7,6 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
@@ -220,7 +221,7 @@ void ReadyScriptsWindow::Answer(const Slot& slot, const std::string& value) {
 void ReadyScriptsWindow::Question(Node& parent, const Slot& slot) {
   const std::string key = "ready.slot." + slot.key;
   Box& column = CreatorUI::Column(parent, "Slot_" + slot.key, 6);
-  CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(column, key);
   if (slot.IsPick()) return PickQuestion(column, slot);
   const std::string value = chosen_[slot.key];
   if (slot.choices.empty()) {

@@ -12,6 +12,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -108,7 +109,7 @@ void ItemStudio::Build() {
 
 void ItemStudio::AddAbout(Node& page) {
   CreatorUI::Overline(page, "items.editor.about");
-  CreatorUI::Label(page, "items.description", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "items.description");
   TextField& about = CreatorUI::Area(
       page, "items.description.placeholder", def().description.In(language_),
       {this,
@@ -122,7 +123,7 @@ void ItemStudio::AddAbout(Node& page) {
 }
 
 void ItemStudio::AddTags(Node& page) {
-  CreatorUI::Label(page, "items.tags", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "items.tags");
   Box& row = CreatorUI::Row(page, "Tags", 6, 38);
   for (size_t i = 0; i < def().tags.size(); ++i) {
     QueltButton& tag =

@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/ListMakers.h"
@@ -53,7 +54,7 @@ void ItemsSection::AskNew() {
   if (!QueltCreatorNet::Online())
     return UI::QueltPopup::Notify(QueltLoc::Get("items.new.title"), QueltLoc::Get("items.new.inRoom"));
   TextField& name = StartDialog("QueltNewItem", 760);
-  CreatorUI::Label(*dialog_->body, "items.new.looksLike", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(*dialog_->body, "items.new.looksLike");
   AddModels(*dialog_->body);
   EndDialog(name, {this, [this](const std::string& named) { MakeFrom(named, model_).Forget(); }});
 }

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/ChipLines.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
@@ -89,7 +90,7 @@ void KitSettingsPanel::BuildTools(Node& page) {
 void KitSettingsPanel::Choice(Node& grid, const std::string& key, std::initializer_list<std::string> options,
                               bool second, std::function<void(KitSettings&, bool)> set) {
   Box& column = CreatorUI::Column(grid, key, 6);
-  CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(column, key);
   std::vector<std::string> words;
   for (const std::string& option : options) words.push_back(QueltLoc::Get(key + "." + option));
   DropDown& choice = CreatorUI::Dropdown(column, words, second, {this, [this, set](int chosen) {

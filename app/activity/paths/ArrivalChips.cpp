@@ -3,6 +3,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 
 namespace Quelt::Creator {
 
@@ -26,7 +27,7 @@ void AddChip(Node& row, QueltPoint& point, const CreatorLists::Option& who, Chos
 template <class Group>
 void AddGroups(Node& page, QueltPoint& point, const char* key, const std::vector<Group>& groups, Chosen chosen) {
   if (groups.empty()) return;
-  CreatorUI::Label(page, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, key);
   Box& chips = CreatorUI::Grid(page, "Chips", {150, 34}, 8);
   for (const Group& group : groups) AddChip(chips, point, {group.id, group.Name()}, chosen);
 }

@@ -5,6 +5,7 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
 #include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -86,7 +87,7 @@ void QuizLaunch::BuildEmpty() {
 // ---- for whom
 
 void QuizLaunch::BuildWhom(Node& body) {
-  CreatorUI::Label(body, "quiz.launch.forWhom", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(body, "quiz.launch.forWhom");
   CreatorUI::Choice(body, "Whom", {"quiz.launch.whom.everyone", "quiz.launch.whom.role", "quiz.launch.whom.people"},
                     whom_, {this, [this](int whom) {
                               whom_ = static_cast<Whom>(whom);
@@ -161,7 +162,7 @@ void QuizLaunch::BuildWhere(Node& body) {
 }
 
 void QuizLaunch::BuildHow(Node& body, Node& rules) {
-  CreatorUI::Label(body, "quiz.launch.how", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(body, "quiz.launch.how");
   CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, options_.live,
                     {this,
                      [this](int how) {

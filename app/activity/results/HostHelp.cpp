@@ -13,6 +13,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/QueltSessions.h"
@@ -111,7 +112,7 @@ void HostHelp::Build(RoomPlayer& player) {
   };
   guide_ = button("Guide", "score.host.help.guide", "navigation_fill", ButtonVariant::Primary, &HostHelp::ShowTheWay);
   complete_ = button("Complete", "score.host.help.complete", "check", ButtonVariant::Secondary, &HostHelp::TickOff);
-  CreatorUI::Label(body, "score.host.help.hint", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(body, "score.host.help.hint");
   Box& hint = CreatorUI::Row(body, "HintRow", 8, 40);
   hint_ = Field(hint, "HintField", "score.host.help.hint.placeholder", LongestHint);
   const TaskDef* now = TaskOf(player);
@@ -119,7 +120,7 @@ void HostHelp::Build(RoomPlayer& player) {
   hint_->SetText(ownClue ? clue : offered_);
   CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
-  CreatorUI::Label(body, "score.host.help.message", TextRole::BodySmall);
+  FieldName(body, "score.host.help.message");
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
   message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
   message_->SetQuietly(message);
@@ -152,7 +153,7 @@ void HostHelp::BuildPoints(Node& body) {
   }
   score_ = CreatorLists::PlaceIn(scores_, chosen);
   if (scores_.empty()) return;
-  CreatorUI::Label(body, "score.host.help.points", TextRole::BodySmall);
+  FieldName(body, "score.host.help.points");
   Box& row = CreatorUI::Row(body, "Points", 8, 40);
   amount_ = CreatorUI::Field(row, "", "5", {}, 70, true);
   amount_->node().name = "Amount";

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Picker.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -139,7 +140,7 @@ void ScreenTab::EditLine(size_t index, F change, bool rebuild) {
 
 void ScreenTab::AddLines(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 6, 30);
-  Factory::Size(CreatorUI::Label(head, "screens.lines", TextRole::BodySmall, ColorRole::TextSecondary), 10, 28, 1);
+  Factory::Size(FieldName(head, "screens.lines"), 10, 28, 1);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
                                        language_ = code;
                                        QueltInspectorTabs::Rebuild(Id());
@@ -240,7 +241,7 @@ void ScreenTab::AddWhoseValues(Node& page) {
 // ---- pictures and films
 
 void ScreenTab::AddPictures(Node& page) {
-  CreatorUI::Label(page, "screens.pictures", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "screens.pictures");
   const std::vector<std::string> links = feature()->block().content.pictures;
   if (links.empty()) CreatorUI::Hint(page, "screens.pictures.none");
   for (size_t i = 0; i < links.size(); ++i) {

@@ -2,6 +2,7 @@
 
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/QueltObjectRoles.h"
@@ -105,7 +106,7 @@ void DropSpotTab::AddChip(Node& row, const std::string& words, Action<> remove) 
 
 void DropSpotTab::AddAccepts(Node& page) {
   const DropAccepts& accepts = feature()->block().accepts;
-  CreatorUI::Label(page, "items.spot.accepts", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "items.spot.accepts");
   constexpr size_t Beside = 3;  // more would be too narrow for their names
   size_t count = 0;
   Box* row = nullptr;

@@ -3,6 +3,7 @@
 #include "app/activity/zones/ZoneVoices.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/library/CreatorMediaPicker.h"
@@ -117,7 +118,7 @@ void ZoneWindows::AddLanguages() {
 
 void ZoneWindows::AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
                            LocText& (*in)(ZoneEffects&)) {
-  CreatorUI::Label(body(), labelKey, TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(body(), labelKey);
   TranslationHint::Add(CreatorUI::Field(body(), placeholderKey, words.In(language_),
                                         {this,
                                          [this, longest, in, language = language_](const std::string& typed) {

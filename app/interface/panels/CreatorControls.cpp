@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
@@ -162,7 +163,7 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
   row.node().Add<SwitchLine>().SetSpacing(12).SetAlign(Align::MiddleLeft);
   Factory::Size(row, -1, -1, parent.Get<RowLayout>() ? 0 : 1);  // beside others, it is as wide as it needs
   Box& words = Column(row, "Words", 3);
-  Label(words, labelKey).SetWrap(true);
+  FieldName(words, labelKey).SetWrap(true);
   if (!hintKey.empty()) Hint(words, hintKey);
   Toggle& toggle = Factory::Switch(row, "Switch", "", true);
   Factory::Size(toggle, 52, 32, 0);
@@ -222,7 +223,7 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
 Box& CreatorUI::LabelledRow(Node& parent, std::string_view labelKey, float labelWidth, std::string_view tipKey) {
   Box& row = Row(parent, NameOr(labelKey, "Row"), 12);
   Factory::Size(row).SetMinHeight(40);  // higher, where its words or what stands beside them take several lines
-  Factory::Size(Label(row, labelKey, TextRole::BodySmall), labelWidth);
+  Factory::Size(FieldName(row, labelKey), labelWidth);
   // Without a key of its own, a tooltip says what stands under the label's key.
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(labelKey) != labelKey)
     UI::QueltTooltipTarget::Explain(&row, tipKey);

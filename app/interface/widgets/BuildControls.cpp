@@ -140,6 +140,7 @@ QueltFieldRefs QueltUIFactory::Field(Node& parent, std::string name, std::string
   Box& root = Rect(parent, std::move(name));
   Column(root.node(), 6);
   Label& label = Text(root.node(), "Label", TextRole::Label, labelKey);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // as the names of all other controls
   Image& box = Panel(root.node(), "Box", ColorRole::SurfaceSunken, radius);
   Size(box.node(), -1, height);
   Image& outline = Outline(box.node(), "Outline", ColorRole::Border, radius);

@@ -2,6 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/Who.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/lab/card/LabRows.h"
 #include "app/lab/core/LabTurn.h"
 #include "app/making/panels/FormRows.h"
@@ -98,7 +99,7 @@ void LabAccessTab::AddWords(Node& page) {
         page, "lab.label.placeholder", block.label.value_or(""),
         {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.label = typed; }); }});
   }
-  CreatorUI::Label(page, "lab.access.info", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "lab.access.info");
   CreatorUI::Area(
       page, "lab.access.info.placeholder", block.info.value_or(""),
       {this, [this](const std::string& typed) { Change([&](LabBlock& changed) { changed.info = typed; }); }});

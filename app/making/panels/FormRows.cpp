@@ -4,6 +4,7 @@
 
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/LanguageRow.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -42,7 +43,7 @@ void FormRows::Buttons(Node& page, std::string_view key, const Choices& keys, st
   constexpr size_t MostInARow = 3, MostLetters = 30;  // in the narrow panel beside the room
   const auto words = std::views::values(keys);
   const CreatorUI::Keys texts(words.begin(), words.end());
-  CreatorUI::Label(page, key, TextRole::BodySmall);
+  FieldName(page, key);
   const int place = CreatorLists::PlaceIn(std::views::keys(keys), chosen);
   const Action<int> pick = PickFrom(keys, picked);
   std::string name(key.substr(key.rfind('.') + 1));
@@ -107,7 +108,7 @@ void FormRows::Cell(Node& row, std::string_view key, float value, const Action<f
 void FormRows::Languages(Node& page, std::string_view labelKey, const std::string& chosen,
                          const Action<const std::string&>& choose) {
   Box& row = CreatorUI::Row(page, "Languages", 6, 34);
-  Factory::FillWidth(CreatorUI::Label(row, labelKey, TextRole::BodySmall));
+  Factory::FillWidth(FieldName(row, labelKey));
   LanguageRow::Add(row, chosen, choose);
 }
 

@@ -161,7 +161,7 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
 
 Label& Caption(Node& parent, std::string name, std::string_view key) {
   Label& label = Factory::Text(parent, std::move(name), TextRole::Label, key, "", Align::MiddleLeft);
-  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
+  label.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   return label;
 }
 
@@ -173,7 +173,7 @@ MyTPCreator& BuildSpaceForm(Node& panel) {
   Box& category = CreatorUI::Column(*fields, "Category", 8);
   Caption(category, "Label", "form.category");
   DropDown& choice = Factory::Dropdown(category, "Choice");
-  Factory::Size(choice, -1, 48, 1);
+  Factory::Size(choice, -1, 56, 1);
   form.categoryDropDown = choice;
   form.tags = AddField(*fields, "SpaceTags", "form.tags", "form.tags.hint", 100);
   form.who = QueltFormVisibility::Make(*fields, -1, true);

@@ -33,7 +33,7 @@ std::string QueltFormVisibility::Problem() const {
 void QueltFormVisibility::Draw() {
   CreatorUI::Clear(node());
   CreatorUI::Label(node(), choice_->forSpace ? "visibility.who.space" : "visibility.who.scene",
-                   Creator::TextRole::Label, Creator::ColorRole::TextSecondary);
+                   Creator::TextRole::Label);
   choice_->Draw(node(), true, {this, &QueltFormVisibility::OnChosen}, {this, &QueltFormVisibility::Refresh});
   Label& warning = CreatorUI::Label(node(), Creator::QueltLoc::PluralKey("portal.inside", inside_),
                                     Creator::TextRole::BodySmall, Creator::ColorRole::Warning, {inside_});

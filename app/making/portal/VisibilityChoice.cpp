@@ -102,7 +102,7 @@ void VisibilityChoice::DrawPassword(Node& parent, bool inForm, const Action<>& c
   const std::string_view placeholder = Asked()    ? "visibility.password.keep"
                                        : forSpace ? "visibility.password.placeholderSpace"
                                                   : "visibility.password.placeholder";
-  TextField& field = CreatorUI::Field(parent, placeholder, typed, {}, -1, false, inForm ? 44 : 38);
+  TextField& field = CreatorUI::Field(parent, placeholder, typed, {}, -1, false, inForm ? 56 : 38);
   field.SetContent(TextField::Content::Password);
   field.node().Add<UI::QueltPasswordReveal>();  // one has to pass it on
   field.limit = forSpace ? Visibility::PasswordMax : Visibility::ScenePasswordMaxBytes;

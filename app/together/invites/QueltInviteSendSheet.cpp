@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/panels/CloseButton.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/together/friends/QueltRoomPeople.h"
@@ -54,7 +55,7 @@ void QueltInviteSendSheet::Build() {
 
   auto titled = [&](Node& half, std::string name, std::string_view key) -> Node& {
     Box& column = CreatorUI::Column(half, std::move(name), 8);
-    CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    FieldName(column, key);
     return column.node();
   };
   TextField& to =

@@ -4,6 +4,7 @@
 #include "app/activity/characters/QueltCharactersPanel.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
@@ -77,7 +78,7 @@ void CharactersSection::Ask(bool here) {
   source_ = CharacterBody::Platform;
   sources_.clear();
   TextField& name = StartDialog("QueltNewCharacter", 760);
-  CreatorUI::Label(*dialog_->body, "characters.new.startFrom", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(*dialog_->body, "characters.new.startFrom");
   Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 96}, 12);
   for (const std::string_view source : Offered) AddSource(grid, source);
   EndDialog(name, {this, [this, here](const std::string& named) {

@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -50,7 +51,7 @@ bool IsMissing(const CharacterPhrase& phrase, std::string_view language) {
 Box& Labelled(Node& row, std::string_view key, std::string_view tip) {
   Box& column = CreatorUI::Column(row, std::string(key), 4);
   Factory::Size(column, 10, -1, 1).SetMinWidth(0);
-  CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(column, key);
   UI::QueltTooltipTarget::Explain(&column, tip);
   return column;
 }

@@ -3,6 +3,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -24,7 +25,7 @@ void DialogueFields::Speaker(Node& parent, DialogueStudio& studio, const Dialogu
   if (labelWidth > 0)
     host = &CreatorUI::LabelledRow(parent, Key, labelWidth).node();
   else
-    CreatorUI::Label(parent, Key, TextRole::BodySmall);
+    FieldName(parent, Key);
   CreatorUI::Dropdown(*host, names, chosen, {&studio, [&studio, place, ids](int picked) {
                                                studio.Do([&](DialogueDef& open) {
                                                  if (DialogueLine* said = place.Line(open))
@@ -62,7 +63,7 @@ TextField& DialogueFields::Words(Node& parent, DialogueStudio& studio, const Dia
 void DialogueFields::Moods(Node& parent, DialogueStudio& studio, const DialoguePlace& place, int columns) {
   const DialogueDef& dialogue = studio.dialogue();
   const DialogueLine* line = place.Line(dialogue);
-  CreatorUI::Label(parent, "dialogues.line.mood", TextRole::BodySmall);
+  FieldName(parent, "dialogues.line.mood");
   std::vector<std::string> keys;
   for (const std::string_view mood : DialogueWording::Moods) keys.push_back("dialogues.mood." + std::string(mood));
   const int chosen = CreatorLists::PlaceIn(DialogueWording::Moods, line ? std::string_view(line->mood) : "");

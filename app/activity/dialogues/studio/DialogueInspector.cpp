@@ -17,6 +17,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "base/Text.h"
@@ -421,7 +422,7 @@ void DialogueInspector::End(Node& page, const DialogueNode& node) {
       if (DialogueNode* end = dialogue.Node(step)) end->outcome = outcome;
     });
   }));
-  CreatorUI::Label(page, "dialogues.end.tone", TextRole::BodySmall);
+  FieldName(page, "dialogues.end.tone");
   std::vector<std::string> keys;
   for (const std::string_view tone : DialogueWording::Tones) keys.push_back("dialogues.tone." + std::string(tone));
   CreatorUI::Choice(

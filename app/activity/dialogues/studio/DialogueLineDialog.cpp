@@ -5,6 +5,7 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/activity/voices/VoiceHost.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
 #include "engine/interface/controls/DropDown.h"
@@ -71,7 +72,7 @@ void DialogueLineDialog::Fill() {
   for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
   if (!tabs.empty()) Factory::Size(*tabs[0]->node().parent(), -1, -1, 0);
   LeadWith(DialogueFields::Words(text, *studio_, place_, language_, 76), TextRole::Subheading);
-  CreatorUI::Label(voice, "dialogues.line.voice", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(voice, "dialogues.line.voice");
   for (const std::string& code : studio_->dialogue().languages) Voice(voice, *line, code);
   VoiceHost::NoMicrophoneHint(voice);
   Bottom(page, *line);
@@ -116,7 +117,7 @@ void DialogueLineDialog::Bottom(Node& page, const DialogueLine& line) {
   Box& bottom = CreatorUI::Row(page, "Bottom", 16, -1, Align::UpperLeft);
   const auto column = [&](const char* name, const char* key) -> Box& {
     Box& made = CreatorUI::Column(bottom, name, 6);
-    CreatorUI::Label(made, key, TextRole::BodySmall, ColorRole::TextSecondary);
+    FieldName(made, key);
     return made;
   };
   MotionPicker::Field(

@@ -66,7 +66,7 @@ Box& DialoguesSection::Card(Node& place, const DialogueDef& shown) const {
 void DialoguesSection::AskNew() {
   display_ = DialogueSettings::Bubble;
   TextField& name = StartDialog("QueltNewDialogue", 620);
-  CreatorUI::Label(*dialog_->body, "dialogues.settings.display", TextRole::BodySmall);
+  FieldName(*dialog_->body, "dialogues.settings.display");
   CreatorUI::Choice(
       *dialog_->body, "Display", {"dialogues.display.bubble", "dialogues.display.subtitle"}, 0,
       {this, [this](int picked) { display_ = picked ? DialogueSettings::Subtitle : DialogueSettings::Bubble; }}, {},

@@ -4,6 +4,7 @@
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -193,7 +194,7 @@ void SheetDetails::AddPicture(Node& page, const SheetBlock& block, const char* k
 void SheetDetails::AddLanguagePicture(Node& page, const SheetBlock& block) {
   const std::string language = studio_->language();
   const bool has = !block.pictureFor.In(language).empty();
-  CreatorUI::Label(page, "docs.block.picture.forLanguage", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "docs.block.picture.forLanguage");
   Box& row = CreatorUI::Row(page, "LanguagePicture", 8, 36);
   const auto set = [this, language, id = block.id.value_or("")](const std::string& link) {
     ChangeBlock(id, [&](SheetBlock& open) { open.pictureFor.Set(language, link); });
@@ -330,14 +331,14 @@ void SheetDetails::AddSheet(Node& page) {
   const DocDef& sheet = studio_->sheet();
   CreatorUI::Label(page, "docs.sheet.settings", TextRole::BodyStrong);
   CreatorUI::Hint(page, "docs.sheet.pickBlock");
-  CreatorUI::Label(page, "docs.sheet.page", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "docs.sheet.page");
   CreatorUI::Choice(page, "PageSize", {"docs.sheet.page.portrait", "docs.sheet.page.landscape"},
                     CreatorLists::PlaceIn(Pages, sheet.page),
                     {this, [this](int chosen) {
                        studio_->draft().Do([&](DocDef& open) { open.page = Pages[static_cast<size_t>(chosen)]; });
                        studio_->Turn(1);
                      }});
-  CreatorUI::Label(page, "docs.sheet.keywords", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "docs.sheet.keywords");
   CreatorUI::Field(page, "docs.sheet.keywords.placeholder", Text::Join(sheet.keywords, ", "), {})
       .changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
         studio_->draft().Type("keywords", [&](DocDef& open) { open.keywords = Separated(typed); });
@@ -354,7 +355,7 @@ void SheetDetails::AddAudio(Node& page) {
       open.audioName = std::move(name);
     });
   };
-  CreatorUI::Label(page, "docs.sheet.audio", TextRole::BodySmall, ColorRole::TextSecondary);
+  FieldName(page, "docs.sheet.audio");
   Box& row = CreatorUI::Row(page, "Audio", 8, 36);
   std::string name = sheet.audioName.value_or("");
   if (name.empty()) name = sheet.audio.value_or("");

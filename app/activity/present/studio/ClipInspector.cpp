@@ -17,6 +17,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
@@ -130,7 +131,7 @@ void ClipInspector::Change(const std::function<void(C&)>& change) {
 
 Node& ClipInspector::Titled(std::string_view key, std::string_view tipKey) {
   Box& column = CreatorUI::Column(editor_->window().details(), std::string(key), 5);
-  ::Label& title = CreatorUI::Label(column, key, TextRole::BodySmall, ColorRole::TextSecondary);
+  ::Label& title = FieldName(column, key);
   if (!tipKey.empty()) UI::QueltTooltipTarget::Explain(&title, tipKey);
   return column;
 }

@@ -7,6 +7,7 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "base/Text.h"
@@ -46,7 +47,7 @@ void VariableCreatorPanel::Fill(Node& body) {
   auto choice = [&](std::string name, std::string_view labelKey, const std::vector<std::string>& options,
                     const Action<int>& changed) -> DropDown& {
     Box& column = CreatorUI::Column(body, std::move(name), 6);
-    CreatorUI::Label(column, labelKey, TextRole::BodySmall, ColorRole::TextSecondary);
+    FieldName(column, labelKey);
     DropDown& made = CreatorUI::Dropdown(column, options, 0, changed);
     Factory::Size(made, -1, 52);  // as high as the fields
     return made;
