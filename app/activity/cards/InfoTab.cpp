@@ -4,7 +4,6 @@
 #include "app/activity/clues/ClueEditor.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -76,13 +75,10 @@ void InfoTab::Clip(LocText& text, const std::string& typed, size_t most) const {
 }
 
 void InfoTab::AddWords(Node& page, const InfoBlock& block) {
-  Box& head = CreatorUI::Row(page, "Head", 6, 30);
-  Label& title = FieldName(head, "info.card");
-  Factory::Size(title, 10, 28, 1);
-  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
-                                       language_ = code;
-                                       QueltInspectorTabs::Rebuild(Id());
-                                     }});
+  LanguageRow::Named(page, "info.card", language_, {this, [this](const std::string& code) {
+                                                      language_ = code;
+                                                      QueltInspectorTabs::Rebuild(Id());
+                                                    }});
   TranslationHint::Add(
       CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
                        {this,

@@ -7,7 +7,6 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -78,10 +77,7 @@ void SetTitle(OpenClue& open, const std::string& typed) {
 }
 
 void AddWords(Node& card, const Shared& open) {
-  Box& head = CreatorUI::Row(card, "Languages", 6, 30);
-  FieldName(head, "kit.clue.words");
-  CreatorUI::Spring(head);
-  LanguageRow::Add(head, ClueEditor::Language(), [open](const std::string& code) {
+  LanguageRow::Named(card, "kit.clue.words", ClueEditor::Language(), [open](const std::string& code) {
     state->language = code;
     open->edit.redraw();
   });

@@ -7,7 +7,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -127,12 +126,10 @@ void ControlTab::Show(Node& page, QueltControl& control) {
                                true);
                          }});
   CreatorUI::Hint(page, "objects.kind." + block.kind + ".hint");
-  Box& head = CreatorUI::Row(page, "LabelHead", 6, 30);
-  Factory::Size(FieldName(head, "objects.use.label"), 10, 28, 1);
-  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
-                                       language_ = code;
-                                       QueltInspectorTabs::Rebuild(Id());
-                                     }});
+  LanguageRow::Named(page, "objects.use.label", language_, {this, [this](const std::string& code) {
+                                                              language_ = code;
+                                                              QueltInspectorTabs::Rebuild(Id());
+                                                            }});
   AddWords(page, "objects.use.label.placeholder", block.label, LabelLength,
            [](ControlBlock& now) { return &now.label; });
   if (block.HasStates()) AddStates(page);

@@ -333,12 +333,10 @@ void GateTab::AddKey(Node& page) {
 }
 
 void GateTab::AddMessage(Node& page) {
-  Box& head = CreatorUI::Row(page, "MessageHead", 6, 30);
-  Factory::Size(FieldName(head, "gates.message"), 10, 28, 1);
-  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
-                                       language_ = code;
-                                       QueltInspectorTabs::Rebuild(Id());
-                                     }});
+  LanguageRow::Named(page, "gates.message", language_, {this, [this](const std::string& code) {
+                                                          language_ = code;
+                                                          QueltInspectorTabs::Rebuild(Id());
+                                                        }});
   TranslationHint::Add(CreatorUI::Field(page, "gates.message.placeholder", feature()->block().message.In(language_),
                                         {this,
                                          [this, language = language_](const std::string& typed) {

@@ -139,12 +139,10 @@ void ScreenTab::EditLine(size_t index, F change, bool rebuild) {
 }
 
 void ScreenTab::AddLines(Node& page) {
-  Box& head = CreatorUI::Row(page, "Head", 6, 30);
-  Factory::Size(FieldName(head, "screens.lines"), 10, 28, 1);
-  LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
-                                       language_ = code;
-                                       QueltInspectorTabs::Rebuild(Id());
-                                     }});
+  LanguageRow::Named(page, "screens.lines", language_, {this, [this](const std::string& code) {
+                                                          language_ = code;
+                                                          QueltInspectorTabs::Rebuild(Id());
+                                                        }});
   const size_t lines = feature()->block().content.lines.size();
   for (size_t i = 0; i < lines; ++i) AddLine(page, i);
   if (!lines) CreatorUI::Hint(page, "screens.lines.none");

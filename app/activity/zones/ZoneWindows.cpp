@@ -109,16 +109,15 @@ void ZoneWindows::AddChoice(const char* labelKey, const std::vector<std::string>
   CreatorUI::Dropdown(CreatorUI::LabelledRow(body(), labelKey, WindowLabels), choices, chosen, changed);
 }
 
-void ZoneWindows::AddLanguages() {
-  LanguageRow::Add(CreatorUI::Row(body(), "Languages", 6, 32), language_, {this, [this](const std::string& code) {
-                                                                             language_ = code;
-                                                                             if (zone_) Build();
-                                                                           }});
+void ZoneWindows::AddLanguages(const char* labelKey) {
+  LanguageRow::Named(body(), labelKey, language_, {this, [this](const std::string& code) {
+                                                     language_ = code;
+                                                     if (zone_) Build();
+                                                   }});
 }
 
-void ZoneWindows::AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
+void ZoneWindows::AddWords(const char* placeholderKey, const LocText& words, int longest,
                            LocText& (*in)(ZoneEffects&)) {
-  FieldName(body(), labelKey);
   TranslationHint::Add(CreatorUI::Field(body(), placeholderKey, words.In(language_),
                                         {this,
                                          [this, longest, in, language = language_](const std::string& typed) {
@@ -146,10 +145,11 @@ void ZoneWindows::BuildVoice() {
 
 void ZoneWindows::BuildMessage() {
   const MessageEffect& message = zone_->block().effects.message;
-  AddLanguages();
-  AddWords("zones.message.title", "zones.message.title.placeholder", message.title, MessageEffect::TitleLength,
+  AddLanguages("zones.message.title");
+  AddWords("zones.message.title.placeholder", message.title, MessageEffect::TitleLength,
            [](ZoneEffects& effects) -> LocText& { return effects.message.title; });
-  AddWords("zones.message.line", "zones.message.line.placeholder", message.line, MessageEffect::LineLength,
+  FieldName(body(), "zones.message.line");
+  AddWords("zones.message.line.placeholder", message.line, MessageEffect::LineLength,
            [](ZoneEffects& effects) -> LocText& { return effects.message.line; });
   AddChoice("zones.message.looks", Words("zones.message.style.", Styles), CreatorLists::PlaceIn(Styles, message.style),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.message.style = Styles[chosen]; }));
@@ -203,8 +203,8 @@ void ZoneWindows::BuildKeepOut() {
   AddChoice("zones.keepOut.starts", Words("zones.keepOut.starts.", Starts),
             CreatorLists::PlaceIn(Starts, keepOut.starts),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.keepOut.starts = Starts[chosen]; }));
-  AddLanguages();
-  AddWords("zones.keepOut.message", "zones.keepOut.message.placeholder", keepOut.message, KeepOutEffect::MessageLength,
+  AddLanguages("zones.keepOut.message");
+  AddWords("zones.keepOut.message.placeholder", keepOut.message, KeepOutEffect::MessageLength,
            [](ZoneEffects& effects) -> LocText& { return effects.keepOut.message; });
   AddChoice("zones.keepOut.admins", Words("zones.admins.", Admins), CreatorLists::PlaceIn(Admins, keepOut.admins),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.keepOut.admins = Admins[chosen]; }));

@@ -23,9 +23,8 @@ class ZoneWindows final : public Object {
   void BuildMessage();
   void BuildAmbient();
   void BuildKeepOut();
-  void AddLanguages();
-  void AddWords(const char* labelKey, const char* placeholderKey, const LocText& words, int longest,
-                LocText& (*in)(ZoneEffects&));
+  void AddLanguages(const char* labelKey);
+  void AddWords(const char* placeholderKey, const LocText& words, int longest, LocText& (*in)(ZoneEffects&));
   void AddChoice(const char* labelKey, const std::vector<std::string>& choices, int chosen, const Action<int>& changed);
   Node& body() const { return *modal_->body; }
 

@@ -107,9 +107,7 @@ void FormRows::Cell(Node& row, std::string_view key, float value, const Action<f
 
 void FormRows::Languages(Node& page, std::string_view labelKey, const std::string& chosen,
                          const Action<const std::string&>& choose) {
-  Box& row = CreatorUI::Row(page, "Languages", 6, 34);
-  Factory::FillWidth(FieldName(row, labelKey));
-  LanguageRow::Add(row, chosen, choose);
+  LanguageRow::Named(page, labelKey, chosen, choose);
 }
 
 }  // namespace Quelt::Creator

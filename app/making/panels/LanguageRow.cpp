@@ -1,13 +1,27 @@
 #include "app/making/panels/LanguageRow.h"
 
+#include "app/interface/panels/FieldName.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
 
-void LanguageRow::Add(Node& row, std::string_view chosen, const Action<const std::string&>& choose) {
-  constexpr float Height = 32, Margin = 3;
-  std::vector<std::string> codes;
+LanguageRow::Codes LanguageRow::All() {
+  Codes codes;
   for (const QueltLoc::LanguageOption& option : QueltLoc::Available) codes.emplace_back(option.code);
+  return codes;
+}
+
+void LanguageRow::Named(Node& page, std::string_view labelKey, std::string_view chosen,
+                        const Action<const std::string&>& choose, const Codes& codes) {
+  Box& row = CreatorUI::Row(page, "Languages", 6, 34);
+  UI::QueltUIFactory::FillWidth(FieldName(row, labelKey));
+  Add(row, chosen, choose, codes);
+}
+
+void LanguageRow::Add(Node& row, std::string_view chosen, const Action<const std::string&>& choose,
+                      const Codes& codes) {
+  constexpr float Height = 32, Margin = 3;
+  if (codes.empty()) return;
   const auto now = static_cast<int>(std::ranges::find(codes, chosen) - codes.begin());
   const std::vector<QueltButton*> tabs =
       CreatorUI::Choice(row, "Language", CreatorUI::Keys(codes.size()), now,

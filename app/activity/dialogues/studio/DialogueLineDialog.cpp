@@ -8,6 +8,7 @@
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
+#include "app/making/panels/LanguageRow.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -60,17 +61,13 @@ void DialogueLineDialog::Fill() {
   DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
 
   const auto [text, voice] = Halves::In(page);
-  const std::vector<std::string> languages = studio_->dialogue().languages;
-  std::vector<std::string> names;
-  for (const std::string& code : languages) names.push_back("characters.lang." + code);
-  const std::vector<QueltButton*> tabs = CreatorUI::Choice(
-      CreatorUI::Row(text, "Texts", 0, 38), "Languages", {names.begin(), names.end()},
-      CreatorLists::PlaceIn(languages, language_), {this, [this, languages](int picked) {
-                                                      language_ = languages[static_cast<size_t>(picked)];
-                                                      Build();
-                                                    }});
-  for (size_t i = 0; i < tabs.size(); ++i) tabs[i]->node().name = "Lang_" + languages[i];
-  if (!tabs.empty()) Factory::Size(*tabs[0]->node().parent(), -1, -1, 0);
+  LanguageRow::Named(text, "dialogues.line.words", language_,
+                     {this,
+                      [this](const std::string& code) {
+                        language_ = code;
+                        Build();
+                      }},
+                     studio_->dialogue().languages);
   LeadWith(DialogueFields::Words(text, *studio_, place_, language_, 76), TextRole::Subheading);
   FieldName(voice, "dialogues.line.voice");
   for (const std::string& code : studio_->dialogue().languages) Voice(voice, *line, code);

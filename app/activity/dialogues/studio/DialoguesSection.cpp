@@ -3,6 +3,7 @@
 #include "app/activity/characters/DialogueRow.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialoguePreview.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
