@@ -102,7 +102,7 @@ void ObjectivesTab::AddTasks(Node& page) {
                                         [this] {
                                           if (feature()) AddTask(*feature());
                                         }},
-                                       ControlSize::Medium, "objectives.addTask.tip"));
+                                       ControlSize::Small, "objectives.addTask.tip"));
 }
 
 // One line with the task, and a smaller one with when it is done. Its words come with FillRows.

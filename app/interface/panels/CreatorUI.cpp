@@ -257,12 +257,16 @@ constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
-  // Whatever adds one more to a list looks the same. What a page is there to make has its main button.
-  if (icon == "add" && !key.empty() && variant != ButtonVariant::Primary) variant = ButtonVariant::Secondary;
+  // Whatever adds one more to a list looks the same: below its rows, it is as wide as they are. What a page is there to
+  // make has its main button.
+  const bool addsOne = icon == "add" && !key.empty() && variant != ButtonVariant::Primary;
+  if (addsOne) variant = ButtonVariant::Secondary;
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
   FitRow(parent);
+  const auto* column = parent.Get<ColumnLayout>();
+  if (addsOne && column && column->align() == Align::UpperLeft) Factory::FillWidth(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
