@@ -3,6 +3,7 @@
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -36,6 +37,7 @@ void NPC_UI_Manager::Build() {
   Box& row = CreatorUI::Row(modal_->body->node(), "Parts", 18, -1, Align::UpperLeft);
   Factory::Stretch(row);
   Box& stage = CreatorUI::Card(row, "Stage", ColorRole::SurfaceSunken, 14, 0, 0);
+  LitStage::Paint(*stage.node().Get<Image>(), 14);
   Factory::Size(stage, 400, 600, 0).SetMinHeight(LowParts);
   stage_ = QueltMotionPreview::Make(stage.node(), 800, 1200);
   stage_->BodyReady.Listen(this, [this] { OnBody(true); });

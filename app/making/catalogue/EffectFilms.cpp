@@ -11,9 +11,9 @@
 namespace {
 
 constexpr int Pictures = 16, Width = 180, Height = 124, Larger = 5;
-constexpr float BurstsEvery = 1.5f;  // seconds
-constexpr uint8_t Layer = 5;         // seen by no camera of a room
-constexpr Color Behind{0.15f, 0.2f, 0.28f, 1};
+constexpr float BurstsEvery = 1.5f;              // seconds
+constexpr uint8_t Layer = 5;                     // seen by no camera of a room
+constexpr Color Behind{0.27f, 0.38f, 0.52f, 1};  // an evening sky: fire glows before it, and snow is seen
 
 PerRun<std::map<std::string_view, Task<QueltFlipbookImage::Frames>>> films;
 

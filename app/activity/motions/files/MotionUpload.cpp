@@ -8,6 +8,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/QueltLibraryFiles.h"
@@ -208,6 +209,7 @@ void MotionUpload::BuildStage() {
   Box& stage = CreatorUI::Card(*left_, "Stage", ColorRole::SurfaceSunken, 14, 14, 14);
   Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1, 1).SetMinHeight(160);
   if (drafts_.empty()) return BuildPickArea(stage);
+  LitStage::Paint(*stage.node().Get<Image>(), 14);
   preview_ = QueltMotionPreview::Make(stage, 1040, 1068);
   Show(shown_);
 }

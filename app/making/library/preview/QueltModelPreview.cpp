@@ -71,6 +71,11 @@ Own<QueltPreviewStage> StageFor(const QueltPreviewRequest& item) {
   }
 }
 
+// Pictures and films do. All else stands in the lit room.
+bool BringsGround(const QueltPreviewStage& shown) {
+  return dynamic_cast<const QueltPreviewImageStage*>(&shown) || dynamic_cast<const QueltPreviewVideoStage*>(&shown);
+}
+
 // A soft light behind what is shown.
 Own<Sprite> Glow() {
   static PerRun<Own<Sprite>> made;
@@ -239,7 +244,7 @@ Box& QueltModelPreview::BuildStage(Node& card) {
   Image& mat = Factory::Panel(stage, "Mat", ColorRole::SurfaceSunken, theme.metrics.radiusMedium);
   mat.pointerTarget = false;
   within(mat.box());
-  if (model_) {
+  if (!BringsGround(*stage_)) {
     Quelt::Creator::LitStage::Paint(mat, theme.metrics.radiusMedium);
     stage.node().Add<QueltPaper>();
   } else {

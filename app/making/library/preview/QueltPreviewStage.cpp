@@ -4,6 +4,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 
 using namespace Quelt::UI;
 
@@ -31,10 +32,28 @@ Label& QueltPreviewStage::Busy(Node& over) {
 void QueltPreviewStage::Fail(std::string_view key) {
   failed_ = true;
   LocalizedText::Say(busy_.Get(), key);
-  if (busy_) busy_->node().SetActive(true);
+  if (!busy_) return;
+  busy_->node().SetActive(true);
+  ShowMissing(true);
+}
+
+// Above the words that say so, the sign of what should be there. Sounds have one in any case.
+void QueltPreviewStage::ShowMissing(bool missing) {
+  Node& panel = *busy_->node().parent();
+  Node* sign = panel.Child("Missing");
+  if (!sign && missing && !panel.Child("Mark")) {
+    Image& made = Mark(panel, QueltObjectKinds::Art(Item.kind), QueltPaper::At(panel, ColorRole::TextMuted), 72);
+    made.box().SetAnchoredPosition({0, 28});
+    busy_->box().SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 24}).SetAnchoredPosition({0, -40});
+    sign = &made.node();
+    sign->name = "Missing";
+  }
+  if (sign) sign->SetActive(missing);
 }
 
 void QueltPreviewStage::Arrive() {
   failed_ = false;
-  if (busy_) busy_->node().SetActive(false);
+  if (!busy_) return;
+  busy_->node().SetActive(false);
+  ShowMissing(false);
 }

@@ -48,6 +48,7 @@ class QueltPreviewStage : public Object {
   QueltPreviewRequest Item;
 
  private:
+  void ShowMissing(bool missing);
   Ref<Label> busy_;
   bool failed_ = false;
 };

@@ -3,6 +3,7 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/making/library/LibraryItem.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "base/Text.h"
@@ -187,7 +188,7 @@ std::string QueltPreviewDocStage::Facts() {
 
 // ---- texts
 
-void QueltPreviewTextStage::Build(Box& panel, const QueltTheme& theme) {
+void QueltPreviewTextStage::Build(Box& panel, const QueltTheme&) {
   const auto* record = std::any_cast<TPTexte>(&Item.data);
   body_ = record ? record->Text.value_or("") : "";
   if (body_.empty()) body_ = Item.title.empty() ? QueltLoc::Get(QueltObjectKinds::Key(Kind::Text)) : Item.title;
@@ -198,7 +199,8 @@ void QueltPreviewTextStage::Build(Box& panel, const QueltTheme& theme) {
   themed->keepAuthoredSize = true;
   themed->manageColor = false;
   words.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).SetSize(44);
-  words.SetColor(Written(record ? record->Couleur : std::nullopt, theme.palette.textPrimary));
+  const Color ink = QueltPaper::At(panel.node(), ColorRole::TextPrimary);
+  words.SetColor(QueltPaper::Legible(panel.node(), Written(record ? record->Couleur : std::nullopt, ink)));
 }
 
 std::string QueltPreviewTextStage::Facts() {
@@ -210,7 +212,8 @@ std::string QueltPreviewTextStage::Facts() {
 void QueltPreviewMarkStage::Build(Box& panel, const QueltTheme& theme) {
   const Color usual = QueltObjectKinds::Colour(Item.kind, &theme);
   const auto* lamp = std::any_cast<Lumiere>(&Item.data);
-  Mark(panel, QueltObjectKinds::Art(Item.kind), lamp ? Written(lamp->Color, usual) : usual, 110);
+  Mark(panel, QueltObjectKinds::Art(Item.kind),
+       QueltPaper::Legible(panel.node(), lamp ? Written(lamp->Color, usual) : usual), 110);
   Label& says =
       Factory::Text(panel, "Says", TextRole::BodySmall, QueltObjectKinds::Key(Item.kind), "", Align::MiddleCenter);
   says.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);

@@ -4,6 +4,7 @@
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/QueltVideoPlayers.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "base/Log.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -114,7 +115,7 @@ void QueltPreviewVideoStage::Dispose() {
 // ---- sounds
 
 void QueltPreviewAudioStage::Build(Box& panel, const QueltTheme& theme) {
-  tint_ = QueltObjectKinds::Colour(QueltObjectKinds::Kind::Audio, &theme);
+  tint_ = QueltPaper::Legible(panel.node(), QueltObjectKinds::Colour(QueltObjectKinds::Kind::Audio, &theme));
   mark_ = Mark(panel, "graphic_eq_lg", tint_, 96);
   Label& busy = Busy(panel);
   busy.box().SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 24}).SetAnchoredPosition({0, -78});
