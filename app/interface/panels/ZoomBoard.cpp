@@ -165,6 +165,9 @@ void ZoomBoard::Fit(float least) {
   const float whole = all.width <= 0 ? 1
                                      : std::min({(size.x - 2 * Around) / all.width,
                                                  (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});
+  // Slightly smaller cards are better than an end that is cut off.
+  constexpr float Slightly = 0.88f;
+  if (!DeviceManager::IsMobile() && whole >= Slightly * least) least = std::min(least, whole);
   const auto look = [&](float zoom) {
     zoom_ = zoom;
     content->node().SetLocalScale(One * zoom);

@@ -66,7 +66,16 @@ std::string QuizDetails::Shape() const {
 }
 
 void QuizDetails::Follow() {
-  if (Shape() != shape_) Build();
+  if (Shape() != shape_) return Build();
+  const QuizItem* item = studio_->Item();
+  if (item && !item->IsPool() && QuizFlow::Words(*item, studio_->language()) != named_) ShowName(*item);
+}
+
+// Above its settings, one reads which question they are for.
+void QuizDetails::ShowName(const QuizItem& item) {
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  named_ = QuizFlow::Words(item, studio_->language());
+  studio_->window().Choose(type ? type->Icon() : "help", named_, {});
 }
 
 void QuizDetails::Build() {
@@ -90,10 +99,10 @@ void QuizDetails::Fill() {
   }
   if (!item || item->IsPool()) {
     window.ChooseNothing();
-    return CreatorUI::Hint(page, "quiz.details.none").SetWrap(true), void();
+    CreatorUI::EmptyState(page, "quiz", "quiz.details.none", "quiz.details.none.line", 460);
+    return;
   }
-  const IQuestionType* type = QuestionTypes::Get(item->type);
-  window.Choose(type ? type->Icon() : "help", QueltLoc::Get("quiz.options"), {});
+  ShowName(*item);
   AddItem(page, *item);
 }
 

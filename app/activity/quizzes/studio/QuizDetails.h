@@ -19,6 +19,7 @@ class QuizDetails final : public Object {
   void Build();
   void Fill();
   void Follow();
+  void ShowName(const QuizItem& item);
   std::string Shape() const;  // what decides which fields there are
   void AddItem(Node& page, const QuizItem& item);
   void AddMore(Node& page, const QuizItem& item, bool graded);
@@ -32,7 +33,7 @@ class QuizDetails final : public Object {
   Node& Row(Node& page, std::string_view key);
 
   Ref<QuizStudio> studio_;
-  std::string shape_, shown_;  // shown: whose fields these are
+  std::string shape_, shown_, named_;  // shown: whose fields these are; named: with which words
 };
 
 }  // namespace Quelt::Creator

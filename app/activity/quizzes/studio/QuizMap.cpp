@@ -188,7 +188,7 @@ Box& QuizMap::MakeEnd(const std::string& id, const char* key) {
 Box& QuizMap::MakeCard(const std::string& id, bool question) {
   Image& plate = Factory::Panel(*board_->content, "Node_" + id, ColorRole::SurfaceRaised, 14);
   CreatorUI::Loose(plate);
-  CreatorUI::PlainEdge(plate);
+  CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 14));
   plate.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({QuizFlow::CardWidth, 100});
   plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   Factory::Column(plate, 6, {12, 14, 10, 12});
