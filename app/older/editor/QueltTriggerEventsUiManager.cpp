@@ -105,8 +105,10 @@ Task<> QueltTriggerEventsUiManager::DropOnceAsked() {
 void QueltTriggerEventsUiManager::Hide() {
   isUpdate_ = false;
   CreatorUI::Clear(node());
-  Factory::Size(Factory::Rect(node(), "Air"), -1, 12);
-  CreatorUI::Hint(node(), studio_->tab() == "tasks" ? "events.older.tasks.hint" : "events.older.form.hint");
+  const bool tasks = studio_->tab() == "tasks";
+  CreatorUI::EmptyState(node(), tasks ? "checklist" : "bolt",
+                        tasks ? "events.older.tasks.choose" : "events.older.form.none",
+                        tasks ? "events.older.tasks.hint" : "events.older.form.hint", 460);
   studio_->detailsFoot().node().SetActive(false);
 }
 
