@@ -223,6 +223,10 @@ void TargetsUIManager::PlaceError(const TextField* about) {
   while (row && !isInColumn(row)) row = row->parent();
   error.SetParent(row ? row->parent() : &window_->body->node(), Keep::Local);
   if (row) error.SetIndex(row->index() + 1);
+  // Where one types, it begins with the field, after the name of that.
+  constexpr float AfterName = 182;
+  errorMessage_->SetAlign(row ? AlignX::Left : AlignX::Right, AlignY::Middle);
+  errorMessage_->SetMargins({.left = row && row->Get<RowLayout>() ? AfterName : 0});
 }
 
 void TargetsUIManager::showErrorMessage(std::string_view key, const TextField* about) {
