@@ -2,6 +2,7 @@
 
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
@@ -121,9 +122,10 @@ void AnimationsTab::ShowList(Node& page) {
   for (const CustomAnimation& animation : system->animations) {
     const std::string name = animation.animationName;
     Box& row = CreatorUI::Row(page, "Animation", 6, 38);
-    QueltButton& open = Wide(row, "", ButtonVariant::Secondary, "", {this, [this, name] { OpenOne(name); }});
-    open.label->SetText(name);
-    open.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
+    Box& open = ListRow(row, "Open", 38, {this, [this, name] { OpenOne(name); }});
+    Label& words = CreatorUI::Words(open, name, TextRole::BodySmall);
+    words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
+    Factory::Size(words, 0, -1, 1);
     const bool plays = system->IsPlaying(name);
     CreatorUI::IconButton(row, "Play", plays ? "stop" : "play_arrow", plays ? "animations.stop" : "animations.play.tip",
                           {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},

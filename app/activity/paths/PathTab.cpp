@@ -9,7 +9,9 @@
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/panels/FormRows.h"
@@ -37,6 +39,8 @@ constexpr std::array<const char*, 4> Faces{StopDef::FaceKeep, StopDef::FacePoint
 float Pace(const StopDef& stop) { return stop.pace > 0 ? std::clamp(stop.pace, LeastPace, MostPace) : 1; }
 float ToStep(float pace) { return static_cast<float>(Numbers::RoundToInt(pace * 20)) / 20; }
 std::string Say(float pace) { return QueltLoc::Get("paths.stop.paceValue", {UI::QueltNumbers::Say(pace, "0.##")}); }
+
+constexpr float RowHeight = 36;
 
 Label& OneLine(Label& label, float width = -1, float share = 1) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
@@ -192,7 +196,7 @@ void PathTab::Tick(RuntimeMadeObject&) {
 }
 
 void PathTab::AddStops(Node& page) {
-  constexpr float RowHeight = 36, Gap = 6;
+  constexpr float Gap = 6;
   constexpr int FewRows = 4;
   const int count = static_cast<int>(feature()->block().stops.size()), shown = std::clamp(count, 1, FewRows);
   CreatorUI::List list = CreatorUI::Scroll(page, "Stops");
@@ -211,16 +215,13 @@ void PathTab::AddStopRow(Node& list, int index) {
     const std::string name = point ? UI::QueltDefaultNames::Show(point->Name()) : "";
     words += " · " + (name.empty() ? QueltLoc::Get("paths.stop.missingPoint") : name);
   }
-  QueltButton& row = CreatorUI::Button(list, "", ButtonVariant::Secondary, "",
-                                       {feature(), [path = feature(), index] { OpenStop(*path, index); }},
-                                       ControlSize::Small, "paths.stop.open.tip");
-  row.node().name = "StopRow" + std::to_string(index + 1);
-  Factory::FillWidth(row);
-  row.label->SetText(words);
-  OneLine(*row.label).SetAlign(AlignX::Left, AlignY::Middle);
+  Box& row = ListRow(list, "StopRow" + std::to_string(index + 1), RowHeight,
+                     {feature(), [path = feature(), index] { OpenStop(*path, index); }});
+  UI::QueltTooltipTarget::Explain(&row, "paths.stop.open.tip");
+  OneLine(CreatorUI::Words(row, words, TextRole::BodySmall));
   OneLine(CreatorUI::Words(row, Meta(stop), TextRole::Caption, ColorRole::TextMuted), 130, 0)
       .SetAlign(AlignX::Right, AlignY::Middle);
-  QueltReorder::On(row.node().Get<Box>(), "stops",
+  QueltReorder::On(&row, "stops",
                    {this,
                     [this](int from, int to) {
                       Change([&](PathBlock& changed) { QueltReorder::Move(changed.stops, from, to); }, true);
