@@ -14,7 +14,7 @@ constexpr Amount Amounts[] = {
     {Happy, "mouthSmile", 100},     {Annoyed, "browInnerUp", -70},   {Annoyed, "eyeWideLeft", -60},
     {Annoyed, "eyeWideRight", -60}, {Annoyed, "mouthFrown", 80},     {Sad, "browInnerUp", 100},
     {Sad, "mouthFrown", 100},       {Thinking, "browInnerUp", 20},   {Thinking, "eyeWideRight", -60},
-    {Thinking, "eyeWideLeft", 60},  {Thinking, "mouthLeft", 100},    {Surprised, "browInnerUp", 80},
+    {Thinking, "eyeWideLeft", 60},  {Thinking, "mouthLeft", 100},    {Surprised, "browInnerUp", 40},
     {Surprised, "eyeWideLeft", 90}, {Surprised, "mouthFunnel", 100}, {Surprised, "eyeWideRight", 90},
 };
 constexpr std::string_view Moving[] = {"mouthSmile",   "mouthFrown",  "browInnerUp", "eyeWideLeft",

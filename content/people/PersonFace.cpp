@@ -47,8 +47,8 @@ class Drawing {
  public:
   Drawing(const PersonShape& shape, const Mood& mood) : shape_(shape), mood_(mood) {
     for (int side = 0; side < 2; ++side) {
-      wide_ = mood.wide == side ? 1.42f : 1;
-      lifted_ = wide_ * shape.features().open;
+      wide_ = mood.wide == side ? 0.5f : 0;
+      lifted_ = shape.features().open + wide_;
       Eye(side);
       Brow(side);
       if (shape.look.age == PersonLook::Old) Creases(side);
@@ -100,6 +100,7 @@ class Drawing {
     return {atX, atY, BallAt(eyes_ * x, eyes_ * y, layer)};
   }
   void EyeDisc(int side, Vector3 color, float layer, Vector2 at, Vector2 size, bool turns) {
+    if (turns) size = size * (1 - 0.3f * wide_);  // white all around
     Add(side, 20, 4, true, color, turns ? side : -1, [=, this](float u, float v) {
       float turn = 2 * Pi * u, r = v < 0.1f ? 1 : v < 0.5f ? 0.7f : v < 0.9f ? 0.35f : 0;
       return OnEye(at.x + size.x * r * std::cos(turn), at.y + size.y * r * std::sin(turn), layer);
@@ -154,17 +155,20 @@ class Drawing {
     });
   }
   void Brow(int side) {
-    Vector3 color = Linear(shape_.look.hairColor) * 0.7f;
-    Add(side, 11, 3, false, color, -1, [this](float u, float v) {
+    // Darker than the hair: those of grey people are still to be seen on their skin.
+    const Vector3 hair = Linear(shape_.look.hairColor);
+    const Vector3 color = hair * Lerp(0.7f, 0.14f, SmoothStep(0.1f, 0.4f, hair.y));
+    const bool glasses = shape_.look.glasses;
+    Add(side, 11, 3, false, color, -1, [=, this](float u, float v) {
       // A curve through three points, half-way through the middle one.
       auto curve = [](float a, float b, float c, float t) {
         float control = 2 * b - (a + c) / 2;
         return (1 - t) * (1 - t) * a + 2 * t * (1 - t) * control + t * t * c;
       };
-      const float down = 0.02f * (1 - eyes_);  // nearer to smaller eyes
-      float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, 0.032f, u) - down;
-      float half = 0.0036f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
-      y += half * (2 * v - 1) + (mood_.brows ? 0.024f * (1 - 0.8f * u) : 0) + 0.030f * (wide_ - 1);
+      const float down = glasses ? -0.006f : 0.02f * (1 - eyes_);  // nearer to smaller eyes, but above the rim
+      float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, glasses ? 0.036f : 0.032f, u) - down;
+      float half = 0.0046f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
+      y += half * (2 * v - 1) + (mood_.brows ? 0.027f * (1 - 1.05f * u) : 0) + 0.034f * wide_;
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
     });
@@ -194,7 +198,8 @@ class Drawing {
     const float width = mood_.round ? 0.0155f : mood_.open ? 0.030f : Lerp(0.0285f, 0.0400f, std::max(smiles, 0.0f));
     const float corner = MouthCorner + 0.012f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
     const bool dark = Linear(shape_.look.skin).x < 0.35f;
-    const float thick = dark || shape_.look.beard ? 0.0024f : 0.0015f;  // one sees a smile there, too
+    const bool beard = shape_.look.beard != PersonLook::Shaven;
+    const float thick = beard ? 0.0034f : dark ? 0.0024f : 0.0015f;  // one sees a smile there, too
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.008f * s : 0),
@@ -213,7 +218,7 @@ class Drawing {
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
-    part(Linear(Color::Hex(dark ? 0x160403 : 0x6E1A16)), 0, 1, 0.0012f, false);
+    part(Linear(Color::Hex(dark ? 0x160403 : beard ? 0x9E4038 : 0x6E1A16)), 0, 1, 0.0012f, false);
     part(Linear(Color::Hex(0xF4EFE8)), 0.74f, 0.97f, 0.0022f, true);
     part(Linear(Color::Hex(0xC9564E)), 0.05f, 0.36f, 0.0022f, true);
   }
@@ -222,7 +227,7 @@ class Drawing {
   const Mood mood_;
   const float eyes_ = shape_.features().eyes;
   float forward_ = 0;            // of the ball, until its rim clears the skin
-  float wide_ = 1, lifted_ = 1;  // the upper lid of the eye that is drawn: as the mood asks, and as it is
+  float wide_ = 0, lifted_ = 1;  // the upper lid of the eye that is drawn: what the mood adds, and where it is
 };
 
 }  // namespace
