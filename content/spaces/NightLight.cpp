@@ -18,11 +18,13 @@ Harmonics By(Harmonics light, Vector3 share) {
 
 // Clouds let the moon through in places some metres wide: elsewhere, lawns and hedges are darker.
 float Moonlight(Vector3 place) {
-  constexpr float Dark = 0.55f, Bright = 2.3f;
+  constexpr float Dark = 0.5f, Bright = 3.2f;
   const float across = std::sin(0.42f * place.x + 1.4f * std::sin(0.27f * place.z)),
               along = std::sin(0.36f * place.z + 1.1f * std::sin(0.33f * place.x) + 1.2f);
   return Lerp(Dark, Bright, SmoothStep(-0.35f, 0.9f, across * along));
 }
+
+constexpr float LitAround = 12;  // metres around the house that it lights
 
 }  // namespace
 
@@ -35,18 +37,24 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     made.inside_ = LightFrom(plan["inside"]);
     made.garden_ = LightFrom(plan["garden"]);
     made.people_ = plan["people inside"];
-    made.peopleOutside_ = plan["people in the garden"];
+    made.peopleOutside_ = LightFrom(plan["people in the garden"]);
     const Json& moon = plan["moon"];
-    made.moon_ = {LightFrom(moon["from"]), LightFrom(moon["soft"]), ColourFrom(moon["colour"]), moon["strength"]};
-    const Json& lamps = plan["lamps"];
-    made.reach_ = lamps["reach"];
-    const Color colour = ColourFrom(lamps["colour"]);
-    const Vector3 light{ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b)};
-    for (const Json& at : lamps["at"]) {
-      const Vector3 place = LightFrom(at);
-      made.lamps_.push_back({{-place.x, place.y, place.z}, light * at[3].get<float>()});
+    made.moon_ = {LightFrom(moon["from"]), LightFrom(moon["soft"]), LightFrom(moon["rim"]), ColourFrom(moon["colour"]),
+                  moon["strength"]};
+    for (const char* kind : {"lamps", "windows"}) {
+      const Json& lamps = plan[kind];
+      const Color colour = ColourFrom(lamps["colour"]);
+      const Vector3 light{ToLinear(colour.r), ToLinear(colour.g), ToLinear(colour.b)};
+      for (const Json& at : lamps["at"]) {
+        const Vector3 place = LightFrom(at);
+        made.lamps_.push_back({{-place.x, place.y, place.z},
+                               light * at[3].get<float>(),
+                               lamps["reach"],
+                               lamps["size"],
+                               lamps.value("outwards", false)});
+      }
     }
-    made.HangHalos(plan["bulbs"], colour);
+    made.HangHalos(plan["bulbs"], ColourFrom(plan["lamps"]["colour"]));
   });
 }
 
@@ -79,9 +87,11 @@ void NightLight::HangHalos(const Json& bulbs, Color colour) {
   });
 }
 
-float NightLight::Falling(Vector3 way) const {
-  const float square = way.LengthSquared(), near = square / (reach_ * reach_), end = 1 - near * near;
-  return near >= 1 ? 0 : end * end / (1 + square * 4) * 5;
+float NightLight::Lamp::Falling(Vector3 way) const {
+  const float square = way.LengthSquared(), near = square / (reach * reach), end = 1 - near * near;
+  if (near >= 1) return 0;
+  const float ahead = outwards ? std::max(0.0f, -way.z) / std::sqrt(square + 0.01f) : 1;
+  return ahead * end * end / (1 + square / (size * size));
 }
 
 // It also creeps a little around edges, and shines through the shade around it.
@@ -90,9 +100,10 @@ Vector3 NightLight::FromLamps(Vector3 place, Vector3 normal) const {
   Vector3 sum;
   for (const Lamp& lamp : lamps_) {
     const Vector3 way = lamp.at - place;
-    if (way.LengthSquared() >= reach_ * reach_) continue;
-    sum += lamp.light * (Through * (1 - SmoothStep(0.7f * Shade, Shade, way.Length())));
-    sum += lamp.light * (Falling(way) * std::max(0.0f, (Dot(normal, way.Unit()) + Wrap) / (1 + Wrap)));
+    const float near = lamp.Falling(way);
+    if (near <= 0) continue;
+    if (!lamp.outwards) sum += lamp.light * (Through * (1 - SmoothStep(0.7f * Shade, Shade, way.Length())));
+    sum += lamp.light * (near * std::max(0.0f, (Dot(normal, way.Unit()) + Wrap) / (1 + Wrap)));
   }
   return sum;
 }
@@ -123,8 +134,11 @@ void NightLight::Show(bool night) {
         const Vector3 place = world.Point(mesh.positions[i]);
         const Vector3 day =
             floor ? Vector3{} : Vector3{surface.day[i * 3], surface.day[i * 3 + 1], surface.day[i * 3 + 2]};
-        const Vector3 left = house_.Contains(place) ? inside_ : garden_ * Moonlight(place);
-        light[i] = By(day, left) + FromLamps(place, mesh.normals[i]);
+        const Vector3 normal = mesh.normals[i];
+        light[i] = By(day, house_.Contains(place) ? inside_ : garden_ * Moonlight(place)) + FromLamps(place, normal);
+        // What turns towards the moon has a bright rim: hedges and crowns stand out from the dark behind them.
+        if (!floor && !house_.Contains(place))
+          light[i] += moon_.rim * std::pow(std::max(0.0f, Dot(normal, moon_.from.Unit())), 5.0f);
       }
       mesh.uv[1] = light;
     }
@@ -132,32 +146,41 @@ void NightLight::Show(bool night) {
   }
 }
 
-std::vector<LightGrid> NightLight::Grids(const std::vector<LightGrid>& day) const {
-  std::vector<LightGrid> night = day;
-  for (LightGrid& grid : night) {
-    const bool inside = &grid == &night.front();
-    size_t at = 0;
-    for (float y : grid.y) {
-      for (float z : grid.z) {
-        for (float x : grid.x) {
-          Harmonics& light = grid.points[at++];
-          light = inside ? By(light, inside_ * people_) : ByMoon(light);
-          for (const Lamp& lamp : lamps_) {
-            const Vector3 way = lamp.at - Vector3{x, y, z};
-            if (const float near = Falling(way); near > 0) light.Add(way, lamp.light * (near * Pi));
-          }
+std::vector<LightGrid> NightLight::Grids(const std::vector<LightGrid>& day, const Harmonics& garden) const {
+  LightGrid inside = day.front(), outside;
+  for (Harmonics& light : inside.points) light = By(light, inside_ * people_);
+  AddLamps(inside);
+  // Who comes nearer to the house gets more of its light: one value for the whole terrace can't say that.
+  outside.area = inside.area;
+  outside.area.min -= Vector3{LitAround, 3, LitAround};
+  outside.area.max += Vector3{LitAround, 3, LitAround};
+  const Vector3 low = outside.area.min, high = outside.area.max;
+  for (float x = low.x; x <= high.x; x += 2) outside.x.push_back(x);
+  for (float z = inside.area.max.z; z <= high.z; z += 1.5f) outside.z.push_back(z);
+  outside.y = {0.2f, 1.6f};
+  outside.points.assign(outside.x.size() * outside.y.size() * outside.z.size(), Garden(garden));
+  AddLamps(outside);
+  return {inside, outside};
+}
+
+void NightLight::AddLamps(LightGrid& grid) const {
+  size_t at = 0;
+  for (float y : grid.y) {
+    for (float z : grid.z) {
+      for (float x : grid.x) {
+        Harmonics& light = grid.points[at++];
+        for (const Lamp& lamp : lamps_) {
+          const Vector3 way = lamp.at - Vector3{x, y, z};
+          if (const float near = lamp.Falling(way); near > 0) light.Add(way, lamp.light * (near * Pi));
         }
       }
     }
   }
-  return night;
 }
 
-Harmonics NightLight::Garden(const Harmonics& day) const { return ByMoon(day); }
-
 // Lamps of the house light one side of whoever stands before it. The moon, across from them, lights the other one.
-Harmonics NightLight::ByMoon(Harmonics day) const {
-  day = By(day, garden_ * peopleOutside_);
+Harmonics NightLight::Garden(Harmonics day) const {
+  day = By(day, peopleOutside_);
   day.Add(moon_.from, moon_.soft * Pi);
   return day;
 }

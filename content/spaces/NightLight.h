@@ -11,10 +11,12 @@ class NightLight final : public Component {
   // None where the space has no lamps. Stands on the node that shows it.
   static NightLight* On(Node& space, const std::string& name);
   void Show(bool night);
-  std::vector<LightGrid> Grids(const std::vector<LightGrid>& day) const;  // for people
-  Harmonics Garden(const Harmonics& day) const;
+  // For people: in the house and around it, from what was measured by day, and further out.
+  std::vector<LightGrid> Grids(const std::vector<LightGrid>& day, const Harmonics& garden) const;
+  Harmonics Garden(Harmonics day) const;
   struct Moon {
     Vector3 from, soft;  // soft: what reaches people from all around there
+    Vector3 rim;         // of what grows
     Color colour;        // of its beams
     float strength = 0;
   };
@@ -23,10 +25,12 @@ class NightLight final : public Component {
  private:
   struct Lamp {
     Vector3 at, light;
+    float reach, size;  // in metres; what is large loses less of its light on the way
+    bool outwards;      // a window: only before the house
+    float Falling(Vector3 way) const;
   };
   Vector3 FromLamps(Vector3 place, Vector3 normal) const;
-  Harmonics ByMoon(Harmonics day) const;
-  float Falling(Vector3 way) const;
+  void AddLamps(LightGrid& grid) const;
   void HangHalos(const Json& bulbs, Color colour);
 
   struct Surface {
@@ -36,8 +40,8 @@ class NightLight final : public Component {
   std::vector<Lamp> lamps_;
   std::vector<Surface> surfaces_;
   Ref<Node> halos_;
-  Vector3 inside_, garden_;
+  Vector3 inside_, garden_, peopleOutside_;
   Moon moon_;
-  float reach_ = 8, people_ = 1, peopleOutside_ = 1;
+  float people_ = 1;
   Bounds house_;
 };

@@ -31,7 +31,7 @@ void Show() {
   if (!night) return;
   RoomLight::Wish wish = QueltAtmosphere::Wish({.sky = "night"}, building->node());
   if (lights) {
-    wish.grids = lights->Grids(RoomLight::Space().grids);
+    wish.grids = lights->Grids(RoomLight::Space().grids, RoomLight::Space().ambient);
     wish.ambient = lights->Garden(RoomLight::Space().ambient);
     const NightLight::Moon& moon = lights->moon();
     wish.sun = {Quaternion::Looking(-moon.from.Unit()), moon.colour, moon.strength};
