@@ -23,6 +23,7 @@ constexpr size_t MostCorners = 20000;  // of a mesh: of finer ones, every second
 constexpr float MostWide = 5;          // larger ones are ground themselves
 constexpr float Gap = 0.03f;           // metres; how far above the ground a thing may end
 constexpr float MostMargin = 0.25f;    // how far a spot reaches beyond its thing
+constexpr float ThinMargin = 0.12f;    // and at least beyond a high thin one
 
 }  // namespace
 
@@ -133,7 +134,7 @@ std::optional<GroundShades::Spot> GroundShades::SoleOf(const Node& node,
   const Vector3 size = sole.size();
   if (std::max(size.x, size.z) > MostWide) return {};
   return Spot{frame.Point({sole.center().x, box.min.y, sole.center().z}), turn * Forward * (size.z / 2),
-              turn * Right * (size.x / 2)};
+              turn * Right * (size.x / 2), box.size().y};
 }
 
 // Each spot is darkest below its thing and fades out around it: nine fields, with the picture's middle in the middle
@@ -148,7 +149,9 @@ void GroundShades::Draw() {
     if (!thing.element || !thing.spot) continue;
     const Spot& spot = *thing.spot;
     const float length = spot.along.Length(), width = spot.aside.Length();
-    const float margin = std::min(0.8f * std::min(length, width), MostMargin);
+    // Posts and signs are thin, but high: what they take of the light doesn't end at their edges.
+    const float margin =
+        std::clamp(0.8f * std::min(length, width), std::min(0.02f + 0.15f * spot.height, ThinMargin), MostMargin);
     const auto first = static_cast<uint32_t>(mesh->positions.size());
     for (const int row : {-2, -1, 1, 2}) {
       for (const int column : {-2, -1, 1, 2}) {

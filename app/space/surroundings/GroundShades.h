@@ -13,6 +13,7 @@ class GroundShades final : public Component {
  private:
   struct Spot {
     Vector3 middle, along, aside;  // on the ground: its middle, and half of its length and width from there
+    float height = 0;              // of the thing
   };
   struct Thing {
     Ref<RuntimeMadeObject> element;

@@ -1,5 +1,6 @@
 // A soft dark spot under somebody, who would seem to float without it.
-#property color _Color 0.18 0.125 0.086 0.52 main
+// Black: it keeps the colour of what it lies on, as real shadows do, and is still to be seen by night.
+#property color _Color 0 0 0 0.42 main
 #property float _Fade 1
 #pass Main blend alpha write off faces both
 #queue 2990
