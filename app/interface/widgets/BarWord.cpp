@@ -12,7 +12,10 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Letters = 12.5f, OnPhones = 14;
+constexpr float Letters = 12.5f, OnPhones = 14, OnTablets = 11;
+
+// At the top of a room. Under fingers, all of the bar is larger.
+float InRoom() { return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : Letters; }
 
 // Its icon stands in the middle of what the word leaves.
 void Lift(const QueltButton& button, float high) {
@@ -39,14 +42,15 @@ Label& Write(QueltButton& button, std::string_view key, float letters, float hig
   return word;
 }
 
-// Words are longer in some languages. Some phones unfold into a tablet, whose screen is too narrow for them.
+// Words are longer in some languages.
 class WideAsWord final : public Component {
  public:
   float before = 0;
-  bool onPhonesAlone = false;
+  bool inRoom = false;
   void OnEnable() override {
     QueltLoc::Changed().Listen(this, &WideAsWord::Fit);
-    if (onPhonesAlone) Canvas::Of(node())->Root().node().Get<Box>()->resized.Listen(this, &WideAsWord::Fit);
+    if (inRoom && DeviceManager::IsMobile())
+      Canvas::Of(node())->Root().node().Get<Box>()->resized.Listen(this, &WideAsWord::Fit);
     Fit();
   }
   void OnDisable() override { QueltLoc::Changed().Stop(this, &WideAsWord::Fit); }
@@ -54,15 +58,10 @@ class WideAsWord final : public Component {
  private:
   void Fit() {
     constexpr float Beside = 6;
-    auto& button = *node().Get<QueltButton>();
-    if (auto* words = button.label->node().Get<LocalizedText>()) words->Apply();
-    const bool says = !onPhonesAlone || QueltPhoneSize::IsPhone();
-    if (button.label->node().active() != says) {
-      button.label->node().SetActive(says);
-      Lift(button, says ? BarWord::High : 0);
-    }
-    const float width = says ? button.label->Preferred().x + 2 * Beside + before : 0;
-    node().Need<LayoutSize>().SetMinWidth(std::max(width, 48.0f));
+    Label& word = *node().Get<QueltButton>()->label;
+    if (auto* words = word.node().Get<LocalizedText>()) words->Apply();
+    if (inRoom) word.SetSize(InRoom());  // some phones unfold into a tablet
+    node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * Beside + before, 48.0f));
   }
 };
 
@@ -86,16 +85,15 @@ void BarWord::AddToRail(QueltButton& button, std::string_view key) {
 }
 
 void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
-  if (key.empty() || QueltPhoneSize::IsTablet() || DeviceManager::IsHeadset())
-    return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
+  if (key.empty() || DeviceManager::IsHeadset()) return QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   const float before = light ? LightRoom : 0;
-  Label& word = Write(button, key, QueltPhoneSize::IsPhone() ? OnPhones : Letters, High, 2);
+  Label& word = Write(button, key, InRoom(), High, 2);
   QueltButtonGround::Set(button, QueltButtonGround::Kind::Bar);
   word.box().SetOffsetMin({before - 4, 2});
   Factory::Size(button, -1, 46);
   button.node().Add<WideAsWord>([&](WideAsWord& wide) {
     wide.before = before;
-    wide.onPhonesAlone = QueltPhoneSize::IsPhone();
+    wide.inRoom = true;
   });
 }
 

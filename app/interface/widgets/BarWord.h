@@ -3,7 +3,7 @@
 
 namespace Quelt::UI {
 
-// A word below the icon of a button in a bar. In a room, tablets have it in the rail alone.
+// A word below the icon of a button in a bar.
 class BarWord {
  public:
   static void AddToRail(QueltButton& button, std::string_view key);

@@ -5,12 +5,15 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/making/editing/RightEdge.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/topview/QueltTopView.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Numbers.h"
+#include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/Slider.h"
 
@@ -28,6 +31,11 @@ void Rule(Node& row, std::string name) {
   Factory::Size(line, 1, 26);
 }
 
+// Nothing points there, and phones have no room for words.
+void AddWord(QueltButton& button, std::string_view key) {
+  if (Quelt::UI::QueltPhoneSize::IsTablet()) Quelt::UI::BarWord::AddToTop(button, key);
+}
+
 float Growth() { return DeviceManager::IsMobile() ? Quelt::UI::QueltSharedHud::Growth() : 1; }
 
 }  // namespace
@@ -40,7 +48,10 @@ TopViewBar& TopViewBar::Build(QueltTopView& top) {
   card.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1});
   bar.card_ = card.box();
   card.node().SetLocalScale(One * Growth());  // before it has words: their letters depend on it
-  Factory::Row(card, 8, {16, 10, 8, 8});
+  if (Quelt::UI::QueltPhoneSize::IsTablet())
+    Factory::Row(card, 4, {8, 8, 6, 6});
+  else
+    Factory::Row(card, 8, {16, 10, 8, 8});
   card.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   CreatorUI::Loose(Factory::Outline(card, "Edge", ColorRole::Border, 18));
   bar.Fill(top);
@@ -60,9 +71,13 @@ void TopViewBar::Fill(QueltTopView& top) {
   title.SetWrap(false);
   Factory::Size(title, -1, 28);
   Rule(row, "Rule0");
+  const bool tablet = Quelt::UI::QueltPhoneSize::IsTablet();
+  const ButtonVariant variant = tablet ? ButtonVariant::Ghost : ButtonVariant::Secondary;
   const auto button = [&](const char* name, std::string_view icon, std::string_view tip, void (*press)(QueltTopView&)) {
-    return &CreatorUI::IconButton(row, name, icon, tip, {&top, [&top, press] { press(top); }}, ControlSize::Small,
-                                  ButtonVariant::Secondary);
+    QueltButton& made =
+        CreatorUI::IconButton(row, name, icon, tip, {&top, [&top, press] { press(top); }}, ControlSize::Small, variant);
+    AddWord(made, Text::Replace(tip, ".tip", ".word"));
+    return &made;
   };
   button("Out", "remove", "topview.zoomOut.tip", [](QueltTopView& view) { view.Zoom(-2, view.Middle()); });
   button("In", "add", "topview.zoomIn.tip", [](QueltTopView& view) { view.Zoom(2, view.Middle()); });
@@ -77,25 +92,33 @@ void TopViewBar::Fill(QueltTopView& top) {
   Rule(row, "Rule1");
   FillCut(top);
   Rule(row, "Rule2");
-  CreatorUI::Button(row, "topview.exit", ButtonVariant::Secondary, "view_in_ar",
-                    Action<>([] { QueltTopView::Set(false); }), ControlSize::Small, "topview.exit.tip");
+  const Action<> leave([] { QueltTopView::Set(false); });
+  if (tablet)
+    AddWord(CreatorUI::IconButton(row, "topview.exit", "view_in_ar", "topview.exit.tip", leave), "topview.exit");
+  else
+    CreatorUI::Button(row, "topview.exit", ButtonVariant::Secondary, "view_in_ar", leave, ControlSize::Small,
+                      "topview.exit.tip");
 }
 
 void TopViewBar::FillCut(QueltTopView& top) {
-  Box& row = CreatorUI::Row(card_->node(), "Cut", 8, 36);
+  const bool tablet = Quelt::UI::QueltPhoneSize::IsTablet();
+  Box& row = CreatorUI::Row(card_->node(), "Cut", tablet ? 4 : 8, tablet ? 46 : 36);
   Quelt::UI::QueltTooltipTarget::Explain(&CreatorUI::Icon(row, "vertical_align_bottom", 22), "topview.cut.tip");
   // Each step is seen: the value has one decimal.
   const auto step = [&](float by) {
     return Action<>(&top, [&top, by] { top.SetCut(Numbers::Round((top.Cut() + by) * 4) / 4); });
   };
-  CreatorUI::IconButton(row, "CutDown", "remove", "topview.cutDown.tip", step(-QueltTopView::CutStep),
-                        ControlSize::Small);
+  AddWord(CreatorUI::IconButton(row, "CutDown", "remove", "topview.cutDown.tip", step(-QueltTopView::CutStep),
+                                ControlSize::Small),
+          "topview.cutDown.word");
   Slider& bar = Factory::Slider(row, "Bar", top.Cut());
   bar.SetRange(QueltTopView::LowestCut, QueltTopView::HighestCut);
   Factory::Size(bar, DeviceManager::IsMobile() ? 90 : 170, 24);
   bar.changed.Listen(Action<float>(&top, [&top](float metres) { top.SetCut(metres); }));
   cut_ = bar;
-  CreatorUI::IconButton(row, "CutUp", "add", "topview.cutUp.tip", step(QueltTopView::CutStep), ControlSize::Small);
+  AddWord(
+      CreatorUI::IconButton(row, "CutUp", "add", "topview.cutUp.tip", step(QueltTopView::CutStep), ControlSize::Small),
+      "topview.cutUp.word");
   words_ = CreatorUI::Words(row, "", TextRole::BodySmall, ColorRole::TextSecondary);
   words_->node().name = "CutWords";
   words_->SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
