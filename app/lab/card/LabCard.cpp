@@ -149,7 +149,7 @@ Node& LabCard::BuildOnScreen() {
   canvas_ = CreatorUI::Canvas("QueltLabCard", ScreenOrder);
   UI::QueltPhoneSize::On(*canvas_, {0, LeastHigh});
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
-  if (DeviceManager::IsMobile()) {
+  if (UI::QueltPhoneSize::IsPhone()) {
     sheet.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 100});
     sheet.node().Add<WholeWidth>();
   } else {
@@ -157,7 +157,8 @@ Node& LabCard::BuildOnScreen() {
     const bool editing = EditMode::IsOn();
     const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
-    sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({460, 100}).SetAnchoredPosition({-aside, -Above});
+    const float width = UI::QueltPhoneSize::IsTablet() ? 392 : 460;  // fingers have it larger, on a narrower screen
+    sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({width, 100}).SetAnchoredPosition({-aside, -Above});
     besideSheet_ = Above + below;
   }
   sheet_ = sheet;
@@ -165,11 +166,11 @@ Node& LabCard::BuildOnScreen() {
   return sheet.node();
 }
 
-// As high as what it holds, as far as there is room: of a phone or tablet it takes no more than the lower half.
+// As high as what it holds, as far as there is room: of a phone it takes no more than the lower half.
 void LabCard::HugContent() {
   if (!sheet_) return;
   const float screen = canvas_->node().Get<Box>()->height();
-  const float room = DeviceManager::IsMobile() ? screen / 2 : screen - besideSheet_;
+  const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 : screen - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
   if (std::abs(sheet_->height() - high) <= 0.5f) return;
   sheet_->SetSize(1, high);
@@ -177,7 +178,7 @@ void LabCard::HugContent() {
 }
 
 float LabCard::ShareBelow() {
-  if (!instance_ || !instance_->sheet_ || !DeviceManager::IsMobile()) return 0;
+  if (!instance_ || !instance_->sheet_ || !UI::QueltPhoneSize::IsPhone()) return 0;
   return instance_->sheet_->height() / instance_->canvas_->node().Get<Box>()->height();
 }
 
@@ -282,7 +283,7 @@ void LabCard::AddHead(Node& content) {
 
 // Phones have few rows, but wide ones: there, figures stand in one that has room.
 Node* LabCard::ReadingsAt(Node& content, std::string_view row) {
-  return DeviceManager::IsMobile() ? content.Child(row) : &content;
+  return UI::QueltPhoneSize::IsPhone() ? content.Child(row) : &content;
 }
 
 void LabCard::AddReadings(Node& parent, LabObject& lab) {
@@ -308,7 +309,7 @@ void LabCard::AddContents(Node& content, LabObject& lab) {
 
 void LabCard::AddDeeds(Node& content) {
   if (shown_.deeds.empty() && (!shown_.mayReset || ResetsInHead())) return;
-  Box& grid = CreatorUI::Grid(content, "Actions", {DeviceManager::IsMobile() ? 260.0f : 186.0f, 52}, 10);
+  Box& grid = CreatorUI::Grid(content, "Actions", {UI::QueltPhoneSize::IsPhone() ? 260.0f : 186.0f, 52}, 10);
   for (const LabCardPage::Deed& deed : shown_.deeds) {
     QueltButton& button = CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
                                             {this, [this, id = deed.id] { Act(id); }});
@@ -331,7 +332,7 @@ QueltButton& LabCard::AddReset(Node& parent) {
 
 void LabCard::AddHazards(Node& content) {
   if (shown_.hazards.empty()) return;
-  Box& grid = CreatorUI::Grid(content, "Hazards", {DeviceManager::IsMobile() ? 260.0f : 186.0f, 40}, 8);
+  Box& grid = CreatorUI::Grid(content, "Hazards", {UI::QueltPhoneSize::IsPhone() ? 260.0f : 186.0f, 40}, 8);
   for (const std::string& code : shown_.hazards) {
     Box& row = CreatorUI::Row(grid, code, 8, 40);
     HazardSign::Add(row, code);
