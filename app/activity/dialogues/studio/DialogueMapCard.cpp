@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/FingerReach.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
@@ -36,7 +37,7 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
   Box& grab = Factory::Rect(card, "Port_" + port);
   CreatorUI::Loose(grab);
   grab.SetPivot({0.5f, 0.5f}).SetSize({GrabSize, DialogueCardLook::RowStep});
-  grab.node().Add<Image>([](Image& area) { area.SetColor({0, 0, 0, 0}); });
+  grab.node().Add<UI::FingerReach>();
   grab.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   UI::QueltTooltipTarget::Explain(&grab, "dialogues.port.tip");
   return grab.node().Add<DialoguePort>([&](DialoguePort& made) {
@@ -50,7 +51,7 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
 }
 
 void DialoguePort::Show(bool open, float height) {
-  node().Get<Image>()->pointerTarget = height > 0;
+  node().Get<UI::FingerReach>()->pointerTarget = height > 0;
   node().Get<::Button>()->SetEnabled(height > 0);
   if (height > 0) node().Get<Box>()->SetSize({std::max(GrabSize, height), height});
   const Color colour = port.empty()                ? CreatorUI::C(ColorRole::TextSecondary)
@@ -73,9 +74,11 @@ void DialoguePort::OnSubmit() {
   if (map) map->OfferSteps(step, port, {middle.x, middle.y});
 }
 void DialoguePort::OnDrag(PointerEvent& event) {
+  UI::FingerReach::ShowHeld(*dot, true);
   if (map) map->Pull(*this, event);
 }
 void DialoguePort::OnDragEnd(PointerEvent& event) {
+  UI::FingerReach::ShowHeld(*dot, false);
   if (map) map->Let(*this, event);
 }
 

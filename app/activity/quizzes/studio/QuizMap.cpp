@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/FingerReach.h"
 #include "base/Rects.h"
 
 namespace Quelt::Creator {
@@ -50,11 +51,14 @@ class QuizMapPort final : public Component, public DragReadyHandler, public Drag
  public:
   Ref<QuizMap> map;
   std::string id;
+  Ref<Node> dot;
   void OnDragReady(PointerEvent&) override {}
   void OnDrag(PointerEvent& event) override {
+    UI::FingerReach::ShowHeld(*dot, true);
     if (map) map->Pull(id, event.position);
   }
   void OnDragEnd(PointerEvent& event) override {
+    UI::FingerReach::ShowHeld(*dot, false);
     if (map) map->Let(id, event.position);
   }
 };
@@ -198,16 +202,18 @@ Box& QuizMap::MakeCard(const std::string& id, bool question) {
     node.id = id;
   });
   Port(plate.box(), "In", ColorRole::BorderStrong, 0, 12);
-  Port(plate.box(), "Out", question ? ColorRole::Accent : ColorRole::BorderStrong, 1, question ? 18 : 12);
+  const Image& out =
+      Port(plate.box(), "Out", question ? ColorRole::Accent : ColorRole::BorderStrong, 1, question ? 18 : 12);
   if (question) {
     Box& grab = Factory::Rect(plate, "Port");
     CreatorUI::Loose(grab);
     grab.SetAnchors({1, 1}).SetPivot({0.5f, 0.5f}).SetSize({GrabSize, GrabSize}).SetAnchoredPosition({0, -PortDown});
-    grab.node().Add<Image>([](Image& area) { area.SetColor({0, 0, 0, 0}); });
+    grab.node().Add<UI::FingerReach>();
     QueltTooltipTarget::Explain(&grab, "quiz.map.port.tip");
     grab.node().Add<QuizMapPort>([&](QuizMapPort& port) {
       port.map = this;
       port.id = id;
+      port.dot = out.node();
     });
   }
   CreatorUI::Column(plate, "Content", 6);

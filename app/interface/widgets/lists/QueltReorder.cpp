@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/FingerReach.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -38,6 +39,7 @@ QueltReorder* QueltReorder::On(Box* row, std::string_view group, Action<int, int
     grip.pointerTarget = true;
     grip.node().SetIndex(0);
     QueltUIFactory::Size(grip.node(), 16, -1, 0);
+    grip.node().Add<FingerReach>();
     QueltTooltipTarget::Explain(&grip, "common.reorder.tip");
     reorder.grip = grip.node();
   }
