@@ -82,7 +82,7 @@ ZoomBoard& ZoomBoard::Build(Node& parent, std::string name) {
   const auto add = [&](const char* icon, const char* tip, void (*press)(ZoomBoard&)) {
     ToolButton(buttons, icon, icon, tip, {&board, [&board, press] { press(board); }});
   };
-  if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
+  if (!Quelt::UI::QueltPhoneSize::IsPhone()) {  // there, two fingers zoom, and there is no room
     add("zoom_in", "flow.zoomIn.tip", [](ZoomBoard& on) { on.ZoomBy(1.2f); });
     add("zoom_out", "flow.zoomOut.tip", [](ZoomBoard& on) { on.ZoomBy(1 / 1.2f); });
   }
@@ -158,9 +158,12 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 28;
-  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.84f;  // below, small print can't be read
-  const float onPhones = cards ? CardsOnPhones : 1, onTablets = cards ? CardsOnTablets : OnTablets;
-  if (DeviceManager::IsMobile()) least = std::max(least, Quelt::UI::QueltPhoneSize::IsPhone() ? onPhones : onTablets);
+  // Smaller print than that can't be read. Of cards, tablets rather show where all ways end: one comes closer to read.
+  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.5f;
+  if (Quelt::UI::QueltPhoneSize::IsPhone())
+    least = std::max(least, cards ? CardsOnPhones : 1);
+  else if (DeviceManager::IsMobile())
+    least = cards ? CardsOnTablets : std::max(least, OnTablets);
   size.x -= std::max(side - Around, 0.0f);
   const float whole = all.width <= 0 ? 1
                                      : std::min({(size.x - 2 * Around) / all.width,
