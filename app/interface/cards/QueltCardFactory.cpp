@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Numbers.h"
 #include "engine/interface/graphics/Masks.h"
@@ -52,6 +53,8 @@ void ReachAround(QueltButton& more, float scale) {
 
 }  // namespace
 
+float QueltCardFactory::Growth() { return QueltPhoneSize::IsTablet() ? PictureHeight / (CellWidth - 2 * Inset) : 0; }
+
 QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, float scale, std::string_view addTip,
                                        std::string_view moreTip) {
   if (!theme) return nullptr;
@@ -73,7 +76,8 @@ QueltCardView* QueltCardFactory::Build(Node& parent, const QueltTheme* theme, fl
   view.edge = edge;
 
   Box& frame = Factory::Rect(body, "Picture");
-  Along(frame, true, Inset * scale, Inset * scale, Inset * scale, PictureHeight * scale);
+  const float below = (CellHeight - PictureHeight - Inset) * scale;
+  frame.Fill(Inset * scale, below, Inset * scale, Inset * scale);
   Image& mat = Fill(frame, "Mat", colors.surfaceSunken, metrics.radiusSmall, scale);
   Factory::Stretch(mat.box());
   mat.node().Add<ShapeMask>();

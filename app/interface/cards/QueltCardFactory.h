@@ -19,6 +19,9 @@ class QueltCardFactory {
  public:
   static constexpr float CellWidth = 232, CellHeight = 224, PictureHeight = 150, Inset = 8;
 
+  // Tablets have large cards where there are few. Each is so much higher for each unit that it is wider.
+  static float Growth();
+
   // None without a theme. The tips are keys of what explains its buttons.
   static QueltCardView* Build(Node& parent, const QueltTheme* theme, float scale, std::string_view addTip,
                               std::string_view moreTip);

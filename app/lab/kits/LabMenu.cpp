@@ -192,6 +192,8 @@ Node& LabMenu::BuildCard(Node& shelf) {
   UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
   card.mat->SetColor(Behind);
   AddKitTag(card);
+  Box& picture = *card.mat->node().parent()->Get<Box>();
+  picture.SetOffsetMin(picture.offsetMin() + Vector2{0, SecondLine()});
   Box &name = card.title->box(), &line = *card.status->node().parent()->Get<Box>();
   name.SetAnchoredPosition(name.anchoredPosition() + Vector2{0, SecondLine()});
   line.SetOffsetMax(line.offsetMax() + Vector2{0, SecondLine()});

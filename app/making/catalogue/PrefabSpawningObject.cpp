@@ -10,6 +10,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/catalogue/CategoryGallery.h"
@@ -59,6 +60,13 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
     co_return;
   }
   LocalizedText::Say(notice.Get(), "library.environments.none");
+  constexpr size_t Few = 6;
+  constexpr float Wide = 390;  // three in a row
+  if (const float growth = QueltCardFactory::Growth(); growth > 0 && all->size() <= Few) {
+    constexpr float Wider = Wide - QueltCardFactory::CellWidth;
+    grid->Get<QueltGridFit>()->least = Wide;
+    grid->Get<GridLayout>()->SetCell({Wide, QueltCardFactory::CellHeight + Wider * growth});
+  }
   for (const SceneEnvironementResult& entry : *all) {
     if (!entry.identifier.empty()) Build(*grid, entry, PrefabPhotonSpawnManager::env).Check();
   }

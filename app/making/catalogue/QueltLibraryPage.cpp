@@ -109,7 +109,12 @@ void QueltLibraryPage::BuildBody() {
     railView_ = list.view.node();
   }
   shelf_ = CreatorShelf::Build(
-      body, "ObjectsSroll", {.size = {Cards::CellWidth, Cards::CellHeight}, .columns = 0, .between = 16, .margin = 0},
+      body, "ObjectsSroll",
+      {.size = {Cards::CellWidth, Cards::CellHeight},
+       .columns = 0,
+       .between = 16,
+       .margin = 0,
+       .growth = Cards::Growth()},
       [whole = !family_ || *family_ == Library::Family::Models](Node& shelf) -> Node& {
         return QueltMediaCard::Build(shelf, whole);
       },

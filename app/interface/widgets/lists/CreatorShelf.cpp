@@ -20,10 +20,22 @@ void CreatorShelf::Show(size_t items) {
   stale_ = true;
 }
 
-size_t CreatorShelf::Columns() const {
-  if (cells_.columns > 0) return static_cast<size_t>(cells_.columns);
+bool CreatorShelf::AreLarge() const {
+  constexpr size_t Few = 6;
+  return cells_.growth > 0 && items_ <= Few;
+}
+
+float CreatorShelf::Width(size_t columns) const {
   const float room = view_->content()->width() - 2 * cells_.margin + cells_.between;
-  return static_cast<size_t>(std::max(room / (cells_.size.x + cells_.between), 1.0f));
+  return room / static_cast<float>(columns) - cells_.between;
+}
+
+size_t CreatorShelf::Columns() const {
+  constexpr size_t OfLarge = 3;
+  if (cells_.columns > 0) return static_cast<size_t>(cells_.columns);
+  const float room = Width(1) + cells_.between;
+  const auto most = static_cast<size_t>(std::max(room / (cells_.size.x + cells_.between), 1.0f));
+  return AreLarge() ? std::min(most, OfLarge) : most;
 }
 
 void CreatorShelf::Measure(size_t rows) {
@@ -34,17 +46,17 @@ void CreatorShelf::Measure(size_t rows) {
     bool low = true;
     for (size_t item = row * columns_; low && item < std::min((row + 1) * columns_, items_); ++item)
       low = cells_.isLow(item);
-    tops_.push_back(tops_.back() + cells_.size.y + cells_.between - (low ? cells_.spare : 0));
+    tops_.push_back(tops_.back() + height_ + cells_.between - (low ? cells_.spare : 0));
   }
 }
 
 float CreatorShelf::Top(size_t row) const {
-  if (tops_.empty()) return static_cast<float>(row) * (cells_.size.y + cells_.between);
+  if (tops_.empty()) return static_cast<float>(row) * (height_ + cells_.between);
   return tops_[std::min(row, tops_.size() - 1)];
 }
 
 size_t CreatorShelf::RowAt(float down) const {
-  if (tops_.empty()) return static_cast<size_t>(down / (cells_.size.y + cells_.between));
+  if (tops_.empty()) return static_cast<size_t>(down / (height_ + cells_.between));
   return static_cast<size_t>(std::max<ptrdiff_t>(std::ranges::upper_bound(tops_, down) - tops_.begin(), 1) - 1);
 }
 
@@ -56,7 +68,7 @@ Node* CreatorShelf::CellOf(size_t item) const {
 void CreatorShelf::ScrollTo(size_t item) {
   const float top = cells_.margin + Top(item / Columns());
   const float height = view_->viewport()->height(), at = view_->content()->anchoredPosition().y;
-  const float wanted = std::min(std::max(at, top + cells_.size.y + cells_.margin - height), top - cells_.margin);
+  const float wanted = std::min(std::max(at, top + height_ + cells_.margin - height), top - cells_.margin);
   if (wanted != at) view_->content()->SetAnchoredPosition({0, std::max(wanted, 0.0f)});
 }
 
@@ -81,7 +93,11 @@ void CreatorShelf::Put(Cell& cell, size_t item) {
 
 void CreatorShelf::Refresh() {
   const size_t columns = Columns();
-  stale_ = stale_ || columns != std::exchange(columns_, columns);
+  const float wider = AreLarge() ? std::max(Width(columns) - cells_.size.x, 0.0f) : 0,
+              high = cells_.size.y + wider * cells_.growth;
+  stale_ = stale_ || columns != columns_ || high != height_;
+  columns_ = columns;
+  height_ = high;
   const size_t rows = (items_ + columns - 1) / columns;
   Box& content = *view_->content();
   if (stale_) {

@@ -12,6 +12,8 @@ class CreatorShelf final : public Component {
     Vector2 size;     // without a width: as wide as the shelf
     int columns = 1;  // 0: as many as fit
     float between = 8, margin = 10;
+    // Few items are larger, with three in a row: so much higher for each unit that they are wider. 0: they aren't.
+    float growth = 0;
     // Where all items of a row say so, it is lower by this.
     float spare = 0;
     std::function<bool(size_t item)> isLow = {};
@@ -32,6 +34,8 @@ class CreatorShelf final : public Component {
     Ref<Box> box;
     size_t item = SIZE_MAX;
   };
+  bool AreLarge() const;
+  float Width(size_t columns) const;  // of a cell, where they share that of the shelf
   size_t Columns() const;
   void Measure(size_t rows);
   float Top(size_t row) const;  // below the margin
@@ -45,6 +49,7 @@ class CreatorShelf final : public Component {
   Live<std::vector<Cell>> shown_;
   std::vector<float> tops_;  // of the rows, and the end; none while all are equally high
   size_t items_ = 0, columns_ = 0;
+  float height_ = 0;  // of a cell
   bool stale_ = true;
 };
 
