@@ -246,7 +246,8 @@ void ControlPanels::BuildDial(CreatorModal& modal) {
   Box& steps = CreatorUI::Row(*modal.body, "Steps", 10, 44);
   const auto step = [&](const char* name, const char* icon, const char* tip, float way) {
     CreatorUI::IconButton(steps, name, icon, tip,
-                          {this, [this, way] { Turn(value_ + way * control_->block().dial.Step(), true); }});
+                          {this, [this, way] { Turn(value_ + way * control_->block().dial.Step(), true); }},
+                          ControlSize::Medium, ButtonVariant::Secondary);
   };
   step("Less", "remove", "objects.dial.less.tip", -1);
   ::Label& hint = CreatorUI::Label(steps, DeviceManager::IsDesktop() ? "objects.dial.hint" : "objects.dial.hint.touch",
