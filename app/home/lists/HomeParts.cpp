@@ -141,12 +141,12 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
   Box& row = Factory::Rect(head, std::move(name));
   Factory::Row(row, 16);
   Factory::Size(row, -1, HeadHeight, 1);
-  // Names that people gave may be long. On phones, whose rows are full of buttons, they have two lines.
-  const bool twoLines = key.empty() && QueltPhoneSize::IsPhone();
+  // Names that people gave may be long. Under fingers, where rows are full of buttons, they have two lines.
+  const bool twoLines = key.empty() && DeviceManager::IsMobile();
   Label& title =
       Factory::Text(row, "Title", twoLines ? TextRole::Subheading : TextRole::Title, key, "", Align::MiddleLeft);
   title.SetWrap(twoLines).SetMaxLines(twoLines ? 2 : 1).SetOverflow(Overflow::Ellipsis);
-  if (twoLines) MakeRoomForTwoLines(title);
+  if (twoLines && QueltPhoneSize::IsPhone()) MakeRoomForTwoLines(title);
   Label& count = Factory::Text(row, "Count", TextRole::Body, "", "", Align::MiddleLeft);
   count.SetWrap(false);
   count.node().Add<QueltCountLabel>([&](QueltCountLabel& counter) {
