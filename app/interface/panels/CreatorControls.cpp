@@ -13,6 +13,7 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -94,13 +95,32 @@ class SwitchLine final : public LineLayout {
  public:
   SwitchLine() : LineLayout(0) {}
   void Arrange(int axis) override {
-    constexpr float Form = 760;
+    const float form = UI::QueltPhoneSize::IsTablet() ? 480 : 760;
     const std::span<Box* const> items = Items();
-    if (axis || Inner(0) <= Form || items.size() != 2) return LineLayout::Arrange(axis);
+    if (axis || Inner(0) <= form || items.size() != 2) return LineLayout::Arrange(axis);
     const float wide = Layout::Preferred(*items[1], 0), at = padding().left, words = at + wide + spacing();
     items[1]->Place(0, at, wide);
     items[0]->Place(0, words, Inner(0) - wide - spacing());
   }
+};
+
+// On tablets, a list in a long row ends 70 mm from its value, or with its words: its arrow is found there.
+class ShortList final : public Component {
+ public:
+  void OnLateFrame() override {
+    constexpr float Fingers = 10, Around = 60;
+    if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
+    const float width = node().Get<Box>()->width(), words = node().Get<DropDown>()->caption->Preferred().x + Around,
+                most = std::max(Fingers * UI::QueltFingerSize::Apart(node(), 0), words);
+    auto& size = node().Need<LayoutSize>();
+    if (size.width().flexible > 0 && width > most + 1)
+      size.SetPreferredWidth(most).SetFlexibleWidth(0);
+    else if (size.width().flexible <= 0 && width < size.width().preferred - 1)
+      size.SetPreferredWidth(-1).SetFlexibleWidth(1);  // the row is shorter now
+  }
+
+ private:
+  Live<uint32_t> seen_;
 };
 
 // On phones, signs beside the words of choices go where one of the words would be cut.
@@ -274,6 +294,7 @@ DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choi
   if (changed) dropdown.changed.Listen(changed);
   Factory::Size(dropdown, -1, 38);
   FixedOrWide(dropdown, width);
+  if (width < 0 && UI::QueltPhoneSize::IsTablet() && parent.Get<RowLayout>()) dropdown.node().Add<ShortList>();
   FitRow(parent);
   return dropdown;
 }
