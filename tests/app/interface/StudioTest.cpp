@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/panels/Studio.h"
+#include "app/interface/panels/ZoomBoard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -124,6 +125,20 @@ TEST_F(StudioTest, OnAPhoneAllOfItCanBeRead) {
     const float height = words->layout().size() * words->node().world().Direction({0, 1, 0}).y;
     EXPECT_GE(height, 0.99f * QueltPhoneSize::LeastLetters * Screen::Size().y) << words->text();
   }
+}
+
+// On tablets, too, whose screen is narrower.
+TEST_F(StudioTest, AMapOpensWithAllItsCards) {
+  AsPhone(stage);
+  Open({1280, 960});
+  const Rect all{0, -600, 1700, 600};
+  ZoomBoard& board = ZoomBoard::Build(studio->stage(), "Map");
+  board.bounds = [&] { return all; };
+  board.cards = [&] { return ZoomBoard::Cards{.all = {{0, -100, 200, 100}, {1500, -600, 200, 100}}}; };
+  stage.Run(0.1);
+  board.Fit(ZoomBoard::Readable);
+  const Rect seen = board.Seen();
+  EXPECT_TRUE(seen.x <= all.x && seen.right() >= all.right() && seen.y <= all.y && seen.top() >= all.top());
 }
 
 }  // namespace

@@ -7,7 +7,9 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/FingerReach.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/PlateTail.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -26,6 +28,8 @@
 #include "base/Text.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Slider.h"
+#include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::UI;
@@ -164,6 +168,41 @@ TEST_F(WidgetsTest, AFingerCarriesARowUnlessTheListScrolls) {
     EXPECT_EQ(stage.Has("Gap"), rows == 4) << rows;
     stage.LiftFinger();
     DestroyNow(list.node());
+  }
+}
+
+TEST_F(WidgetsTest, FingersTakeHoldBesideWhatIsSmall) {
+  const auto dot = [&](float x) {
+    Box& box = Factory::Rect(root, "Dot");
+    Factory::Size(box).SetIgnored(true);
+    box.SetAnchors({0.5f, 0.5f}).SetSize({10, 10}).SetAnchoredPosition({x, 0});
+    box.node().Add<FingerReach>();
+    return Ref<Node>(box.node());
+  };
+  const Ref<Node> left = dot(-30), right = dot(30);
+  const auto at = [](float x) { return Hits::First({960 + x, 540}).node; };
+  stage.Run(0.1);
+  EXPECT_EQ(at(-30), left);
+  EXPECT_FALSE(at(-18)) << "a mouse is exact";
+  AsPhone(stage);
+  EXPECT_EQ(at(-18), left);
+  EXPECT_EQ(at(-4), left) << "the nearer one";
+  EXPECT_EQ(at(4), right);
+  EXPECT_FALSE(at(150));
+}
+
+// Some phones unfold into a tablet.
+TEST_F(WidgetsTest, BarsSayWhatTheirButtonsDoOnPhonesAndTablets) {
+  AsPhone(stage);
+  Screen::Set({1600, 720});
+  Factory::Row(Factory::Rect(root, "Bar"), 6);
+  QueltButton& button = Factory::IconButton(stage.Find("Bar"), "Home", 0xE9B2, "scene.home.tip");
+  BarWord::AddToTop(button, "scene.home.word");
+  for (const Vector2 screen : {Vector2{1600, 720}, Vector2{1280, 960}}) {
+    Screen::Set(screen);
+    stage.Run(0.2);
+    EXPECT_TRUE(button.label->node().shown()) << screen.x;
+    EXPECT_LE(button.label->Preferred().x, button.node().Get<Box>()->width()) << screen.x;
   }
 }
 

@@ -10,6 +10,7 @@
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Screen.h"
 #include "tests/app/lab/LabBench.h"
 #include "tests/support/app/AsPhone.h"
 #include "tests/support/app/PutLab.h"
@@ -147,6 +148,19 @@ TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
   stage.Run(0.5);
   const float foot = stage.Shown("QueltLabCard/Card").Below<ScrollView>()->viewport()->Corners()[0].y;
   for (const char* part : {"Readings", "colour"}) EXPECT_GE(stage.Shown(part).Get<Box>()->Corners()[0].y, foot) << part;
+}
+
+TEST_F(LabCardTest, OnATabletItStandsBesideTheThing) {
+  AsPhone(stage);
+  Screen::Set({1280, 960});
+  Open();
+  LabObject& laser = Put("laser", {0, 0, 2});
+  OnlyPlay();
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  const auto corners = stage.Shown("QueltLabCard/Card").Get<Box>()->Corners();
+  EXPECT_GT(corners[0].x, 0.6f * 1280);
+  EXPECT_LT(corners[2].x, 1280);
 }
 
 TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
