@@ -118,7 +118,7 @@ void HostHelp::Build(RoomPlayer& player) {
   const TaskDef* now = TaskOf(player);
   offered_ = now ? now->hint.text.Get() : "";
   hint_->SetText(ownClue ? clue : offered_);
-  CreatorUI::IconButton(hint, "SendHint", "lightbulb", "score.host.help.hint.send", {this, &HostHelp::SendHint});
+  CreatorUI::IconButton(hint, "SendHint", "send", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
   FieldName(body, "score.host.help.message");
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
@@ -130,14 +130,14 @@ void HostHelp::Build(RoomPlayer& player) {
   if (why_) why_->SetQuietly(why);
   // Phones are low: below the fields, these would leave them hardly any room.
   Node& foot = UI::QueltPhoneSize::IsPhone() ? body : studio_.detailsFoot().node();
-  CreatorUI::Button(foot, "score.host.help.goTo", ButtonVariant::Secondary, "near_me", {this, &HostHelp::GoTo},
-                    ControlSize::Medium, "score.host.help.goTo.tip")
-      .node()
-      .name = "GoTo";
-  CreatorUI::Button(foot, "score.host.help.again", ButtonVariant::Ghost, "replay",
-                    {this, [this] { BeginAgain().Forget(); }}, ControlSize::Medium, "score.host.help.again.tip")
-      .node()
-      .name = "BeginAgain";
+  const auto below = [&](const char* name, const std::string& key, const char* icon, const Action<>& press) {
+    QueltButton& made =
+        CreatorUI::Button(foot, key, ButtonVariant::Secondary, icon, press, ControlSize::Medium, key + ".tip");
+    made.node().name = name;
+    Factory::FillWidth(made);
+  };
+  below("GoTo", "score.host.help.goTo", "near_me", {this, &HostHelp::GoTo});
+  below("BeginAgain", "score.host.help.again", "replay", {this, [this] { BeginAgain().Forget(); }});
   Refresh();
 }
 
@@ -165,6 +165,7 @@ void HostHelp::BuildPoints(Node& body) {
         CreatorUI::Button(give, key, ButtonVariant::Secondary, icon, {this, [this, sign] { Give(sign); }});
     made.node().name = name;
     Factory::FillWidth(made);
+    Factory::Size(made, 10);  // both are equally wide
   };
   button("GivePoints", "score.host.help.give", "add", 1);
   button("RemovePoints", "score.host.help.remove", "remove", -1);

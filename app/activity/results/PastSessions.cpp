@@ -469,12 +469,16 @@ void PastSessions::DrawSummary() {
   ScoreHud::Tile(tiles, Length(session_->played, goesOn ? NowSeconds() : session_->ended, session_->id),
                  QueltLoc::Get("score.past.length"));
   ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
-  if (session_->setup.skills.empty()) return;
-  Box& card = CreatorUI::Column(part, "Skills", 8, {0, 0, 0, 12});
-  CreatorUI::Overline(card, "score.past.skills");
+  Box* card = nullptr;
   for (const SkillDef& skill : session_->setup.skills) {
     const auto levelOf = [&](const PastSession::Player* player) { return player->SkillOf(skill.id); };
-    ScoreHud::SkillBar(card, skill, AverageOf(learners, levelOf));
+    const auto level = AverageOf(learners, levelOf);
+    if (std::isnan(level)) continue;  // nobody could show it
+    if (!card) {
+      card = &CreatorUI::Column(part, "Skills", 8, {0, 0, 0, 12});
+      CreatorUI::Overline(*card, "score.past.skills");
+    }
+    ScoreHud::SkillBar(*card, skill, level);
   }
 }
 

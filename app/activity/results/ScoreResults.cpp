@@ -37,7 +37,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr size_t MostFacts = 3;
-constexpr Color Gold{0.98f, 0.75f, 0.14f, 1}, Night{0.09f, 0.13f, 0.19f, 1};
+constexpr Color Gold{0.98f, 0.75f, 0.14f, 1}, Amber{0.6f, 0.36f, 0.05f, 1};  // alone, gold can't be seen on cream
 
 std::string SpaceTitle() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
@@ -367,23 +367,21 @@ void ScoreResults::AddGrade(const GradeResult& grade) {
   Node& head = *modal_->head;
   Box& row = CreatorUI::Row(head, "Grade", 6, 60, Align::MiddleRight);
   grade_ = row.node();
-  if (Score::Setup().grade.style != GradeSetup::Pass) {  // gold needs a dark ground
-    row.node().Add<Image>().SetSprite(UI::QueltSprites::Rounded(30)).SetMode(Image::Mode::Sliced).SetColor(Night);
-    row.node().Get<RowLayout>()->SetPadding({18, 18, 0, 0});
-  }
   Factory::Size(row, -1, 60, 0);
   row.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // before the close control
   const std::string& style = Score::Setup().grade.style;
   if (style == GradeSetup::Letters) {
-    ScoreHud::Paint(CreatorUI::Words(row, grade.words, TextRole::Display), Gold).SetWrap(false);
+    ScoreHud::Paint(CreatorUI::Words(row, grade.words, TextRole::Display), Amber).SetWrap(false);
   } else if (style == GradeSetup::Pass) {
     const Color colour = UI::QueltPaper::At(row, grade.passed ? ColorRole::Success : ColorRole::Warning);
     CreatorUI::Pill(row, grade.words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
   } else {
     for (int i = 0; i < Stars; ++i) {
       const bool full = i < grade.stars;
-      Image& star = CreatorUI::Dot(row, full ? Gold : Gold.WithAlpha(0.45f), StarSize);
+      Image& star = CreatorUI::Dot(row, full ? Gold : Amber.WithAlpha(0.5f), StarSize);
       star.SetSprite(full ? CreatorShapes::Star() : CreatorShapes::StarOutline());
+      if (full)
+        Factory::Stretch(CreatorUI::Dot(star.node(), Amber, StarSize).SetSprite(CreatorShapes::StarOutline()).box());
       star.node().name = "Star";
       star.pointerTarget = true;
       UI::QueltTooltipTarget::Explain(&star, {})->SetText(grade.words);
