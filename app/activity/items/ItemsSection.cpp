@@ -33,7 +33,7 @@ Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
   Image& picture = Factory::Panel(card, "Picture", ColorRole::SurfaceSunken, 16);
   picture.pointerTarget = false;
   LitStage::Paint(picture, 16);
-  Factory::Size(picture, -1, 140, 1);
+  Factory::Size(picture, -1, 140, 1, 1);  // it takes what the words leave
   Box& art = Factory::Rect(picture, "Art");
   art.Fill(20, 12, 20, 12);
   ItemFrame::Fill(art, QueltItems::Known(def.id), 64);

@@ -126,7 +126,7 @@ Box& MotionsSection::CardOf(Node& place, const QueltAnimations::Entry& entry) co
   Box& card = CreatorUI::Card(place, "Motion", ColorRole::SurfaceRaised, 16, 12, 6);
   Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
   LitStage::Paint(*well.node().Get<Image>(), 10);
-  Factory::Size(well, -1, 110, 1);
+  Factory::Size(well, -1, 110, 1, 1);  // it takes what the words leave
   if (!entry) return card;
   Image& picture = Factory::Rect(well, "Picture").node().Add<Image>();
   picture.SetColor({1, 1, 1, 0});
