@@ -105,6 +105,7 @@ void QueltLibraryPage::BuildBody() {
     Image& tray = Cards::Fill(list.view, "Tray", theme.palette.surfaceSunken, theme.metrics.radiusLarge, 1);
     Factory::Stretch(tray.box());
     tray.node().SetIndex(0);
+    DestroyNow(*list.view.node().Get<BarInMargin>());  // its bar would touch the cards beside it
     rail_ = list.content;
     railView_ = list.view.node();
   }
