@@ -47,7 +47,7 @@ void VariableCreatorPanel::Fill(Node& body) {
   auto choice = [&](std::string name, std::string_view labelKey, const std::vector<std::string>& options,
                     const Action<int>& changed) -> DropDown& {
     Box& column = CreatorUI::Column(body, std::move(name), 6);
-    FieldName(column, labelKey);
+    Quelt::Creator::FieldName(column, labelKey);
     DropDown& made = CreatorUI::Dropdown(column, options, 0, changed);
     Factory::Size(made, -1, 52);  // as high as the fields
     return made;
