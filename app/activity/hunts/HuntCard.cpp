@@ -56,10 +56,10 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   const std::string figure = std::to_string(found) + " / " + std::to_string(total);
   const char* icon = found < total ? "explore" : "check_circle";
   card.SetShort(icon, figure, hunt.Title());
-  card.body().Get<ColumnLayout>()->SetPadding({14, 14, 8, 12}).SetExpand(true, false);
+  card.body().Get<ColumnLayout>()->SetPadding({14, 14, 8, 12});
   const auto fit = [](Label& words, float most) {  // the card is no wider than they need
     words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(words, std::min(std::ceil(words.Preferred().x), most), -1, 1);
+    Factory::Size(words, std::min(std::ceil(words.Preferred().x), most), -1, 0);
   };
 
   Box& head = CreatorUI::Row(card.body(), "Head", 8, 26);
@@ -67,8 +67,11 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   Label& title = CreatorUI::Words(head, hunt.Title(), TextRole::BodyStrong);
   fit(title, 200);
   CreatorUI::Words(head, figure, TextRole::BodyStrong, ColorRole::TextSecondary).SetWrap(false);
+  Factory::Size(head, -1, 26, 0);
 
-  UI::ProgressBar::Add(card.body(), "Bar", static_cast<float>(found) / static_cast<float>(std::max(total, 1)));
+  auto& bar =
+      UI::ProgressBar::Add(card.body(), "Bar", static_cast<float>(found) / static_cast<float>(std::max(total, 1)));
+  Factory::Size(bar, Layout::Preferred(head, 0), -1, 0);
 
   const std::string& scope = hunt.block().scope;
   if (scope == HuntBlock::Each) return;  // what others find is nothing to who hunts alone

@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -33,15 +34,15 @@ Vector2 FacePlace(size_t face) {
 // ---- building it
 
 GaugeView& GaugeView::OnScreen(const ScoreDef& score) {
-  constexpr float Scale = 5.4f;
+  const float scale = DeviceManager::IsMobile() ? 7.2f : 5.4f;  // its letters are as large as others there
   UI::ScreenCard& card = UI::ScreenPlaces::Add(UI::ScreenPlace::Right, "Gauge_" + score.id, 10);
   const bool bar = score.gauge == ScoreDef::GaugeBar;
   card.body().Get<ColumnLayout>()->SetPadding({12, 12, 8, 10});
   Box& inner = Factory::Rect(card.body(), "Inner");
-  Factory::Size(inner, Wide * Scale, (bar ? Low : Tall) * Scale);
+  Factory::Size(inner, Wide * scale, (bar ? Low : Tall) * scale);
   return card.node().Add<GaugeView>([&](GaugeView& view) {
     view.score_ = score;
-    view.Build(inner.node(), Scale, false);
+    view.Build(inner.node(), scale, false);
   });
 }
 
