@@ -54,7 +54,10 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   const float above = Distance(QueltHumanoid::HeadTop(animator)->position(), head->position());
   const float larger = std::max(above / Usual, 1.0f);  // than a usual head: all of it is in the picture
   const Vector3 face = head->position() + Up * Raised * larger, eye = face + (facing * Away + Up * Higher) * larger;
-  const Own<RenderTarget> picture = Make<RenderTarget>(size, size, TargetOptions{.samples = 4});
+  TargetOptions smooth;  // also where it is shown smaller
+  smooth.samples = 4;
+  smooth.mips = true;
+  const Own<RenderTarget> picture = Make<RenderTarget>(size, size, smooth);
   const ForNow light("QueltAvatarPortraitLight"), camera("QueltAvatarPortraitCamera");
   light.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
   light.node.Add<Light>([](Light& made) {
