@@ -32,6 +32,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/editing/together/DeletionWatch.h"
@@ -122,13 +123,15 @@ void CommandsManager::OnStart() {
   PageLockManager::Instance->Lost.Listen(this, &CommandsManager::HearLoss);
 }
 
-// One unit is a pixel at 1920 × 1080, and grows with the window. On phones it is so large that all words can be read.
+// One unit is a pixel at 1920 × 1080, and grows with the window. In smaller windows, words are as large as in the
+// studios, as long as the picture of the room fits beside the blocks. On phones, all of them can be read.
 float CommandsManager::Unit() {
-  constexpr float PhoneHeight = 565, TabletHeight = 675;
+  constexpr float PhoneHeight = 565, TabletHeight = 675, WithRoom = 1600;
   const Vector2 screen = Screen::Size();
-  return DeviceManager::IsMobile()
-             ? std::min(screen.y / (QueltPhoneSize::IsPhone() ? PhoneHeight : TabletHeight), screen.x / 1200)
-             : std::max(std::min(screen.x / 1920, screen.y / 1080), 0.8f);
+  if (DeviceManager::IsMobile())
+    return std::min(screen.y / (QueltPhoneSize::IsPhone() ? PhoneHeight : TabletHeight), screen.x / 1200);
+  const float readable = std::min(QueltFairSize::Unit(screen), screen.x / WithRoom);
+  return std::max({std::min(screen.x / 1920, screen.y / 1080), 0.8f, readable});
 }
 
 void CommandsManager::Scale() {
