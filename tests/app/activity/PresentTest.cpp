@@ -2,6 +2,7 @@
 #include "app/activity/present/CallCard.h"
 #include "app/activity/present/PresentMusic.h"
 #include "app/activity/present/QueltCalls.h"
+#include "app/activity/roles/EndMoment.h"
 #include "app/activity/stage/PresentStage.h"
 #include "app/activity/voices/QueltVoices.h"
 #include "app/blocks/language/ExecutableContext.h"
@@ -115,6 +116,19 @@ TEST_F(PresentStageTest, WhatIsSaidInAFilmLiesInItsBar) {
     }
     EXPECT_EQ(read, all);
   }
+}
+
+TEST_F(PresentStageTest, WhoSeesHowItEndedReadsNothingFromBefore) {
+  const Quiet large(Quelt::UI::ScreenPlaces::AllOfPlay);
+  const Own<CreatorModal> window = CreatorUI::MakeModal("Window", "common.close", 400);
+  window->Show(true);
+  on.Subtitle("Ada", White, "Who switches on the sky?", 20);
+  const auto isRead = [&] { return stage.Find("QueltPresentUI/Subtitle").Get<Group>()->alpha() > 0; };
+  stage.Run(1);
+  EXPECT_TRUE(isRead());
+  EndMoment::On(*window, EndMoment::Title::Speaks);
+  stage.Run(1);
+  EXPECT_FALSE(isRead());
 }
 
 TEST_F(PresentStageTest, AfterAFilmNothingElseShowsUntilItsBarsAreAway) {
