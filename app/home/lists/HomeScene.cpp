@@ -105,6 +105,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Image& face = Factory::Panel(disc, "Face", ColorRole::Background, Size / 2);
   face.node().Add<QueltPaper>();  // as the wall behind every portrait
   face.node().Get<QueltThemedImage>()->Apply();
+  for (Image* round : {&disc, &face}) round->SetSprite(QueltSprites::Circle(128));  // phones have it larger
   face.pointerTarget = false;
   Factory::Stretch(face.box());
   Portrait portrait = BuildPortrait(face);
