@@ -3,21 +3,38 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/render/Renderer.h"
 
 void RefractiveSurface::OnCreate() {
   constexpr float Above = 0.18f;  // metres over the bench
   Node& label = node().AddChild("Index");
   label.SetPosition(node().position() + Up * Above);
   label.SetRotation(Quaternion::Looking(-Right));  // to be read by those who stand before the bench
-  tmp_ = ElementText::Build(label);
-  tmp_->SetSize(0.3f);
-  tmp_->SetColor(Color::Hex(0xD9632F));  // seen before the white bench and before the dark board
+  // Dark letters on paper are read before the white bench, before the dark board, and across the edge of both.
+  plate_ = label.AddHiddenChild("Plate").Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Quad());
+    made.SetMaterial(Material::Of("QUELT/TextPlate"));
+    made.shadows = Shadows::Off;
+  });
+  tmp_ = ElementText::Build(label.AddChild("Words"));
+  tmp_->node().SetLocalPosition(Forward * -0.003f);
+  tmp_->SetSize(0.26f);
+  tmp_->SetColor(Color::Hex(0x1D2733));
   Quelt::UI::QueltLoc::Changed().Listen(this, [this] { SetIndex(refractiveIndex); });
 }
 
 void RefractiveSurface::SetIndex(float index) {
   refractiveIndex = index;
   tmp_->SetText(Quelt::UI::QueltLoc::Get("world.refraction", {Quelt::UI::QueltNumbers::Say(index, "0.000")}));
+  constexpr float Around = 0.014f, Round = 0.01f;  // metres
+  const Vector2 size = tmp_->Size() + Vector2{2 * Around, Around};
+  plate_->node().SetLocalScale({size.x, size.y, 1});
+  Overrides look;
+  look.Set("_BaseColor", Color::Hex(0xFFF8EC));
+  look.Set("_Size", Vector4{size.x, size.y, 0, 0});
+  look.Set("_Radius", Round);
+  plate_->SetOverrides(look);
+  plate_->node().SetActive(true);
 }
 
 Matrix4 RefractiveSurface::Pose() const {

@@ -3,6 +3,7 @@
 #include "engine/scene/Node.h"
 
 class ElementText;
+class MeshRenderer;
 
 // A block that bends the laser's light. A label above it says how strongly.
 class RefractiveSurface final : public Component {
@@ -19,4 +20,5 @@ class RefractiveSurface final : public Component {
 
  private:
   Ref<ElementText> tmp_;
+  Ref<MeshRenderer> plate_;
 };
