@@ -34,7 +34,7 @@ void RibbonHalf::OnFrame() {
 
 void RibbonHalf::Fall(float seconds) {
   constexpr float Gravity = 9.8f, Keeps = 0.985f;  // of its speed: cloth is slowed by the air
-  constexpr int Rounds = 12;
+  constexpr int Rounds = 12, Curve = 4;
   const float link = Distance(post, cut) / static_cast<float>(Points - 1);
   for (size_t i = 1; i < places_.size(); ++i) {
     const Vector3 was = places_[i];
@@ -52,19 +52,33 @@ void RibbonHalf::Fall(float seconds) {
       places_[i - 1] += off * 0.5f;
       places_[i] -= off * 0.5f;
     }
+    // It bends in a curve, not in a fold.
+    for (size_t i = Curve; i < places_.size(); ++i) {
+      const Vector3 way = places_[i] - places_[i - Curve];
+      const float least = 0.85f * link * Curve, length = way.Length();
+      if (length >= least) continue;
+      const Vector3 off = way.Unit() * ((least - length) / 2);
+      if (i > Curve) places_[i - Curve] -= off;
+      places_[i] += off;
+    }
   }
   for (Vector3& place : places_) place.y = std::max(place.y, floor + 0.01f);
 }
 
-// Its face stays towards those who stood before it.
+// Where it hangs, its face stays towards those who stood before it; where it lies, it has turned over and lies flat.
 void RibbonHalf::Draw() {
   const Vector3 face = Cross(cut - post, Up).Unit();
+  constexpr float Turning = 0.22f, Wave = 0.05f;  // metres: above the floor; to both sides, where it lies
+  constexpr float Gathered = 0.6f;                // of its width, where it hangs
   for (size_t i = 0; i < places_.size(); ++i) {
     const Vector3 along = (places_[std::min(i + 1, places_.size() - 1)] - places_[i ? i - 1 : 0]).Unit();
-    const Vector3 side = Cross(face, along).Unit() * (width / 2);
-    mesh_->positions[2 * i] = places_[i] + side;
-    mesh_->positions[2 * i + 1] = places_[i] - side;
-    mesh_->normals[2 * i] = mesh_->normals[2 * i + 1] = face;
+    const float lies = 1 - SmoothStep(0.02f, Turning, places_[i].y - floor);
+    const Vector3 way = Lerp(Cross(face, along).Unit(), -face, lies).Unit();
+    const Vector3 side = way * (width / 2 * Lerp(Gathered, 1, lies));
+    const Vector3 middle = places_[i] + face * (Wave * lies * std::sin(0.8f * static_cast<float>(i)));
+    mesh_->positions[2 * i] = middle + side;
+    mesh_->positions[2 * i + 1] = middle - side;
+    mesh_->normals[2 * i] = mesh_->normals[2 * i + 1] = Cross(along, way).Unit();
   }
   mesh_->Changed();
 }
