@@ -47,11 +47,12 @@ void OwnBodyFade::Dress(const Camera& view) {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
   constexpr int LooksEvery = 8;  // frames: one may have put on something else
   constexpr float Hips = 0.9f;   // metres
+  constexpr float Veil = 0.15f;  // less of a body isn't seen as one, but as a grey spot on the wall
   const bool isNew = !*glass_;
   if (isNew) glass_->emplace();
   Glass& glass = **glass_;
   glass.view = &view;
-  glass.seen = seen_;
+  glass.seen = Clamp01((seen_ - Veil) / (1 - Veil));
   glass.middle = node().position() + Up * Hips;
   if (!isNew && Clock::Frame() % LooksEvery != 0) return;
   glass.Clear();

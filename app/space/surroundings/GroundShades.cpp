@@ -151,7 +151,7 @@ void GroundShades::Draw() {
     const float length = spot.along.Length(), width = spot.aside.Length();
     // Posts and signs are thin, but high: what they take of the light doesn't end at their edges.
     const float margin =
-        std::clamp(0.8f * std::min(length, width), std::min(0.02f + 0.15f * spot.height, ThinMargin), MostMargin);
+        std::clamp(1.2f * std::min(length, width), std::min(0.02f + 0.15f * spot.height, ThinMargin), MostMargin);
     const auto first = static_cast<uint32_t>(mesh->positions.size());
     for (const int row : {-2, -1, 1, 2}) {
       for (const int column : {-2, -1, 1, 2}) {
