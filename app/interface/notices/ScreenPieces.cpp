@@ -221,7 +221,10 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   } else {
     const double now = Clock::RealTime();
     if (entry.better < 0) entry.better = now;
-    if (now - entry.better < Steady) best = entry.place;
+    const bool hidesSpeech =
+        entry.piece.rank == ScreenRank::Task &&
+        std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, entry.area); });
+    if (!hidesSpeech && now - entry.better < Steady) best = entry.place;
   }
   if (!best && (!entry.piece.covers || IsUnderNewer(entry))) {
     entry.stands = false;

@@ -58,6 +58,8 @@ float GrowthOf(ScreenPlace place) { return DeviceManager::IsMobile() ? SpotOf(pl
 float WidthOf(ScreenPlace place, Vector2 screen) {  // of its cards, at most
   const Spot& spot = SpotOf(place);
   if (!DeviceManager::IsMobile()) return screen.x < QueltUiScale::Narrow ? spot.narrow : spot.wide;
+  constexpr float BesideTask = 470;  // on tablets, news fit between the task and the map
+  if (place == ScreenPlace::News && QueltPhoneSize::IsTablet()) return BesideTask / spot.growth;
   const float between = screen.x - 2 * (QueltPhoneSize::UnderThumbs(screen).x + Air);
   return (spot.align == Align::LowerCenter ? std::min(spot.phone, between) : spot.phone) / spot.growth;
 }
@@ -289,14 +291,13 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
                                   .covers = talk});
-  // Always exactly below the middle of the upper edge. On phones, whose middle is narrow, they may stand beside a card,
-  // but never come down into the view.
-  const bool hasMiddle = !QueltPhoneSize::IsPhone();
+  // Exactly below the middle of the upper edge. Under fingers, where that is narrow, they may stand beside a card, and
+  // on phones they never come down into the view.
   Ask(ScreenPlace::News, {.rank = ScreenRank::News,
                           .spots = {{.corner = {0.5f, 1},
                                      .inwards = {0, news},
-                                     .aside = hasMiddle ? 0.0f : 400.0f,
-                                     .down = hasMiddle ? 300.0f : 120.0f}}});
+                                     .aside = phone_ ? 400.0f : 0.0f,
+                                     .down = QueltPhoneSize::IsPhone() ? 120.0f : 300.0f}}});
   // Beside panels of the rail, but never far below the bars.
   Ask(ScreenPlace::Left,
       {.rank = ScreenRank::Task,
@@ -312,8 +313,9 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Bottom,
       {.rank = ScreenRank::Keys,
        .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});
-  constexpr float AboveStick = 24, AboveRun = 246;
-  const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + AboveStick, AboveRun);
+  constexpr float AboveRun = 246;
+  const float aboveStick = QueltPhoneSize::IsTablet() ? 44 : 24;  // "Jump" is higher there
+  const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + aboveStick, AboveRun);
   if (phone_)
     Ask(ScreenPlace::Bag, {.rank = ScreenRank::Keys,
                            .spots = {{.corner = {1, 0}, .inwards = {177, bag}, .aside = 400, .up = 240}},

@@ -170,6 +170,19 @@ TEST_F(PlacesTest, TheTaskMakesWayAtOnceForWhatSomebodySays) {
   EXPECT_TRUE(task.IsShort());
 }
 
+TEST_F(PlacesTest, APillLeavesWhatSomebodySaysAtOnce) {
+  AsPhone(stage);
+  Screen::Set({1280, 960});  // on phones it stands between the bars
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Choose a side");
+  stage.Run(2);
+  const Rect pill = AreaOf(task), said{pill.x + pill.width / 2, pill.y - 20, 500, 100};
+  WordsInRoom::SaidAsked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas.push_back(said); }));
+  stage.Run(0.5);
+  EXPECT_TRUE(task.IsSeen());
+  EXPECT_FALSE(Overlap(AreaOf(task), said));
+}
+
 TEST_F(PlacesTest, TheTaskIsALineInADialogue) {
   ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
   task.SetShort("flag", "2 / 5", "Count the planets");
