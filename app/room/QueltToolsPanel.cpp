@@ -80,10 +80,12 @@ void QueltToolsPanel::Toggle() {
 void QueltToolsPanel::Open(bool open) {
   if (open == IsOpen()) return;
   if (open) {
-    const float growth = QueltSharedHud::Growth();
+    constexpr float OnTablets = 1.25f;  // as large as the bars, it would hide half of whoever plays
+    const float growth = QueltPhoneSize::IsTablet() ? OnTablets : QueltSharedHud::Growth();
     const Node* opener = QueltSharedHud::Find(QueltSharedHud::Bar::Rail, "Tools");
     const float down = opener ? -opener->Get<Box>()->rect().top() - opener->Get<Box>()->anchoredPosition().y : 0;
-    card_->SetAnchoredPosition(QueltSharedHud::BesideRail(100) - Vector2{0, std::max(down, 0.0f) * growth});
+    card_->SetAnchoredPosition(QueltSharedHud::BesideRail(100) -
+                               Vector2{0, std::max(down, 0.0f) * QueltSharedHud::Growth()});
     card_->node().SetLocalScale(One * growth);
   }
   card_->node().SetActive(open);
