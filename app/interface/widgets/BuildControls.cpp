@@ -67,7 +67,9 @@ void QueltUIFactory::FillWidth(Node& widget, float flexible) {
 
 QueltButton& QueltUIFactory::Button(Node& parent, std::string name, std::string_view key, ButtonVariant variant,
                                     ControlSize size, char32_t glyph) {
-  float radius = MediumRadius(), height = HeightOf(size), font = FontSizeFor(QueltWorkLetters::ThemeAt(parent), size);
+  constexpr float LeastOnTablets = 36;
+  float radius = MediumRadius(), height = std::max(HeightOf(size), QueltPhoneSize::IsTablet() ? LeastOnTablets : 0),
+        font = FontSizeFor(QueltWorkLetters::ThemeAt(parent), size);
   Box& box = Rect(parent, std::move(name));
   box.SetSize({180, height});
   Node& root = box.node();
