@@ -295,8 +295,9 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
       card_->Open(false);
     }
   }
-  // Opened by itself, it only says what is new: that hides fewer heads.
-  for (const char* part : {"Bar", "Foot"}) card_->body().Child(part)->SetActive(readBy_ == 0);
+  // Opened by itself, it only says what is new: that hides fewer heads. Tablets have room for all of it.
+  for (const char* part : {"Bar", "Foot"})
+    card_->body().Child(part)->SetActive(readBy_ == 0 || UI::QueltPhoneSize::IsTablet());
 }
 
 std::string ObjectivesHud::FigureOf(const List& list) {

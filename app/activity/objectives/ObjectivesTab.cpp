@@ -7,7 +7,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -147,8 +147,8 @@ std::string ObjectivesTab::About(const TaskDef& task) {
   for (const std::string& aid : task.guide.aids)
     aids += (aids.empty() ? "" : ", ") + QueltLoc::Get("objectives.aid." + aid);
   const auto add = [&](const std::string& more) { words.append(words.empty() ? "" : Between).append(more); };
-  // Rows of phones have room for the aids alone.
-  if (!aids.empty()) add(UI::QueltPhoneSize::IsPhone() ? aids : QueltLoc::Get("objectives.row.aids", {aids}));
+  // Under fingers, rows have room for the aids alone.
+  if (!aids.empty()) add(DeviceManager::IsMobile() ? aids : QueltLoc::Get("objectives.row.aids", {aids}));
   if (task.time.limit > 0) add(QueltLoc::Get("objectives.row.time", {Numbers::RoundToInt(task.time.limit)}));
   if (task.optional) add(QueltLoc::Get("objectives.list.optional"));
   return words;
