@@ -83,7 +83,7 @@ void QueltField::ShowEdgeOnlyInUse() {
   Node* box = outline ? outline->node().parent() : nullptr;
   if (DeviceManager::IsMobile() && box && !box->Child(FootLine)) {  // without a pointer, nobody would find it
     Image& line = QueltUIFactory::Divider(*box, std::string(FootLine));
-    line.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({-16, 2}).SetAnchoredPosition({});
+    line.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetSizeDelta({0, 2}).SetAnchoredPosition({});
     QueltUIFactory::Size(line).SetIgnored(true);
   }
   if (input) input->restated.Listen(Action<>(this, [this] { Repaint(); }));
