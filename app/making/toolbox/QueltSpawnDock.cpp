@@ -30,8 +30,11 @@ namespace {
 
 using Kind = QueltObjectKinds::Kind;
 
-constexpr int PictureSize = 256;                  // pixels
-constexpr float OverName = 9, WidestLetter = 10;  // on the whole: shorter names have one line
+constexpr int PictureSize = 256;  // pixels
+constexpr float OverName = 9;
+
+// On the whole: shorter names have one line.
+float WidestLetter() { return Quelt::UI::QueltPhoneSize::IsTablet() ? 8.4f : 10; }
 
 Kind KindOf(const ToolBoxBTN& tile) { return QueltObjectKinds::OfTool(tile.objtype); }
 
@@ -83,7 +86,7 @@ void QueltSpawnDock::Build() {
       phone ? CreatorShelf::Cells{.size = {TileWidth, pictureHeight_ + BelowOnPhone}, .columns = 2}
             : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3};
   cells.spare = (cells.size.y - pictureHeight_ - OverName) / 2;
-  cells.isLow = [this, letters = cells.size.x / WidestLetter](size_t item) {
+  cells.isLow = [this, letters = cells.size.x / WidestLetter()](size_t item) {
     return static_cast<float>(Text::Length(QueltDefaultNames::Show(box_->ObjectsInSpawnlist[matching_[item]].name))) <
            letters;
   };
