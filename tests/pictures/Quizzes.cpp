@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "base/data/Assets.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -154,4 +155,29 @@ PICTURE("quiz-alone") {
   Picture::Save(jonas, "quizzes-phone", 1.2);
   QueltQuizzes::Playing()->Answer("b");
   Picture::Save(jonas, "quizzes-phone-wrong", 1.2);
+}
+
+// Each type of question as a phone shows it in a room.
+PICTURE("quiz-types") {
+  Visitor jonas("jonas");
+  Picture::SetSize({1600, 720});
+  if (!PlanetsLesson{jonas}.Enter()) return;
+  Picture::OnDevice(jonas.stage, true);
+  for (const Own<IQuestionType>& type : QuestionTypes::All()) {
+    const std::string id(type->Id());
+    QuizDef quiz = QuizLibrary::Blank("Water", QuizDef::Graded, "en");
+    QuizItem item;
+    if (const auto text = Assets::Read("questions/" + id + ".json")) item = Record::Read<QuizItem>(*text).OrDefault();
+    item.id = quiz.items[0].id;
+    item.type = id;
+    if (item.data.empty()) item.data = type->CreateDefault("en");
+    quiz.items[0] = std::move(item);
+    QueltQuizzes::Preview(quiz, "", Quelt::UI::QueltLoc::Language());
+    Picture::Save(jonas, "quiz-types-" + id, 1.2);
+    if (Node* answer = jonas.stage.Shown("QueltQuizCard").Find("Answer_1"); answer && answer->Get<Button>()) {
+      answer->Get<Button>()->Press();
+      Picture::Save(jonas, "quiz-types-" + id + "-answered", 1.2);
+    }
+    QuizPlayer::Close();
+  }
 }

@@ -47,18 +47,20 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
 
 constexpr size_t ShortAnswer = 24, OneWord = 10;  // letters
 constexpr float LargeAnswer = 22;                 // letters of short ones
-constexpr float Higher = 16, MuchHigher = 48;  // large tiles, than a row; two of them have a phone's card to themselves
+constexpr float Higher = 16;                      // large tiles, than a row
 
 // Few answers of a word or two are large tiles, two in each row.
-Node& SideBySide(Node& parent, float width, float higher) {
+Node& SideBySide(Node& parent, float width) {
   constexpr float Slack = 60;  // for what the list keeps free beside them
   const float half = (width - QuizLook::Gap - Slack) / 2;
-  return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + higher}, QuizLook::Gap).node();
+  return CreatorUI::Grid(parent, "Answers", {half, QuizLook::RowHeight() + Higher}, QuizLook::Gap).node();
 }
 
 // Phones are wide and low: where somebody asks, or below a picture, answers of a word share one row.
 std::vector<Node*> InOneRow(Node& parent, size_t count) {
-  Box& row = CreatorUI::Row(parent, "Answers", QuizLook::Gap, QuizLook::RowHeight() + Higher);
+  Box& column = CreatorUI::Column(parent, "Answers", 0);
+  QuizAnswersFit::LetGrow(column);
+  Box& row = CreatorUI::Row(column, "Line", QuizLook::Gap, QuizLook::RowHeight() + Higher);
   row.node().Get<RowLayout>()->SetExpand(true, true);
   std::vector<Node*> slots;
   while (slots.size() < count) {
@@ -106,7 +108,7 @@ QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_vi
   words.node().SetIndex(place);
   words.SetTags(false).SetText(text);
   words.SetAlign(AlignX::Left, AlignY::Middle);
-  QuizLook::Words(words, parent.Get<GridLayout>() ? LargeAnswer : QuizLook::AnswerText);
+  QuizLook::Words(words, parent.Get<GridLayout>() ? LargeAnswer : QuizLook::AnswerLetters());
   if (auto* themed = words.node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
   Factory::Size(words, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);
   if (look.voice && context.Speak && !look.voice->sound.empty()) {
@@ -154,11 +156,12 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   if (phone && crowded && (texts.size() == 3 || texts.size() == 4) && longest <= OneWord)
     return InOneRow(parent, texts.size());
   const bool listed = phone && !crowded && texts.size() == 3;  // else there would be a hole, and an empty card below it
-  if (!pairs && !listed && context.Wide() && longest <= ShortAnswer && texts.size() > 1)
-    return {texts.size(), &SideBySide(parent, context.width, phone && texts.size() == 2 ? MuchHigher : Higher)};
+  const bool tiles = !pairs && !listed && context.Wide() && longest <= ShortAnswer && texts.size() > 1;
+  if (tiles && !phone) return {texts.size(), &SideBySide(parent, context.width)};
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);
+  QuizAnswersFit::LetGrow(column);
   std::vector<Node*> slots(texts.size(), &column.node());
-  if (!pairs) return slots;
+  if (!pairs && !tiles) return slots;
   for (size_t i = 0; i < texts.size(); i += 2) {
     Box& pair = CreatorUI::Row(column, "Pair", QuizLook::Gap, -1, Align::UpperLeft);
     pair.node().Get<RowLayout>()->SetExpand(true, true);

@@ -15,7 +15,11 @@ using UI::QueltSprites;
 
 float QuizLook::AnswersWidth() { return (DeviceManager::IsMobile() ? CardWidthPhone : CardWidth) - 2 * CardPadding; }
 float QuizLook::AnswersCap() { return DeviceManager::IsMobile() ? 520 : 560; }
-float QuizLook::RowHeight() { return DeviceManager::IsDesktop() ? 56 : 64; }
+float QuizLook::RowHeight() {
+  constexpr float OnPhones = 80;  // 7.5 mm
+  return UI::QueltPhoneSize::IsPhone() ? OnPhones : DeviceManager::IsDesktop() ? 56 : 64;
+}
+float QuizLook::AnswerLetters() { return UI::QueltPhoneSize::IsPhone() ? 26 : AnswerText; }
 
 Color QuizLook::Tone(const Node& at, State state) {
   constexpr ColorRole Roles[] = {ColorRole::Border, ColorRole::TextPrimary, ColorRole::Success, ColorRole::Danger,
@@ -118,6 +122,30 @@ void QuizLookMark::ShowBadge(Node& badge) const {
 
 // ---- the list
 
+namespace {
+class GrowingAnswers final : public Component {};
+}  // namespace
+
+void QuizAnswersFit::LetGrow(Box& column) {
+  if (!UI::QueltPhoneSize::IsPhone()) return;
+  column.node().Get<ColumnLayout>()->SetExpand(true, true);
+  column.node().Need<GrowingAnswers>();
+}
+
+void QuizAnswersFit::ShareRoom(float room) const {
+  constexpr float Most = 60;  // for all rows together: below them it is said whether one was right
+  const auto* growing = list_->content()->node().Below<GrowingAnswers>();
+  if (!growing) return;
+  Node& column = growing->node();
+  const float own = column.Get<ColumnLayout>()->Wants(1).preferred;
+  const float others = Layout::Preferred(*list_->content(), 1) - Layout::Preferred(*column.Get<Box>(), 1);
+  const float height = std::floor(std::clamp(room - others, own, own + Most));
+  auto& size = column.Need<LayoutSize>();
+  if (std::abs(size.height().preferred - height) <= 0.5f) return;
+  size.SetPreferredHeight(height);
+  Layout::Update();
+}
+
 QuizAnswersFit& QuizAnswersFit::On(ScrollView& list) { return list.node().Need<QuizAnswersFit>(); }
 
 void QuizAnswersFit::OnEnable() {
@@ -137,6 +165,7 @@ void QuizAnswersFit::OnLateFrame() {
   Layout::Update();  // new answers have no width yet: each would be as high as if it folded after every word
   Padding padding = column->padding();
   const float cap = std::min(QuizLook::AnswersCap(), most_);
+  ShareRoom(cap - Plain - 8 + padding.bottom);
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
   const bool scrolls = cap < bare + Plain + 8;
   const float bottom = scrolls ? Clear : Plain;

@@ -20,6 +20,7 @@ class QuizLook {
   static float AnswersWidth();
   static float AnswersCap();  // higher than this they scroll
   static float RowHeight();
+  static float AnswerLetters();  // on phones, as large as replies in talks
 
   static Color Tone(const Node& at, State state);
   static void Set(UI::QueltButton& button, State state);
@@ -53,10 +54,13 @@ class QuizAnswersFit final : public Component {
   static constexpr float Plain = 8, Clear = 46;  // room below the last answer; more where the list fades out
   static QuizAnswersFit& On(ScrollView& list);
   void SetMost(float height);  // where there is less room than usual
+  // On phones, the rows of this column share the height that the list has left: they are for thumbs.
+  static void LetGrow(Box& column);
   void OnEnable() override;
   void OnLateFrame() override;
 
  private:
+  void ShareRoom(float room) const;
   Ref<ScrollView> list_;
   float height_ = 0;  // the last one it gave
   float most_ = QuizLook::AnswersCap();

@@ -130,6 +130,7 @@ void BuildOffer::BuildEditor(Node& parent, QuizEditContext& context) const {
 void BuildOffer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const QuizWords choices = InOrder(context, Options(context.item));
   Box& column = CreatorUI::Column(parent, "Options", QuizLook::Gap);
+  QuizAnswersFit::LetGrow(column);
   OfferPicks& picks = column.node().Add<OfferPicks>([&](OfferPicks& made) {
     made.context = context;
     made.ids = Ids(context.reveal ? context.given : PartOf(*context.state, "picked"));

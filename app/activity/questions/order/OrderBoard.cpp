@@ -8,9 +8,9 @@
 namespace Quelt::Creator {
 
 OrderBoard& OrderBoard::Make(Node& parent, QuizPlayContext& context) {
-  return CreatorUI::Column(parent, "Items", 8).node().Add<OrderBoard>([&](OrderBoard& made) {
-    made.context_ = context;
-  });
+  Box& column = CreatorUI::Column(parent, "Items", 8);
+  QuizAnswersFit::LetGrow(column);
+  return column.node().Add<OrderBoard>([&](OrderBoard& made) { made.context_ = context; });
 }
 
 void OrderBoard::AddRow(size_t index, const QuizWord& word, size_t rightPlace) {

@@ -3,7 +3,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/rating/QuizScale.h"
 #include "app/interface/panels/CreatorLists.h"
-#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -88,9 +88,9 @@ void RatingScale::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   const std::string style = Style(context.item);
   const bool numbers = style == Numbers;
   const float count = static_cast<float>(size), gap = numbers ? 12 : 14;
-  const float step = numbers ? std::floor(std::min(78.0f, (context.width - gap * (count - 1)) / count))
-                     : DeviceManager::IsMobile() ? 60
-                                                 : 64;
+  const bool phone = UI::QueltPhoneSize::IsPhone();
+  const float most = phone ? 112 : numbers ? 78 : 64;
+  const float step = numbers || phone ? std::floor(std::min(most, (context.width - gap * (count - 1)) / count)) : most;
   const float width = gap * (count - 1) + step * count;
   Box& column = CreatorUI::Column(parent, "Scale", 8);
   column.node().Get<ColumnLayout>()->SetAlign(Align::UpperCenter);

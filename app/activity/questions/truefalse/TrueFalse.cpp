@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -31,7 +32,9 @@ void Stack(QueltButton& button, const std::string& words, std::string_view sign)
   icon.pointerTarget = false;
   icon.node().SetIndex(button.label->node().index());
   if (auto* themed = button.label->node().Get<UI::QueltThemedText>()) themed->keepAuthoredSize = true;
-  button.label->SetText(words).SetSize(22).SetAlign(AlignX::Center, AlignY::Middle);
+  button.label->SetText(words)
+      .SetSize(std::max(22.0f, QuizLook::AnswerLetters()))
+      .SetAlign(AlignX::Center, AlignY::Middle);
   node.Add<QuizLookMark>().corner = true;
 }
 
@@ -68,7 +71,10 @@ void TrueFalse::BuildEditor(Node& parent, QuizEditContext& context) const {
 }
 
 void TrueFalse::BuildPlayer(Node& parent, QuizPlayContext& context) const {
-  Box& row = CreatorUI::Row(parent, "TrueFalse", 14, DeviceManager::IsMobile() ? 112 : 124);
+  Box& row = CreatorUI::Row(parent, "TrueFalse", 14,
+                            UI::QueltPhoneSize::IsPhone() ? 150
+                            : DeviceManager::IsMobile()   ? 112
+                                                          : 124);
   row.node().Get<RowLayout>()->SetExpand(true, true);
   const bool truth = Truth(context.item);
   for (const bool value : {true, false}) {

@@ -8,7 +8,10 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -87,6 +90,31 @@ TEST_F(Attempts, KeepTheAnswersInSightWhenOneIsGiven) {
     EXPECT_NEAR(height(), before, 1) << frame;
   }
   QuizPlayer::Close();
+}
+
+// 7.5 mm of a screen that is 68 mm high, however many they are; a few grow into the free height, and stay in sight.
+TEST_F(Attempts, AreAnsweredWithThumbsOnPhones) {
+  Screen::Set({1600, 720});
+  stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
+  for (const size_t count : {2u, 3u, 6u}) {
+    quiz.items.clear();
+    QuizWords words;
+    for (size_t i = 0; i < count; ++i)
+      words.push_back(QuestionTypes::Word(std::string(1, static_cast<char>('a' + i)), "en", "Planet", i == 0));
+    QuestionTypes::SetWords(Add("q1").data, "choices", words);
+    const Own<QuizAttempt> attempt = Start();
+    QuizPlayer::Show(*attempt);
+    stage.Run(1);
+    const auto area = [&](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()); };
+    const Rect list = area(*stage.Shown("QueltQuizCard").Find("Answers"));
+    for (size_t i = 0; i < count; ++i) {
+      const Rect answer = area(stage.Find("Answer_" + std::to_string(i)));
+      EXPECT_GE(answer.height, count < 6 ? 82 : 79) << count;
+      if (count < 6) EXPECT_GE(answer.y, list.y - 1) << count;
+    }
+    QuizPlayer::Close();
+    stage.Run(0.5);
+  }
 }
 
 TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
