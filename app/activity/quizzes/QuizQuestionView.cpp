@@ -17,6 +17,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PlayerMovement.h"
+#include "app/people/moving/TalkView.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/pictures/QueltPictureViewer.h"
@@ -76,10 +78,11 @@ void QuizQuestionView::BeginQuestion() {
 
 void QuizQuestionView::TurnTo(QueltCharacter* asks) {
   constexpr float Near = 8, Level = 1.5f, FaceHeight = 0.9f;  // metres; of the whole
+  const PlayerMovement* own = PlayerMovement::Instance();  // not the eye: it may look down from far above them
+  const Vector3 way = asks && own ? asks->node().position() - own->node().position() : Vector3{};
   Node* eye = QueltViewer::Eye();
-  const Vector3 way = asks && eye ? asks->node().position() - eye->position() : Vector3{};
-  const bool here = asks && eye && asks->Body() && asks->Shown() && std::hypot(way.x, way.z) < Near &&
-                    std::abs(way.y + FaceHeight) < Level;
+  const bool here = asks && own && eye && asks->Body() && asks->Shown() && std::hypot(way.x, way.z) < Near &&
+                    std::abs(way.y) < Level;
   QueltCharacter* now = here ? asks : nullptr;
   if (asks_ == now) return;
   if (asks_) asks_->ReleaseLook(QueltCharacter::LookHolder::Question);
@@ -87,7 +90,17 @@ void QuizQuestionView::TurnTo(QueltCharacter* asks) {
   if (!now) return;
   now->HoldLook(QueltCharacter::LookHolder::Question, eye);
   CameraOrbit* view = DeviceManager::IsHeadset() ? nullptr : CameraOrbit::Current();
+  TalkView::Begin();
+  if (TalkView::Face()) return;  // it glides there from who asked before; a turn would look like the player's own
   if (view && view->target) view->LookAt(now->node().position() + Up * now->Def()->body.heightM * FaceHeight);
+}
+
+// As in a talk, beside the card. Where that lies in the middle, it would only cover them.
+void QuizQuestionView::FrameWhoAsks() const {
+  if (!asks_ || !asks_->Shown() || !RoomBeside::Fits(*modal_->card)) return;
+  const QuizWords words = QuestionTypes::Words(attempt_->Item()->data, "choices");
+  const bool replies = std::ranges::any_of(words, [](const QuizWord& word) { return !word.reply.IsEmpty(); });
+  TalkView::Frame(asks_->Head().position(), replies);
 }
 
 void QuizQuestionView::Draw() {
@@ -467,6 +480,7 @@ void QuizQuestionView::FitAnswers() {
 
 void QuizQuestionView::Tick() {
   if (!question_ || !attempt_) return;
+  FrameWhoAsks();
   FitAnswers();
   if (answers_) scrolled_ = answers_->Get<Box>()->anchoredPosition();
   RestButtons();

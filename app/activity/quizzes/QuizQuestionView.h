@@ -27,6 +27,7 @@ class QuizQuestionView final : public Object {
   std::string Key() const;
   void BeginQuestion();
   void TurnTo(QueltCharacter* asks);  // they and the person here look at each other
+  void FrameWhoAsks() const;
   void DrawHead();
   void DrawTop();
   Label& AddSpoken(const std::string& speaker);

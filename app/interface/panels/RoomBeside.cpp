@@ -66,7 +66,7 @@ bool RoomBeside::Fits(const Box& card) {
 }
 
 void RoomBeside::OnLateFrame() {
-  constexpr float FaintVeil = 0.45f;
+  constexpr float FaintVeil = 0.2f;
   Box& card = *node().Get<Box>();
   const Canvas* canvas = Canvas::Of(node());
   if (!canvas->enabled()) {
