@@ -1,3 +1,4 @@
+#include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
@@ -40,7 +41,12 @@ void AnswerAll(Learners& class_, const QuizRunState& run, const std::vector<Json
 PICTURE("quizzes") {
   Visitor jonas("jonas");
   Picture::SetSize({1280, 720});
-  if (!PlanetsLesson{jonas}.Enter()) return;
+  PlanetsLesson lesson{jonas};
+  if (!lesson.Enter()) return;
+  lesson.GoTo(10);  // the visitors stand on the terrace, and ask
+  lesson.WaitUntil(14);
+  jonas.Until([] { return CutscenePlayer::Watching().empty(); }, 60);
+  Stand(jonas, {2.4f, 0, 2.4f}, 0);
   Learners learners(jonas);
   for (const char* name : {"Lena", "Emil", "Aya", "Noah", "Mia", "Tom"}) learners.Come(1, name);
   learners.Appear({-3, 0, 0});
@@ -91,12 +97,14 @@ PICTURE("quizzes") {
   QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
   talk.items[0].text.Set("en", "What do you say to the guest?");
   talk.items[0].speaker = "Ada";
+  talk.settings.shuffleAnswers = false;
   QuizWords words{QuestionTypes::Word("a", "en", "Wait outside."), QuestionTypes::Word("b", "en", "Come in!", true)};
   words[0].effects["points"] = -20;
   words[0].reply.Set("en", "In the rain?");
   QuestionTypes::SetWords(talk.items[0].data, "choices", words);
+  StandBefore(jonas, *QueltCharacter::Get("Ada"), 2.2f);
   QueltQuizzes::Preview(talk, "", "en");
-  jonas.Run(0.5);
+  jonas.Run(1.5);
   jonas.stage.Click("Answer_0");
   Picture::Save(jonas, "quizzes-reaction", 1.2);
   QuizPlayer::Close();

@@ -127,6 +127,12 @@ bool QueltSpeechBubble::Names(const QueltCharacter& character) {
   return known && known->shown() && known->Get<Canvas>()->enabled();
 }
 
+bool QueltSpeechBubble::IsReadable(const QueltCharacter& character) {
+  if (!Names(character)) return false;
+  const auto* bubble = character.Body()->Child("SpeechBubble")->Get<QueltSpeechBubble>();
+  return SpeechInView::Hidden(bubble->plate_->box(), bubble->name_->box()) < SpeechInView::MostHidden;
+}
+
 void QueltSpeechBubble::ShowPage() {
   const Page& page = (*pages_)[page_];
   constexpr float Between = 2;  // the name and the count
@@ -138,7 +144,9 @@ void QueltSpeechBubble::ShowPage() {
   counter_->node().SetActive(several);
   counter_->SetText(several ? std::to_string(page_ + 1) + " / " + std::to_string(pages_->size()) : std::string());
   const float head = name_->Preferred().x + (several ? Between + counter_->Preferred().x : 0);
-  const float width = std::max(std::min(words_->Preferred().x + 0.1f, MaxWidth), head);
+  constexpr float BesideCard = 42;  // a large card leaves no more
+  const float most = (*UI::ScreenPlaces::WindowOpen)() ? BesideCard : MaxWidth;
+  const float width = std::max(std::min(words_->Preferred().x + 0.1f, most), head);
   const float height = words_->Preferred(width).y, above = head > 0 ? Small().height : 0;
   plate_->box().SetSize({width + 2 * Pad, height + above + 1.4f * Pad});
   words_->box().SetSize({width, height}).SetAnchoredPosition({0, -above / 2});

@@ -23,6 +23,7 @@ class QueltSpeechBubble final : public Component {
   static void Hide(const Node& over);
   static bool IsOver(const Node& body);
   static bool Names(const QueltCharacter& character);  // it is seen there, with the name in it
+  static bool IsReadable(const QueltCharacter& character);  // the same, with all its words
   bool IsShown() const { return node().shown(); }
 
   void OnLateFrame() override;

@@ -1,5 +1,7 @@
 #include "app/activity/reactions/ReactionCard.h"
 
+#include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/characters/QueltSpeechBubble.h"
 #include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/reactions/QuizReactions.h"
 #include "app/activity/results/QueltGauges.h"
@@ -73,11 +75,19 @@ void ReactionCard::AddReply(Node& column, const QuizItem& item) {
   SaidLine& line = SaidLine::On(box, 18);
   line.SetWho(QuizQuestionView::SpeakerOf(item));
   box_ = box.node().Get<Image>();
+  place_ = place.node().Add<Group>();
+  says_ = QuizQuestionView::CharacterOf(item);
   const QuizReactions::Reply& last = QuizReactions::LastReply();
   const bool replied = last.item == item.id && !last.words.empty();
   words_ = line.words();
   words_->SetText(replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening")).SetItalic(!replied);
   if (!replied) words_->SetColor(Listens);
+  ShowOnce();
+}
+
+// As long as the words stand beside the card, over the head of who says them, they aren't in it as well.
+void ReactionCard::ShowOnce() {
+  if (place_) place_->SetAlpha(says_ && QueltSpeechBubble::IsReadable(*says_) ? 0 : 1);
 }
 
 void ReactionCard::HearReply(const std::string& words) {
@@ -88,6 +98,7 @@ void ReactionCard::HearReply(const std::string& words) {
 }
 
 void ReactionCard::OnFrame() {
+  ShowOnce();
   if (typedFrom_ >= 0) {
     const auto letters = static_cast<int>((Clock::RealTime() - typedFrom_) * ShownPerSecond);
     const bool all = letters >= static_cast<int>(Text::Length(words_->text()));
