@@ -22,7 +22,7 @@ class QueltSpeechBubble final : public Component {
   static void Show(Node& over, std::vector<Page> pages, float seconds, float height);
   static void Hide(const Node& over);
   static bool IsOver(const Node& body);
-  static bool Names(const QueltCharacter& character);  // it is seen there, with the name in it
+  static bool Names(const QueltCharacter& character);       // it is seen there, with the name in it
   static bool IsReadable(const QueltCharacter& character);  // the same, with all its words
   bool IsShown() const { return node().shown(); }
 

@@ -78,11 +78,11 @@ void QuizQuestionView::BeginQuestion() {
 
 void QuizQuestionView::TurnTo(QueltCharacter* asks) {
   constexpr float Near = 8, Level = 1.5f, FaceHeight = 0.9f;  // metres; of the whole
-  const PlayerMovement* own = PlayerMovement::Instance();  // not the eye: it may look down from far above them
+  const PlayerMovement* own = PlayerMovement::Instance();     // not the eye: it may look down from far above them
   const Vector3 way = asks && own ? asks->node().position() - own->node().position() : Vector3{};
   Node* eye = QueltViewer::Eye();
-  const bool here = asks && own && eye && asks->Body() && asks->Shown() && std::hypot(way.x, way.z) < Near &&
-                    std::abs(way.y) < Level;
+  const bool here =
+      asks && own && eye && asks->Body() && asks->Shown() && std::hypot(way.x, way.z) < Near && std::abs(way.y) < Level;
   QueltCharacter* now = here ? asks : nullptr;
   if (asks_ == now) return;
   if (asks_) asks_->ReleaseLook(QueltCharacter::LookHolder::Question);
