@@ -267,14 +267,14 @@ void ObjectivesHud::FoldOnceRead() {
   card_->isRead = true;
 }
 
-// As far as the figure says: of "3 / 5", two parts are bright, and the third is where one is.
+// Filled as far as it is done: of "3 / 5", two parts. A dot marks the end of the third.
 void ObjectivesHud::AddBar(Node& card, const ObjectiveView& view, bool onTheWay) {
   const auto share = [&](int tasks) {
     return static_cast<float>(tasks) / static_cast<float>(std::max(view.TaskCount(), 1));
   };
   const int shown = view.ShownNumber();
   auto& bar = UI::ProgressBar::Add(card, "Bar", share(onTheWay ? shown - 1 : shown));
-  if (onTheWay) bar.SetUnderWay(share(shown));
+  if (onTheWay) bar.MarkNext(share(shown));
 }
 
 void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {

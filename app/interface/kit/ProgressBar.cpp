@@ -43,10 +43,10 @@ void ProgressBar::Cover(Image& part, float share) const {
   part.node().SetActive(share > 0);
 }
 
-ProgressBar& ProgressBar::SetUnderWay(float share) {
-  constexpr float Paler = 0.35f;
-  Behind().node().Need<Group>().SetAlpha(Paler);
-  Cover(*behind_, Clamp01(share));
+ProgressBar& ProgressBar::MarkNext(float share) {
+  Box& dot = Behind();
+  const float at = Clamp01(share);
+  dot.SetAnchors({at, 0}, {at, 1}).SetOffsetMin({-Thick * at, 0}).SetOffsetMax({Thick * (1 - at), 0});
   return *this;
 }
 
