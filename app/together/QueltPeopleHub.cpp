@@ -96,7 +96,7 @@ void QueltPeopleHub::Build(Tab tab) {
     keys.push_back(Keys[static_cast<size_t>(one)]);
     icons.push_back(Icons[static_cast<size_t>(one)]);
   }
-  tabs_ = CreatorUI::Choice(*modal_->card, "Tabs", keys, at_, {this, [this](int index) { Show(index); }}, icons);
+  tabs_ = CreatorUI::Tabs(*modal_->card, "Tabs", keys, at_, {this, [this](int index) { Show(index); }}, icons);
   tabs_[0]->node().parent()->SetIndex(modal_->head->node().index() + 1);
   for (UI::QueltButton* button : tabs_) {
     Box& pill = CreatorUI::Pill(*button, "", CreatorUI::Alpha(CreatorUI::C(ColorRole::TextSecondary), 0.2f),

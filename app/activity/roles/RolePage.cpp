@@ -95,13 +95,12 @@ void Panel::BuildRole(Node& body, Node& footer) {
     return kept ? kept->Name() : std::string();
   });
   Box& head = CreatorUI::Row(body, "Head", 10, 44);
-  CreatorUI::Choice(
-      head, "Tabs",
-      {"players.role.tab.look", "players.role.tab.where", "players.role.tab.can", "players.role.tab.does"},
-      static_cast<int>(tab_), {this, [this](int index) {
-                                 tab_ = static_cast<Tab>(index);
-                                 redraw_ = true;
-                               }});
+  CreatorUI::Tabs(head, "Tabs",
+                  {"players.role.tab.look", "players.role.tab.where", "players.role.tab.can", "players.role.tab.does"},
+                  static_cast<int>(tab_), {this, [this](int index) {
+                                             tab_ = static_cast<Tab>(index);
+                                             redraw_ = true;
+                                           }});
   CreatorUI::Spring(head);
   CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
                         {this, [this] { DeleteRole(role_).Forget(); }});

@@ -215,6 +215,14 @@ std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, cons
   return buttons;
 }
 
+std::vector<QueltButton*> CreatorUI::Tabs(Node& parent, std::string name, const Keys& keys, int chosen,
+                                          const Action<int>& changed, const Keys& icons) {
+  const std::vector<QueltButton*> tabs = Choice(parent, std::move(name), keys, chosen, changed, icons);
+  for (QueltButton* tab : tabs) UI::QueltButtonGround::Set(*tab, UI::QueltButtonGround::Kind::Tab);
+  if (!tabs.empty()) tabs[0]->node().parent()->Get<Image>()->SetEnabled(false);  // the plate of values
+  return tabs;
+}
+
 std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, const Keys& keys, int chosen,
                                                 int columns, const Action<int>& changed, const Keys& tipKeys) {
   Box& column = Column(parent, std::move(name), 6, {3, 3, 1, 1});

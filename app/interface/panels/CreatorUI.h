@@ -88,6 +88,9 @@ class CreatorUI {
   using Keys = std::vector<std::string_view>;
   static std::vector<QueltButton*> Choice(Node& parent, std::string name, const Keys& keys, int chosen,
                                           const Action<int>& changed, const Keys& icons = {}, const Keys& tipKeys = {});
+  // The same for the pages of a panel or window.
+  static std::vector<QueltButton*> Tabs(Node& parent, std::string name, const Keys& keys, int chosen,
+                                        const Action<int>& changed, const Keys& icons = {});
   static std::vector<QueltButton*> ChoiceGrid(Node& parent, std::string name, const Keys& keys, int chosen, int columns,
                                               const Action<int>& changed, const Keys& tipKeys = {});
   static Box& LabelledRow(Node& parent, std::string_view labelKey, float labelWidth = 170,

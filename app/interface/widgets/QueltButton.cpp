@@ -121,11 +121,13 @@ void QueltButton::Restyle() {
   const auto* given = node().Get<QueltButtonGround>();
   const std::optional<Ground> ground = given ? std::optional(given->kind) : std::nullopt;
   const bool isRow = ground == Ground::Row;
-  const bool isOpen = ground == Ground::Bar && selected_, isChosen = selected_ && !isOpen;
-  const bool plain = secondary && (isRow || ground == Ground::Shared || (!interactable() && !label));
+  const bool opens = ground == Ground::Bar || ground == Ground::Tab;
+  const bool isOpen = opens && selected_, isChosen = selected_ && !isOpen;
+  const bool plain =
+      secondary && (isRow || ground == Ground::Shared || ground == Ground::Tab || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), isChosen);
-  if (ground == Ground::Bar) OpenLine::Show(node(), isOpen);
+  if (opens) OpenLine::Show(node(), isOpen, ground == Ground::Tab);
   const bool lit = selected_ && (isRow || ground == Ground::Card);  // they hold words and signs of all colours
   if (lit) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
   if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
@@ -136,7 +138,7 @@ void QueltButton::Restyle() {
     colours.fill = theme->palette.surfaceRaised;
     colours.edge = theme->palette.border;
   }
-  if (ground == Ground::Bar && interactable()) colours.content = theme->palette.textPrimary;
+  if ((ground == Ground::Bar || isOpen) && interactable()) colours.content = theme->palette.textPrimary;
   if (isRow || ground == Ground::Card)
     QueltLitGround::Set(node(), lit, background.Get());
   else

@@ -47,8 +47,8 @@ Node& LabStudio::Show(const char* name, const char* title, Vector2 size, const A
 void LabStudio::ShowList(Page page) {
   page_ = page;
   Node& body = Show("QueltLabStudio", "lab.studio.title", {880, 820}, {this, &LabStudio::Close});
-  CreatorUI::Choice(body, "Pages", {"lab.studio.substances", "lab.studio.reactions"}, static_cast<int>(page),
-                    {this, [this](int chosen) { ShowList(static_cast<Page>(chosen)); }});
+  CreatorUI::Tabs(body, "Pages", {"lab.studio.substances", "lab.studio.reactions"}, static_cast<int>(page),
+                  {this, [this](int chosen) { ShowList(static_cast<Page>(chosen)); }});
   list_ = CreatorUI::Column(body, "List", 6).node();
   FillList();
   const bool substances = page == Page::Substances;

@@ -41,7 +41,7 @@ void QueltCatalogueTabs::Choose(std::string_view name) {
   if (chosen == tabs_.end()) chosen = tabs_.begin();
   if (chosen == tabs_.end()) return;
   for (Shown& tab : tabs_) {
-    QueltModelBrowser::SetChosen(*tab.button, &tab == &*chosen);
+    tab.button->SetSelected(&tab == &*chosen);
     if (tab.page && &tab != &*chosen) tab.page->SetActive(false);
   }
   Settings::SetText(Pref, chosen->name);

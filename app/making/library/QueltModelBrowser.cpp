@@ -7,6 +7,7 @@
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 
 namespace Quelt::UI {
@@ -78,7 +79,7 @@ void QueltModelBrowser::Show(std::string_view name) {
   last = std::string(name);
   for (Place& place : places_) {
     const bool shown = &place == &*found;
-    SetChosen(*place.tab, shown);
+    place.tab->SetSelected(shown);
     if (place.page && !shown) place.page->SetActive(false);
   }
   if (!found->page) {
@@ -95,18 +96,9 @@ void QueltModelBrowser::Show(std::string_view name) {
 QueltButton& QueltModelBrowser::Tab(Node& bar, std::string name, std::string_view key, const Action<>& chosen) {
   QueltButton& tab = Cards::Button(bar, std::move(name), key, "", ButtonVariant::Ghost, 1, 50, 17);
   Factory::Size(tab, -1, 50).SetMinWidth(110);
-  Image& line = Factory::Panel(tab, "Checkmark", ColorRole::Transparent, 2);  // its edge says that it is chosen
-  line.pointerTarget = false;
-  line.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({12, 2}).SetOffsetMax({-12, 5});
-  Factory::Size(line).SetIgnored(true);
-  line.node().SetActive(false);
+  QueltButtonGround::Set(tab, QueltButtonGround::Kind::Tab);
   tab.clicked.Listen(chosen);
   return tab;
-}
-
-void QueltModelBrowser::SetChosen(QueltButton& tab, bool chosen) {
-  tab.SetSelected(chosen);
-  if (Node* line = tab.node().Find("Checkmark")) line->SetActive(chosen);
 }
 
 }  // namespace Quelt::UI

@@ -28,7 +28,6 @@ class QueltModelBrowser final : public Component {
 
   // A tab for this bar, or for a row of tabs within a page.
   static QueltButton& Tab(Node& bar, std::string name, std::string_view key, const Action<>& chosen);
-  static void SetChosen(QueltButton& tab, bool chosen);
 
   void Show(std::string_view name);
   void OnEnable() override;

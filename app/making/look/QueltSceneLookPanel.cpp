@@ -35,11 +35,10 @@ std::string Written(const Color& colour) { return QueltElementProps::Written(col
 
 void QueltSceneLookPanel::Build(Node& card) {
   const int own = IsGround() ? 0 : 1;
-  const auto tabs =
-      CreatorUI::Choice(card, "Tabs", {"look.ground", "look.atmosphere"}, own, Action<int>([own](int tab) {
-                          if (tab != own) QueltEditRail::OpenTool(tab ? "atmosphere" : "ground");
-                        }),
-                        {"landscape", "wb_twilight"});
+  const auto tabs = CreatorUI::Tabs(card, "Tabs", {"look.ground", "look.atmosphere"}, own, Action<int>([own](int tab) {
+                                      if (tab != own) QueltEditRail::OpenTool(tab ? "atmosphere" : "ground");
+                                    }),
+                                    {"landscape", "wb_twilight"});
   OnFill([tabs, own] {  // when one comes back
     for (int i = 0; i < std::ssize(tabs); ++i) tabs[static_cast<size_t>(i)]->SetSelected(i == own);
   });
