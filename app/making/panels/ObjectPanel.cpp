@@ -37,13 +37,16 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float TabGap = 2, Inset = 3, BelowTabs = 2, BodySide = 14, Foot = 14;
+constexpr float TabGap = 2, BelowTabs = 2, BodySide = 14, Foot = 14;
+constexpr float NameSide = 8;  // between its edge and its words, which begin where the title does
 constexpr double SoonSeconds = 1.5;
-constexpr Padding TabPadding{7, 7, 0, 0};  // so that the tabs of every object stand in one line, in French, too
+constexpr Padding TabPadding{7, 7, 0, 0};   // so that the tabs of every object stand in one line, in French, too
+constexpr Padding TabsInset{-7, -7, 0, 0};  // their words begin where everything below them does
 
 // A name looks the same on every page, and becomes a field once somebody changes it. Fingers find none that is hidden.
 void LookLikeTitle(UI::QueltField& name) {
   name.ShowEdgeOnlyInUse();
+  name.input->node().Child("Row")->Get<RowLayout>()->SetPadding({NameSide, NameSide, 0, 0});
   auto& words = *name.input->label()->node().Get<UI::QueltThemedText>();
   words.role = TextRole::Subheading;
   words.Apply();
@@ -88,22 +91,18 @@ void ObjectPanel::Build() {
   // On phones, the tabs scroll away with their page, which has all the height then.
   const bool phone = UI::QueltPhoneSize::IsPhone();
   Box& above = phone ? list.content : body;
-  Image& tabs = Factory::Panel(above, "Tabs", ColorRole::SurfaceSunken, 12);
-  tabs.pointerTarget = false;
+  Box& tabs = Factory::Rect(above, "Tabs");
   Factory::FillWidth(tabs);
-  tabGround_ = tabs.box();
-  firstRow_ = tabs.box();
-  const auto scrolls = [&]() -> Box& {
-    return SideScroll::Build(tabs, "Added", TabHeight(), TabGap, ColorRole::SurfaceSunken).content();
-  };
+  tabGround_ = firstRow_ = tabs;
+  const auto scrolls = [&]() -> Box& { return SideScroll::Build(tabs, "Added", TabHeight(), TabGap).content(); };
   if (phone) {  // one row leaves more of the page to see
-    Factory::Row(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    Factory::Row(tabs, TabGap, TabsInset);
     tabs_ = added_ = scrolls();
   } else {
-    Factory::Column(tabs, TabGap, {Inset, Inset, Inset, Inset});
+    Factory::Column(tabs, TabGap, TabsInset);
     firstRow_ = CreatorUI::Row(tabs, "First", TabGap);
     Box& always = Factory::Rect(*firstRow_, "Always");
-    always.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}).SetFills(true); });
+    always.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({TabGap, TabGap}); });
     Factory::FillWidth(always);
     tabs_ = always;
     added_ = scrolls();
@@ -199,7 +198,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
     Factory::Size(*page->button, -1, TabHeight());
   }
   if (auto* lock = page->button->node().Get<UI::QueltPressLock>()) lock->cooldown = 0;  // one looks to and fro
-  UI::QueltButtonGround::Set(*page->button, UI::QueltButtonGround::Kind::Shared);
+  UI::QueltButtonGround::Set(*page->button, UI::QueltButtonGround::Kind::Tab);
   page->button->node().SetActive(false);
   page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
   Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});
@@ -402,6 +401,9 @@ void ObjectPanel::Fill(Page& page) {
     page.heading->SetParent(card_->node().Child("Head"), Keep::Local);
     page.heading->SetIndex(0);
     LookLikeTitle(*page.heading->Below<UI::QueltField>());
+    Node& kind = *page.heading->Child("Pill");
+    kind.SetActive(kind.Below<Label>()->text() != page.button->label->text());  // nobody needs to read it twice
+    kind.SetIndex(INT32_MAX);
   }
   ShowTitle();
 }
@@ -421,15 +423,42 @@ void ObjectPanel::SortTabs() {
   auto at = static_cast<int>(added.size());
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
-  if (tabs_ != added_) added_->node().Above<SideScroll>()->node().SetActive(std::ranges::any_of(added, &Node::active));
+  for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
+  float first = Layout::Preferred(*tabs_, 0);
   if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
-    const float needed = Layout::Preferred(*tabs_, 0) + Layout::Preferred(*more->button->node().Get<Box>(), 0) +
-                         beside + TabGap + 2 * Inset;
-    words.node().SetActive(needed <= tabGround_->width());
+    first += Layout::Preferred(*more->button->node().Get<Box>(), 0) + beside + TabGap;
+    words.node().SetActive(first <= TabRoom());
   }
-  for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
+  if (tabs_ != added_) FitAdded(first);
+}
+
+float ObjectPanel::TabRoom() const { return tabGround_->width() - TabsInset.Along(0); }
+
+// What makes this object special stands in the first row, too, where there is room for it. In a row of its own, its
+// signs go before its words.
+void ObjectPanel::FitAdded(float first) {
+  float signs = 0, all = 0;
+  auto shown = std::views::filter(added_->node().children(), &Node::active);
+  for (const Node* tab : shown) {
+    const Image* sign = tab->Get<QueltButton>()->iconImage.Get();
+    const float wide = sign ? Layout::Preferred(sign->box(), 0) + tab->Get<RowLayout>()->spacing() : 0;
+    signs += wide;
+    all += Layout::Preferred(*tab->Get<Box>(), 0) + TabGap + (sign && !sign->node().active() ? wide : 0);
+  }
+  const bool isBeside = all > 0 && first + all <= TabRoom();
+  for (const Node* tab : shown) {
+    if (Image* sign = tab->Get<QueltButton>()->iconImage.Get())
+      sign->node().SetActive(all <= TabRoom() || all - signs > TabRoom());
+  }
+  Node& row = added_->node().Above<SideScroll>()->node();
+  row.SetActive(all > 0);
+  Node& under = isBeside ? firstRow_->node() : tabGround_->node();
+  if (row.parent() == &under) return;
+  row.SetParent(&under, Keep::Local);
+  row.SetIndex(1);
+  Factory::Size(*tabs_, -1, -1, isBeside ? 0 : 1);  // "Add" keeps its place at the end
 }
 
 // As high as the page, as far as the screen has room for it.
@@ -450,6 +479,7 @@ void ObjectPanel::ShowTitle() {
   for (const auto& page : *all_) {
     if (page->heading) page->heading->SetActive(page->heading.Get() == own);
   }
+  card_->node().Child("Head")->Get<RowLayout>()->SetPadding({own ? BodySide - NameSide : BodySide, 12, 6, 4});
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
   // On phones, long names need the room of the pencil: a press on the name does the same.

@@ -61,6 +61,8 @@ class ObjectPanel final : public Component {
   void ShowTitle();
   void ShowLock();
   void SortTabs();
+  float TabRoom() const;
+  void FitAdded(float first);
   void FitHeight();
   void Rename(const std::string& typed);
   void BeginRename(bool begins);
@@ -69,7 +71,7 @@ class ObjectPanel final : public Component {
   Ref<Box> card_, pages_, tabGround_;
   Ref<Box> firstRow_;  // "Add" stands at its end
   Ref<Box> tabs_;      // of every object
-  Ref<Box> added_;     // what makes this one special: below them, or behind them in the same row
+  Ref<Box> added_;     // what makes this one special: behind them, or below where that row is full
   Ref<Node> lockedNote_;
   Ref<Label> title_;
   Ref<TextField> name_;

@@ -366,6 +366,21 @@ TEST_F(InspectorTest, TabsOfEveryObjectStandInOneRowAboveWhatWasAdded) {
   }
 }
 
+TEST_F(InspectorTest, FewTabsShareOneRowAndAddKeepsItsPlace) {
+  const auto corner = [&](const char* tab) { return stage.Shown(tab).Get<Box>()->Corners()[2]; };
+  Open("13");
+  const Vector3 add = corner("Chip_roles");
+  for (const char* features : {R"({"zone":{}})", R"({"zone":{},"info":{}})"}) {
+    chosen->SetElementBlob(features);
+    const char* last = std::string_view(features).find("info") != std::string_view::npos ? "Chip_info" : "Tab_zone";
+    ASSERT_TRUE(Until([&] { return Shown(last) && !Shown("Tab_physics"); }, 3)) << features;
+    stage.Run(0.5);
+    EXPECT_EQ(corner(last).y, corner("Tab_place").y) << features;
+    EXPECT_GT(corner(last).x, corner("Tab_place").x) << features;
+    EXPECT_EQ(corner("Chip_roles"), add) << features;
+  }
+}
+
 TEST_F(InspectorTest, ThePhysicsPageSaysFirstHowAThingBehaves) {
   struct Page final : InspectorTab {
     std::string_view Id() const override { return "physics"; }
