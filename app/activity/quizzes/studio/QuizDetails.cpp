@@ -68,13 +68,17 @@ std::string QuizDetails::Shape() const {
 void QuizDetails::Follow() {
   if (Shape() != shape_) return Build();
   const QuizItem* item = studio_->Item();
-  if (item && !item->IsPool() && QuizFlow::Words(*item, studio_->language()) != named_) ShowName(*item);
+  if (item && !item->IsPool() && NameOf(*item) != named_) ShowName(*item);
 }
 
-// Above its settings, one reads which question they are for.
+// Beside the map, one reads which question the settings are for. The list has it between them already.
+std::string QuizDetails::NameOf(const QuizItem& item) const {
+  return studio_->view() == QuizStudio::Map ? QuizFlow::Words(item, studio_->language()) : QueltLoc::Get("quiz.options");
+}
+
 void QuizDetails::ShowName(const QuizItem& item) {
   const IQuestionType* type = QuestionTypes::Get(item.type);
-  named_ = QuizFlow::Words(item, studio_->language());
+  named_ = NameOf(item);
   studio_->window().Choose(type ? type->Icon() : "help", named_, {});
 }
 

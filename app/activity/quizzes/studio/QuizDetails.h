@@ -14,11 +14,12 @@ struct QuizOptions;
 class QuizDetails final : public Object {
  public:
   explicit QuizDetails(QuizStudio& studio);
+  void Follow();  // what has changed
 
  private:
   void Build();
   void Fill();
-  void Follow();
+  std::string NameOf(const QuizItem& item) const;
   void ShowName(const QuizItem& item);
   std::string Shape() const;  // what decides which fields there are
   void AddItem(Node& page, const QuizItem& item);

@@ -85,6 +85,7 @@ void QuizStudio::ShowTab(bool map) {
   if (map_) map_->Show(map);
   if (!map) outline_->ShowChosen();
   if (!map && Link()) Select({});
+  details_->Follow();
 }
 
 // In the language in which it is written: that is the one that another name is for.
