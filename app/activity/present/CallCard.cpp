@@ -164,9 +164,9 @@ void CallCard::Answer() {
   AddFace(false);
   status_ = CreatorUI::Words(*modal_->body, "", TextRole::BodySmall, ColorRole::TextSecondary);
   status_->SetAlign(AlignX::Center, AlignY::Middle);
-  Box& card = CreatorUI::Card(*modal_->body, "Words", ColorRole::Surface, 14, 16, 4);
+  Box& card = CreatorUI::Card(*modal_->body, "Words", ColorRole::SurfaceSunken, 14, 16, 4);
   words_ = CreatorUI::Words(card, "...", TextRole::Body);
-  words_->SetTags(false).SetWrap(true);
+  words_->SetTags(false).SetWrap(true).SetItalic(true);
   QueltButton& hangUp = CreatorUI::Button(*modal_->footer, "call.hangUp", ButtonVariant::Danger, "call_end",
                                           {this, &CallCard::Close}, ControlSize::Large);
   hangUp.node().name = "HangUp";
@@ -190,7 +190,7 @@ Task<> CallCard::Talk() {
 Task<> CallCard::Say(NarrationLine line) {
   constexpr float Pause = 0.4f;  // seconds
   const std::string language = QueltLoc::Language();
-  words_->SetText(line.text.Get(language));
+  words_->SetText(QueltLoc::Get("call.words", {line.text.Get(language)}));
   const Own<DialogueSaying> begun = co_await DialogueVoice::Say(
       {.character = {}, .line = line, .language = language, .who = caller_, .colour = White});
   if (closing_) {
