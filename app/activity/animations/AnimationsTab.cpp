@@ -3,6 +3,7 @@
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
@@ -302,6 +303,9 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
                 changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
             });
           }});
+  // What one seldom needs of a step comes under the pointer, which the whole row hears.
+  row.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+  RowTools::Behind(name.node(), row.node());
   QueltReorder::On(&row, "steps",
                    {this,
                     [this](int from, int to) {

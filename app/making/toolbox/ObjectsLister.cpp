@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/RowTools.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
@@ -124,7 +125,7 @@ void ObjectsLister::OnFrame() {
   if (!canvas_->enabled()) return;
   // A phone has room for one panel: that of the thing that is selected.
   if (!EditMode::IsOn() || (DeviceManager::IsMobile() && QueltInspectorTabs::Selected())) return Open(false);
-  RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width);
+  RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width, shelf_->node());
   RuntimeMadeObject* chosen = QueltInspectorTabs::Selected();
   const bool marks = !(chosen_ == chosen);
   chosen_ = Ref<RuntimeMadeObject>(chosen);
@@ -183,6 +184,7 @@ Node& ObjectsLister::BuildRow(Node& shelf) {
                                          if (view.object) Delete(view.object).Forget();
                                        }},
                                       ControlSize::Small, ButtonVariant::Ghost);
+  Quelt::Creator::RowTools::Behind(view.name->node(), plate.node());
   Quelt::UI::QueltCardFeel::On(plate, &plate, nullptr);
   Quelt::UI::QueltTooltipTarget::Explain(&plate, "objects.row.tip");
   plate.node()

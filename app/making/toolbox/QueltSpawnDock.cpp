@@ -148,7 +148,7 @@ bool QueltSpawnDock::GivesWay() { return DeviceManager::IsMobile() && QueltInspe
 void QueltSpawnDock::OnFrame() {
   const bool room = !(*Covered)() && !QueltOnePanel::AnyOpen(QueltOnePanel::Right) && !GivesWay();
   const bool shown = wanted_ && room && EditMode::IsOn() && ToolsGenerator::Instance;
-  if (shown) RightEdge::Place(*card_, Width);
+  if (shown) RightEdge::Place(*card_, Width, shelf_->node());
   if (shown != canvas_->enabled()) {
     canvas_->SetEnabled(shown);
     if (shown) {

@@ -294,6 +294,8 @@ TEST_F(ToolboxTest, TheListFollowsWhatStandsInTheRoom) {
   RuntimeMadeObject::WithId("12")->SetPhotonName("Desk");
   ASSERT_TRUE(Until([] { return RuntimeMadeObject::WithId("12")->myName == "Desk"; }, 3));
   stage.Run(1);
+  stage.Hover(row("Desk"));
+  stage.Run(0.5);
   stage.Click(row("Desk/Delete"));
   ASSERT_TRUE(Until([] { return !RuntimeMadeObject::WithId("12"); }, 5));
   stage.Run(0.5);
