@@ -18,7 +18,7 @@ class QueltLookGallery final : public Component {
   void Choose(std::string_view key);  // one that no tile has leaves all unmarked
 
  private:
-  std::vector<std::pair<std::string, Ref<Node>>> rings_;
+  std::vector<std::pair<std::string, Ref<Node>>> tiles_;
 };
 
 }  // namespace Quelt::Creator

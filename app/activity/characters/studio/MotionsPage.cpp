@@ -76,7 +76,7 @@ void MotionsPage::AddSource(Node& parent, const std::string& motion) {
   const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
   const bool isMine = entry && QueltAnimations::IsMine(*entry);
   if (!entry || (entry->IsOfLibrary() && !isMine)) return;  // a colleague's
-  const Color colour = CreatorUI::C(isMine ? ColorRole::Info : ColorRole::Accent);
+  const Color colour = CreatorUI::C(isMine ? ColorRole::Info : ColorRole::TextSecondary);
   CreatorUI::Pill(CreatorUI::Row(parent, "Source", 0, 20), QueltLoc::Get(isMine ? "motions.yours" : "motions.builtIn"),
                   colour.WithAlpha(0.16f), colour);
 }
