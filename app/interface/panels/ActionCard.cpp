@@ -30,7 +30,7 @@ Box& ActionCard(Node& parent, const ActionCardLook& look) {
   LayoutSize& size = Factory::Size(words, 0, -1, 1);
   if (hasPicture) size.SetMinHeight(wordsHeight);
   Box& top = CreatorUI::Row(words, "Top", 8, 28);
-  if (hasPicture) CreatorUI::Icon(top, look.icon, 22, ColorRole::Accent);
+  if (hasPicture) CreatorUI::Icon(top, look.icon, 22);
   Label& title = CreatorUI::Words(top, look.title, TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, 0, 28, 1);

@@ -199,13 +199,13 @@ Image& Picker::Plate(Node& parent, const Row& row, size_t index) {
     Factory::Stretch(picture.box());
     Run(Fetch(row.picture, picture));
   } else if (!row.icon.empty()) {
-    Image& icon = CreatorUI::Icon(plate.node(), row.icon, 22, chosen ? ColorRole::Accent : ColorRole::TextSecondary);
+    Image& icon =
+        CreatorUI::Icon(plate.node(), row.icon, 22, chosen ? ColorRole::TextPrimary : ColorRole::TextSecondary);
     icon.pointerTarget = false;
   }
   Box& words = CreatorUI::Column(plate.node(), "Words", 2);
   Factory::FillWidth(words.node());
-  Label& name =
-      CreatorUI::Words(words.node(), row.name, TextRole::Body, chosen ? ColorRole::Accent : ColorRole::TextPrimary);
+  Label& name = CreatorUI::Words(words.node(), row.name, TextRole::Body);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   name.pointerTarget = false;
   if (!row.line.empty()) {
