@@ -20,6 +20,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/moving/GoBeside.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/TalkView.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/InteractableFocus.h"
@@ -75,6 +76,7 @@ void DialogueHud::Boot() {
   UI::FaintFrame::FacesTalker->Add([] { return IsOpen() && TalkView::Face(); });
   ScreenPlaces::TalkInRoom->Add([] { return DeviceManager::IsHeadset() && IsOpen(); });
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
+  PCPlayerUiManager::RepliesWait->Add([] { return IsOpen() && instance_->run_->State() == Phase::Choosing; });
   InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);
 }
 

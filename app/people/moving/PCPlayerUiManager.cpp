@@ -45,17 +45,19 @@ Image& RimmedDisc(Node& parent, std::string name, float size) {
   return rim;
 }
 
-// Both sticks lie over the room all the time. While no thumb is on one, only its rim and its handle are seen, and the
-// room within; fainter still above somebody who speaks, or what one is about to use.
+// The sticks and their buttons lie over the room all the time. They are faint while no thumb is on them, of a stick
+// only the rim and the handle are seen; fainter still above words, somebody who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
  public:
   static constexpr float AtRest = 0.75f, OverSomething = 0.35f;
-  Ref<Image> plate;
+  Ref<Image> plate;  // of a stick
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
-    const bool isHeld = node().Get<FixedJoystick>()->isSelected;
-    const float goal = isHeld ? 1 : behind_.AreRead() ? OverSomething : AtRest;
-    if (plate->enabled() != isHeld) plate->SetEnabled(isHeld);
+    const auto* stick = node().Get<FixedJoystick>();
+    const bool isHeld = stick ? stick->isSelected : node().Get<Button>()->held();
+    const bool makesWay = behind_.AreRead() || (*PCPlayerUiManager::RepliesWait)();
+    const float goal = isHeld ? 1 : makesWay ? OverSomething : AtRest;
+    if (plate && plate->enabled() != isHeld) plate->SetEnabled(isHeld);
     if (std::exchange(goal_, goal) == goal) return;
     auto& group = *node().Get<Group>();
     Tween::StopAll(group);
@@ -91,7 +93,8 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
 void ShowForLegs(PCPlayerUiManager& controls) {
   if (!controls.movean || !controls.runbtn) return;
   const Node& stick = controls.movean->node();
-  const bool walks = stick.active() && !(*PlayerMovement::Led)() && !ScreenPieces::Waits(*stick.Get<Box>());
+  const bool walks = stick.active() && !(*PlayerMovement::Led)() && !(*PCPlayerUiManager::RepliesWait)() &&
+                     !ScreenPieces::Waits(*stick.Get<Box>());
   for (const auto& button : {controls.runbtn, controls.jumpBtn}) button->SetActive(walks);
 }
 
@@ -135,6 +138,8 @@ void PCPlayerUiManager::BuildScreen() {
     place(plate.box(), {1, 0}, at, 160, above ? ScreenRank::Stick : ScreenRank::Keys, 480);
     Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
     plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
+    plate.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
+    plate.node().Add<FaintAtRest>();
     return plate.node();
   };
   runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);

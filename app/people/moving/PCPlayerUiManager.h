@@ -1,12 +1,16 @@
 #pragma once
 #include "app/people/moving/FixedJoystick.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 
 // What a player has on the screen to move by: sticks, run and jump on a phone. Also keeps the step of a zoom button
 // until the camera takes it.
 class PCPlayerUiManager final : public Component {
  public:
   static inline Only<PCPlayerUiManager> Instance;  // of who plays here
+  // Replies wait beside the thumbs: nobody runs or jumps then. The sticks stay, faint, so that one can walk away.
+  static inline PerRun<AnyOf<>> RepliesWait;
 
   Ref<FixedJoystick> rotationan, movean;
   Ref<Node> runbtn, jumpBtn;
