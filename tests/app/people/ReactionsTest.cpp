@@ -1,6 +1,7 @@
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltReactionWheel.h"
@@ -90,6 +91,10 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   press("JoystickCanvas/Jump");
   stage.Run(0.2);
   EXPECT_GT(player->position().y, 0.2f);
+  PCPlayerUiManager::RepliesWait->Add([] { return true; });
+  stage.Run(0.5);
+  EXPECT_FALSE(stage.Find("JoystickCanvas/Jump").shown()) << "a thumb would jump instead of replying";
+  EXPECT_TRUE(stage.Find("JoystickCanvas/Move").shown()) << "one can still walk away from a talk";
 }
 
 TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
