@@ -76,6 +76,7 @@ void LabCard::Refresh() {
 
 void LabCard::Show(LabObject& lab) {
   if (open_ && lab_ != &lab) Close();
+  if (lab_ != &lab) unfolded_ = false;
   lab_ = lab;
   if (!LabEdit::Owner()) {
     LabStation* station = LabStation::Of(lab);
@@ -256,10 +257,13 @@ void LabCard::Fill() {
   followed_.clear();
   CreatorUI::Clear(*content_);
   Node& content = content_->node();
-  AddHead(content);
-  if (!Text::IsBlank(shown_.info))
+  Node& head = AddHead(content);
+  const bool folded = MayFold() && !unfolded_;
+  if (!folded && !Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
   if ((*filled)(content, *lab_)) return;
+  if (MayFold()) AddFold(head);
+  if (folded) return AddFolded(head);
   AddReadings(*ReadingsAt(content, "Head"), *lab_);
   AddContents(content, *lab_);
   if (!shown_.editing) AddDeeds(content);
@@ -269,7 +273,7 @@ void LabCard::Fill() {
   if (shown_.editing) AddHazards(content);
 }
 
-void LabCard::AddHead(Node& content) {
+Node& LabCard::AddHead(Node& content) {
   Box& head = CreatorUI::Row(content, "Head", 10);
   if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(head, "Words", 2);
@@ -279,6 +283,44 @@ void LabCard::AddHead(Node& content) {
     LabRows::Fit(CreatorUI::Words(words, shown_.status, TextRole::Caption, ColorRole::TextSecondary));
   if (ResetsInHead()) AddReset(head);
   CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &LabCard::Close});
+  return head.node();
+}
+
+// Half of a phone's screen would hide what one works with, the way of the light for example.
+bool LabCard::MayFold() const { return UI::QueltPhoneSize::IsPhone() && !shown_.editing; }
+
+void LabCard::AddFold(Node& head) {
+  const auto turn = [this] {
+    unfolded_ = !unfolded_;
+    Refresh();
+  };
+  QueltButton& fold = CreatorUI::IconButton(head, "Fold", unfolded_ ? "expand_more" : "expand_less",
+                                            unfolded_ ? "lab.tip.less" : "lab.tip.more", {this, turn});
+  fold.node().SetIndex(head.Child("Close")->index());
+}
+
+// One row: its figures, its dangers, and the control that is used most.
+void LabCard::AddFolded(Node& head) {
+  constexpr float Control = 480;
+  AddReadings(head, *lab_);
+  AddContents(*head.Child("Words"), *lab_);
+  const int end = head.Child(ResetsInHead() ? "lab.a.reset" : "Fold")->index();
+  Box& most = CreatorUI::Column(head, "Most", 4);
+  most.node().SetIndex(end);
+  if (!shown_.hazards.empty()) {
+    Box& signs = CreatorUI::Row(head, "Hazards", 4);
+    signs.node().SetIndex(end);
+    for (const std::string& code : shown_.hazards) HazardSign::Add(signs, code);
+  }
+  if (!shown_.deeds.empty()) return AddDeed(most, shown_.deeds.front());
+  const LabCardPage::Row* used = nullptr;
+  for (const LabCardPage::Row& row : shown_.rows) {
+    const bool first = !used || (used->param != "on" && (row.param == "on" || row.param == "angle"));
+    if (row.mayChange && first) used = &row;
+  }
+  if (!used) return most.node().SetActive(false);
+  Factory::Size(most, Control, -1, 0);
+  AddControl(most, *used);
 }
 
 // Phones have few rows, but wide ones: there, figures stand in one that has room.
@@ -310,14 +352,16 @@ void LabCard::AddContents(Node& content, LabObject& lab) {
 void LabCard::AddDeeds(Node& content) {
   if (shown_.deeds.empty() && (!shown_.mayReset || ResetsInHead())) return;
   Box& grid = CreatorUI::Grid(content, "Actions", {UI::QueltPhoneSize::IsPhone() ? 260.0f : 186.0f, 52}, 10);
-  for (const LabCardPage::Deed& deed : shown_.deeds) {
-    QueltButton& button = CreatorUI::Button(grid, deed.label, ButtonVariant::Secondary, deed.icon,
-                                            {this, [this, id = deed.id] { Act(id); }});
-    LabRows::FillCell(button);
-    button.label->SetWrap(true);
-  }
+  for (const LabCardPage::Deed& deed : shown_.deeds) AddDeed(grid, deed);
   if (!shown_.mayReset || ResetsInHead()) return;
   LabRows::FillCell(AddReset(grid));
+}
+
+void LabCard::AddDeed(Node& parent, const LabCardPage::Deed& deed) {
+  QueltButton& button = CreatorUI::Button(parent, deed.label, ButtonVariant::Secondary, deed.icon,
+                                          {this, [this, id = deed.id] { Act(id); }});
+  LabRows::FillCell(button);
+  button.label->SetWrap(true);
 }
 
 // It is mostly the only button: a row of its own would push the last sliders out of the card.
@@ -366,17 +410,16 @@ void LabCard::AddControls(Node& content, const std::vector<const LabCardPage::Ro
   Box& card = CreatorUI::Card(content, "Params", ColorRole::SurfaceRaised, 14, 14, 10);
   const auto [first, second] = Halves::In(card);
   const size_t half = (rows.size() + 1) / 2;
-  for (size_t i = 0; i < rows.size(); ++i) {
-    const LabCardPage::Row& row = *rows[i];
-    const bool turns = row.param == "angle";
-    const LabRows::Set turn{this, &LabCard::Turn};
-    LabRows::Build(i < half ? first : second, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param),
-                   row.value, row.mayChange,
-                   turns ? turn
-                         : LabRows::Set(
-                               this, [this, key = row.param](const Json& value) { Set(key, value); }),
-                   turns ? LabRows::Set(this, &LabCard::TurnAlong) : LabRows::Set());
-  }
+  for (size_t i = 0; i < rows.size(); ++i) AddControl(i < half ? first : second, *rows[i]);
+}
+
+void LabCard::AddControl(Node& parent, const LabCardPage::Row& row) {
+  const bool turns = row.param == "angle";
+  const LabRows::Set turn{this, &LabCard::Turn};
+  LabRows::Build(parent, *lab_, turns ? LabRows::Angle(*lab_) : *lab_->Def()->Param(row.param), row.value,
+                 row.mayChange,
+                 turns ? turn : LabRows::Set(this, [this, key = row.param](const Json& value) { Set(key, value); }),
+                 turns ? LabRows::Set(this, &LabCard::TurnAlong) : LabRows::Set());
 }
 
 // ---- changes

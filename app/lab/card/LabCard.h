@@ -44,13 +44,18 @@ class LabCard final : public Component {
   bool WentAway() const;
   void KeepUp();
   void Fill();
-  void AddHead(Node& content);
+  Node& AddHead(Node& content);
+  bool MayFold() const;
+  void AddFold(Node& head);
+  void AddFolded(Node& head);
   void AddHazards(Node& content);
   void AddDeeds(Node& content);
   bool ResetsInHead() const;
   Creator::QueltButton& AddReset(Node& parent);
+  void AddDeed(Node& parent, const LabCardPage::Deed& deed);
   void AddRows(Node& content);
   void AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows);
+  void AddControl(Node& parent, const LabCardPage::Row& row);
   void Act(const std::string& action);
   void Set(const std::string& param, const Json& value);
   void Turn(const Json& value);
@@ -69,6 +74,7 @@ class LabCard final : public Component {
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
+  bool unfolded_ = false;   // on a phone: all of it is shown, not only what one uses most
   float besideSheet_ = 0;   // what stays free above and below it on a desktop
   bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools
   double nextLook_ = 0, nextLock_ = 0, nextTurn_ = 0;

@@ -133,7 +133,7 @@ TEST_F(LabCardTest, FiguresChangeInPlace) {
   EXPECT_FALSE(row);
 }
 
-// The card has the lower half of a phone.
+// The card is a row at the foot of a phone, and has its lower half when it is unfolded.
 TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
   struct Meter final : Component, ILabReadout {
     void Readouts(std::vector<Reading>& into) override {
@@ -145,6 +145,13 @@ TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
   LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Meter>(); });
   OnlyPlay();
   LabCard::Open(laser);
+  stage.Run(0.5);
+  EXPECT_LT(LabCard::ShareBelow(), 0.25f);
+  EXPECT_TRUE(stage.Has("Readings"));
+  stage.Click("lab.p.laser.on/Switch");
+  stage.Run(0.5);
+  EXPECT_TRUE(laser.Bool("on"));
+  stage.Click("Head/Fold");
   stage.Run(0.5);
   const float foot = stage.Shown("QueltLabCard/Card").Below<ScrollView>()->viewport()->Corners()[0].y;
   for (const char* part : {"Readings", "colour"}) EXPECT_GE(stage.Shown(part).Get<Box>()->Corners()[0].y, foot) << part;
