@@ -313,9 +313,9 @@ void ScreenPlaces::AskForPlaces() {
   Ask(ScreenPlace::Bottom,
       {.rank = ScreenRank::Keys,
        .spots = {{.corner = {0.5f, 0}, .inwards = {0, phone_ ? foot : Edge}, .aside = 300, .up = 120}}});
-  constexpr float AboveRun = 246;
-  const float aboveStick = QueltPhoneSize::IsTablet() ? 44 : 24;  // "Jump" is higher there
-  const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + aboveStick, AboveRun);
+  constexpr float AboveStick = 24;
+  const float aboveRun = QueltPhoneSize::IsTablet() ? 320 : 246;
+  const float bag = std::max(QueltPhoneSize::UnderThumbs(size_).y + AboveStick, aboveRun);
   if (phone_)
     Ask(ScreenPlace::Bag, {.rank = ScreenRank::Keys,
                            .spots = {{.corner = {1, 0}, .inwards = {177, bag}, .aside = 400, .up = 240}},
