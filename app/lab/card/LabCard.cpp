@@ -325,7 +325,12 @@ void LabCard::AddFolded(Node& head) {
 
 // Phones have few rows, but wide ones: there, figures stand in one that has room.
 Node* LabCard::ReadingsAt(Node& content, std::string_view row) {
-  return UI::QueltPhoneSize::IsPhone() ? content.Child(row) : &content;
+  if (!UI::QueltPhoneSize::IsPhone()) return &content;
+  Node* newest = nullptr;  // rows of the last look are there until the frame ends
+  for (Node* child : content.children()) {
+    if (child->name == row) newest = child;
+  }
+  return newest;
 }
 
 void LabCard::AddReadings(Node& parent, LabObject& lab) {
