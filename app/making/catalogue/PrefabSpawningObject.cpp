@@ -64,7 +64,7 @@ Task<> PrefabSpawningObject::Fill(Ref<Node> grid, Ref<Label> notice) {
   constexpr float Wide = 390;  // three in a row
   if (const float growth = QueltCardFactory::Growth(); growth > 0 && all->size() <= Few) {
     constexpr float Wider = Wide - QueltCardFactory::CellWidth;
-    grid->Get<QueltGridFit>()->least = Wide;
+    grid->Get<Quelt::Creator::QueltGridFit>()->least = Wide;
     grid->Get<GridLayout>()->SetCell({Wide, QueltCardFactory::CellHeight + Wider * growth});
   }
   for (const SceneEnvironementResult& entry : *all) {
