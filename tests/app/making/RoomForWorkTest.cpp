@@ -153,6 +153,7 @@ TEST(RoomForWork, PanelsUnderAWindowWaitWithWhatOneTyped) {
   TextField& search = *toolbox.node().Child("Search")->Below<TextField>();
   mila.stage.Click(search.node());
   mila.stage.Type("chair");
+  mila.Run(0.5);  // it is as high as what it finds
   const Rect before = Quelt::UI::ClearOfCards::AreaOf(toolbox);
   mila.stage.Click("ToolRail/Ideas");
   mila.Run(0.5);
