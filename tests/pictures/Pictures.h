@@ -19,7 +19,7 @@ class Picture {
   static void OnDevice(Stage& stage, bool phone);  // or on a desktop
   static void Edit(Visitor& who);                  // they begin to make the room, on phones too, where only some may
   static void Press(Visitor& who, std::string_view button);   // though it may lie under a fold, or another panel
-  static Node& InSight(Stage& stage, std::string_view part); // its list shows it
+  static Node& InSight(Stage& stage, std::string_view part);  // its list shows it
   static void Save(Stage& stage, const std::string& name);    // what is seen once it is calm
   static void Save(Visitor& who, const std::string& name, double after = 0.8);  // seconds later, in a room
   // Small ones side by side, one row after the other.

@@ -13,11 +13,7 @@ namespace Quelt::Interactables {
 
 using namespace Creator;
 
-namespace {
-
-constexpr float LabelWidth = 150;
-
-}  // namespace
+namespace {}  // namespace
 
 std::string LabAccessTab::Said(const RuntimeMadeObject& object) const {
   const auto* lab = object.node().Get<LabObject>();

@@ -73,7 +73,8 @@ void QuizDetails::Follow() {
 
 // Beside the map, one reads which question the settings are for. The list has it between them already.
 std::string QuizDetails::NameOf(const QuizItem& item) const {
-  return studio_->view() == QuizStudio::Map ? QuizFlow::Words(item, studio_->language()) : QueltLoc::Get("quiz.options");
+  return studio_->view() == QuizStudio::Map ? QuizFlow::Words(item, studio_->language())
+                                            : QueltLoc::Get("quiz.options");
 }
 
 void QuizDetails::ShowName(const QuizItem& item) {
