@@ -132,40 +132,33 @@ ItemBagHud::Deeds ItemBagHud::FindDeeds() {
   return now;
 }
 
+// The prompt of the thing holds all that can be done with it. Where E does something else, such as sitting down, the
+// rest stands at the foot of the screen.
 void ItemBagHud::ShowDeeds() {
-  using Offer = QueltItemInput::Offer;
   const Deeds now = FindDeeds();
-  keys_->node().SetActive(now != Deeds());
+  const bool byPrompt = now.use != QueltItemInput::Offer::None;
+  keys_->node().SetActive(!byPrompt && now != Deeds());
   if (std::exchange(deeds_, now) == now) return;
   CreatorUI::Clear(keys_->body());
   if (now.fromBag) {
     UI::KeyLine::Add(keys_->body(), "Keys", TextRole::BodySmall, ColorRole::TextSecondary).Say("items.keys.fromBag");
     return;
   }
-  Node& row = Factory::Rect(keys_->body(), "Keys");
-  Factory::Row(row, 10).SetExpand(false, false);
   const auto labelOf = [](const char* letter, Key usual) {
     const Key key = Keyboard::Printing(letter);
     return Keyboard::Label(key == Key::None ? usual : key);
   };
-  const auto add = [&](const char* text, std::string_view icon, const std::string& key, void (*act)()) {
-    KeyButton(row, text, icon, key, Action<>(act));
-  };
-  static constexpr const char* Uses[]{"",
-                                      "items.keys.take",
-                                      "items.keys.take",
-                                      "items.keys.collect",
-                                      "items.keys.found",
-                                      "items.keys.putOn",
-                                      "items.keys.give",
-                                      "items.keys.putDown"};
-  if (now.use != Offer::None)
-    add(Uses[static_cast<size_t>(now.use)], QueltInteractable::Focused()->icon, Keyboard::Label(Key::E),
-        &QueltItemInput::Use);
+  std::vector<QueltWorldPrompt::Deed> deeds;
   if (now.toBag || now.stow)
-    add(now.toBag ? "items.keys.toBag" : "items.keys.stow", "inventory_2", labelOf("q", Key::Q),
-        &QueltItemInput::PutInBag);
-  if (now.closer) add("items.keys.closer", "search", labelOf("r", Key::R), &QueltItemInput::LookCloser);
+    deeds.push_back(
+        {now.toBag ? "items.keys.toBag" : "items.keys.stow", labelOf("q", Key::Q), &QueltItemInput::PutInBag});
+  if (now.closer) deeds.push_back({"items.keys.closer", labelOf("r", Key::R), &QueltItemInput::LookCloser});
+  if (byPrompt) return QueltItemInput::OfferAlso(deeds);
+  Node& row = Factory::Rect(keys_->body(), "Keys");
+  Factory::Row(row, 10).SetExpand(false, false);
+  for (const auto& deed : deeds)
+    KeyButton(row, deed.textKey, deed.act == &QueltItemInput::LookCloser ? "search" : "inventory_2", deed.key,
+              Action<>(deed.act));
 }
 
 void ItemBagHud::NumberKeys() {

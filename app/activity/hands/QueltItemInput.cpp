@@ -283,8 +283,9 @@ void QueltItemInput::Keys() {
   if (closer) LookCloser();
 }
 
-void QueltItemInput::Use() {
-  if (Instance) Instance->prompt_->Use();
+void QueltItemInput::OfferAlso(const std::vector<QueltWorldPrompt::Deed>& deeds) {
+  if (Node* prompt = Instance ? Instance->prompt_->PromptTransform() : nullptr)
+    prompt->Get<QueltWorldPrompt>()->SetDeeds(deeds);
 }
 
 void QueltItemInput::LookCloser() {

@@ -17,10 +17,10 @@ class QueltItemInput final : public Component {
   enum class Offer : uint8_t { None, Take, ToBag, Collect, Found, PutOn, GiveTo, PutDown };
   static bool HasKey() { return Instance && QueltInteractable::Focused() == Instance->prompt_.Get(); }  // E does it
   static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }                          // now
-  static const ItemUnit* LookedAt();  // what the prompt is about
-  static void Use();                  // as E does
-  static void PutInBag();             // what the hand holds, else what one looks at
-  static bool FitsBag();              // that can be done with it
+  static const ItemUnit* LookedAt();                                        // what the prompt is about
+  static void OfferAlso(const std::vector<QueltWorldPrompt::Deed>& deeds);  // beside what E does
+  static void PutInBag();  // what the hand holds, else what one looks at
+  static bool FitsBag();   // that can be done with it
   static void LookCloser();
   static bool Free();
 

@@ -99,6 +99,22 @@ class BesideThing final : public Component {
   std::optional<Vector2> way_;  // in heights of the plate
   std::vector<Vector3> outline_;
 };
+
+// Somebody pressed here and let go here, and didn't look around meanwhile.
+bool IsClick(const PointerEvent& event) {
+  const bool dragged = event.kind != PointerEvent::Tracked &&
+                       (event.position - event.pressPosition).Length() > QueltInteractable::ClickSlop;
+  return event.pressed && !dragged && event.button == PointerEvent::Left;
+}
+
+class PromptDeed final : public Component, public DownHandler, public UpHandler {
+ public:
+  void (*act)() = nullptr;
+  void OnPointerDown(PointerEvent& event) override { QueltTouchFingers::Share(event); }
+  void OnPointerUp(PointerEvent& event) override {
+    if (IsClick(event)) act();
+  }
+};
 }  // namespace
 
 QueltWorldPrompt& QueltWorldPrompt::Create(Node& anchor, float height, std::string_view key, std::string_view icon,
@@ -159,6 +175,36 @@ void QueltWorldPrompt::Set(std::string_view key, std::string_view icon, QueltLoc
 }
 
 void QueltWorldPrompt::SetHint(std::string_view key) { hint_->Say(key); }
+
+void QueltWorldPrompt::SetDeeds(const std::vector<Deed>& deeds) {
+  if (deeds_ == deeds) return;
+  deeds_ = deeds;
+  Node& pill = *node().Child("Pill");
+  for (const char* old : {"Line", "Deeds"}) {
+    if (Node* part = pill.Child(old)) DestroyNow(*part);
+  }
+  if (deeds.empty()) return;
+  Factory::Size(Factory::Divider(pill, "Line", true), 2, PillHeight / 2);
+  Node& column = Factory::Rect(pill, "Deeds");
+  Factory::Column(column, 2);
+  for (const Deed& deed : deeds) AddDeed(column, deed);
+  QueltOnTop::Apply(&pill);
+}
+
+void QueltWorldPrompt::AddDeed(Node& column, const Deed& deed) {
+  constexpr float Words = 22, High = 32;
+  Image& row = Factory::Panel(column, std::string(deed.textKey), ColorRole::SurfaceRaised, 8);  // takes the press
+  Factory::Row(row, 8).SetExpand(false, false);
+  Factory::Size(row, -1, High);
+  KeyLine::Key(row.node(), deed.key, High - 2);
+  Label& words = Factory::Text(row.node(), "Label", TextRole::Caption);
+  auto& look = *words.node().Get<QueltThemedText>();
+  look.SetColor(ColorRole::TextPrimary);
+  look.keepAuthoredSize = true;
+  words.SetSize(Words).SetWrap(false).pointerTarget = false;
+  LocalizedText::Say(&words, deed.textKey);
+  row.node().Add<PromptDeed>().act = deed.act;
+}
 
 void QueltWorldPrompt::SetBrief(bool brief) {
   Node &pill = *node().Child("Pill"), &badge = *pill.Child("Badge");
@@ -272,10 +318,7 @@ void QueltWorldPrompt::OnPointerDown(PointerEvent& event) {
 
 // The prompt may have moved on below the finger, since people walk while they tap.
 void QueltWorldPrompt::OnPointerUp(PointerEvent& event) {
-  const bool isOver = event.pressed.Get();  // else something came between
-  const bool dragged = event.kind != PointerEvent::Tracked &&
-                       (event.position - event.pressPosition).Length() > QueltInteractable::ClickSlop;
-  if (!held && isOver && !dragged && event.button == PointerEvent::Left) Pressed();
+  if (!held && IsClick(event)) Pressed();
 }
 
 void QueltWorldPrompt::OnLateFrame() {

@@ -29,6 +29,14 @@ class QueltWorldPrompt final : public Component,
 
   void Set(std::string_view key, std::string_view icon, Quelt::UI::QueltLoc::Arguments arguments = {});
   void SetHint(std::string_view key);
+  // What else can be done with the thing, each with its own key, beside what the prompt itself does.
+  struct Deed {
+    std::string_view textKey;
+    std::string key;  // as it stands on the keyboard
+    void (*act)() = nullptr;
+    bool operator==(const Deed&) const = default;
+  };
+  void SetDeeds(const std::vector<Deed>& deeds);
   void SetBrief(bool brief);  // its icon alone, which calls nobody
   void SetShown(bool shown);  // it fades
   void Follow(Node& to, float over) {
@@ -51,6 +59,7 @@ class QueltWorldPrompt final : public Component,
 
  private:
   void Build();
+  void AddDeed(Node& column, const Deed& deed);
   void Face(const Node& eye);
   void StandLow(const Camera& camera);
   Rect FindThing(const Camera& camera);
@@ -66,4 +75,5 @@ class QueltWorldPrompt final : public Component,
   Bounds thing_;
   Quelt::UI::RoomLabel place_{Quelt::UI::RoomLabel::Rank::Prompt};
   double nextLook_ = 0;
+  std::vector<Deed> deeds_;
 };

@@ -380,23 +380,25 @@ TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   WorldPointerListener::Acquire(key).Clicked.Listen(Action<>([&] { ++clicks; }));
   ASSERT_TRUE(Until([] { return QueltItemInput::HasKey(); }, 5));
   stage.Run(0.5);
-  const auto edges = [](const Node& node, const Bounds& box) {  // on the screen
-    float left = 1e9f, right = -1e9f;
+  const auto areaOf = [](const Node& node, const Bounds& box) {  // on the screen
+    Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
     for (int corner = 0; corner < 8; ++corner) {
       const Vector3 point{corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
                           corner & 4 ? box.max.z : box.min.z};
-      const float x = Camera::Main()->ToScreen(node.world().Point(point)).x;
-      left = std::min(left, x);
-      right = std::max(right, x);
+      const Vector3 at = Camera::Main()->ToScreen(node.world().Point(point));
+      least = {std::min(least.x, at.x), std::min(least.y, at.y)};
+      most = {std::max(most.x, at.x), std::max(most.y, at.y)};
     }
-    return std::pair(left, right);
+    return Rect{least.x, least.y, most.x - least.x, most.y - least.y};
   };
   const Node& words = *QueltInteractable::Focused()->PromptTransform()->Child("Pill");
   const Rect plate = words.Get<Box>()->rect();
-  const auto [from, to] = edges(words, {{plate.x, plate.y, 0}, {plate.right(), plate.top(), 0}});
-  const auto [left, right] = edges(body, Mesh::Box()->bounds);
-  const float gap = std::max(from - right, left - to);
-  EXPECT_GT(gap, 0) << "the words hide nothing of it";
+  const Rect card = areaOf(words, {{plate.x, plate.y, 0}, {plate.right(), plate.top(), 0}});
+  const Rect thing = areaOf(body, Mesh::Box()->bounds);
+  const float gap =
+      std::max({card.x - thing.right(), thing.x - card.right(), card.y - thing.top(), thing.y - card.top()});
+  const float floats = Screen::Size().y * 0.01f;  // up and down, by a centimetre
+  EXPECT_GT(gap, -floats) << "the words hide nothing of it";
   EXPECT_LT(gap, Screen::Size().x * 0.03f) << "and stand right beside it";
   stage.Press(Key::E);
   ASSERT_TRUE(Until([] { return QueltBag::Hand(); }, 5));
@@ -483,7 +485,7 @@ TEST_F(ItemsRoomTest, AButtonIsAboutTheThingThatOneHasPointedAt) {
   stage.Run(0.5);
   stage.MoveMouse({5, 5});
   stage.Run(0.5);
-  stage.Click("ItemKeys/Body/Keys/items.keys.toBag");
+  stage.Click("QueltPrompt/Pill/Deeds/items.keys.toBag");
   ASSERT_TRUE(Until([] { return !QueltBag::Contents().empty(); }, 5));
   EXPECT_TRUE(QueltBag::Carries(type));
   EXPECT_FALSE(QueltBag::Hand());
