@@ -44,7 +44,7 @@ const Node* Feet() {
 
 }  // namespace
 
-void QuizScoreFloat::Show(const std::string& words, Tone tone) {
+void QuizScoreFloat::Show(const std::string& words, Tone tone, const std::string& unit) {
   if (showing_) DestroyNow(showing_->node());
   Node& node = Scenes::Kept().Add("QueltQuizScoreFloat");
   node.Add<Canvas>([](Canvas& canvas) {
@@ -55,12 +55,12 @@ void QuizScoreFloat::Show(const std::string& words, Tone tone) {
   node.Need<Box>().SetSize({420, 140});
   auto& shown = node.Add<QuizScoreFloat>();
   showing_ = shown;
-  shown.Build(words, tone);
+  shown.Build(words, tone, unit);
   shown.Anchor();
   shown.Place();
 }
 
-void QuizScoreFloat::Build(const std::string& words, Tone tone) {
+void QuizScoreFloat::Build(const std::string& words, Tone tone, const std::string& unit) {
   group_ = node().Add<Group>();
   group_->SetAlpha(0);
   group_->SetBlocksHits(false);
@@ -68,15 +68,19 @@ void QuizScoreFloat::Build(const std::string& words, Tone tone) {
   Box& pill = Factory::Rect(node(), "Pill");
   Image& plate = pill.node().Add<Image>();
   plate.SetSprite(UI::QueltSprites::Rounded(60)).SetMode(Image::Mode::Sliced).SetColor({0.04f, 0.06f, 0.09f, 0.82f});
-  Factory::Row(pill, 0, {40, 40, 16, 18}, Align::MiddleCenter);
+  Factory::Row(pill, 16, {40, 40, 16, 18}, Align::MiddleCenter);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Image& edge = Factory::Rect(pill, "Edge").Fill().node().Add<Image>();
   edge.SetSprite(UI::QueltSprites::RoundedOutline(60, 4)).SetMode(Image::Mode::Sliced).SetColor(ToneOf(tone));
   CreatorUI::Loose(edge);
   for (Image* part : {&plate, &edge}) part->pointerTarget = false;
-  Label& score = Factory::Rect(pill, "Score").node().Add<Label>();
-  score.SetSize(64).SetBold(true).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).SetText(words);
-  score.pointerTarget = false;
+  const auto add = [&](const char* name, float letters, const std::string& text) {
+    Label& label = Factory::Rect(pill, name).node().Add<Label>();
+    label.SetSize(letters).SetBold(true).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).SetText(text);
+    label.pointerTarget = false;
+  };
+  add("Score", 64, words);
+  if (!unit.empty()) add("Unit", 34, unit);
   pill_ = pill.node();
   UI::QueltOnTop::Apply(&node());
   born_ = Clock::RealTime();

@@ -13,11 +13,11 @@ class QuizScoreFloat final : public Component {
   static constexpr float Seconds = 2.8f, FadeIn = 0.18f, FadeOut = 0.7f;
   static constexpr float Rise = 0.3f, MetresPerUnit = 0.0015f, ReadingDistance = 1.8f, AskerReach = 4.5f;  // metres
   enum class Tone { Plain, Passed, Short, Waiting };
-  static void Show(const std::string& words, Tone tone);
+  static void Show(const std::string& words, Tone tone, const std::string& unit = {});  // what is counted
   void OnLateFrame() override;
 
  private:
-  void Build(const std::string& words, Tone tone);
+  void Build(const std::string& words, Tone tone, const std::string& unit);
   void Anchor();
   void Place();
   static Node* Asker();

@@ -6,6 +6,18 @@
 
 namespace Quelt::Creator {
 
+namespace {
+
+// A right answer that nobody chose has nearly the same look as one that was found.
+void SayMissed(QueltButton& button, const std::string& language) {
+  ::Label& words = CreatorUI::Words(button, QueltLoc::GetIn(language, "quiz.play.missed"), TextRole::BodySmall,
+                                    ColorRole::TextSecondary);
+  words.SetWrap(false).node().name = "Missed";
+  if (const Node* sign = button.node().Child("StateIcon")) words.node().SetIndex(sign->index());
+}
+
+}  // namespace
+
 SeveralAnswers::SeveralAnswers()
     : QuestionTypeBase({.id = "multi",
                         .group = "choose",
@@ -56,13 +68,14 @@ void SeveralAnswers::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   for (size_t i = 0; i < words.size(); ++i) {
     const std::string id = words[i].Id(), name = "Answer_" + std::to_string(letters[i]);
     auto press = [&picks, id, name, slot = slots[i]] { picks.Toggle(id, *slot->Child(name)->Get<QueltButton>()); };
-    QuestionTypes::AnswerButton(*slots[i], letters[i], texts[i], context,
-                                {.voice = &words[i],
-                                 .mark = picks.MarkOf(words[i]),
-                                 .chosen = picks.Has(id),
-                                 .picture = words[i].picture.value_or(""),
-                                 .id = id,
-                                 .press = {&picks, press}});
+    QueltButton& button = QuestionTypes::AnswerButton(*slots[i], letters[i], texts[i], context,
+                                                      {.voice = &words[i],
+                                                       .mark = picks.MarkOf(words[i]),
+                                                       .chosen = picks.Has(id),
+                                                       .picture = words[i].picture.value_or(""),
+                                                       .id = id,
+                                                       .press = {&picks, press}});
+    if (!picks.Has(id) && picks.MarkOf(words[i])) SayMissed(button, context.language);
   }
   picks.AddConfirm(parent);
 }

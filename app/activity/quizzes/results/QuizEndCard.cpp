@@ -210,7 +210,8 @@ void QuizEndCard::FloatAndClose(const QuizAttempt& attempt) {
                       : mark == QuizResult::Mark::None || attempt.Stopped ? Tone::Plain
                       : mark == QuizResult::Mark::Passed                  ? Tone::Passed
                                                                           : Tone::Short;
-    QuizScoreFloat::Show(QuizVerdict::Score(result), tone);
+    QuizScoreFloat::Show(QuizVerdict::Score(result), tone,
+                         result.total > 0 ? QueltLoc::Get("quiz.end.floatUnit") : std::string());
   }
   QuizPlayer::Close();
 }
