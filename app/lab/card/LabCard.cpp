@@ -376,7 +376,9 @@ QueltButton& LabCard::AddReset(Node& parent) {
   const auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  return CreatorUI::Button(parent, "lab.a.reset", ButtonVariant::Secondary, "restart_alt", {this, reset});
+  // Beside the name of the thing, it must not be as loud as that.
+  return CreatorUI::Button(parent, "lab.a.reset", ResetsInHead() ? ButtonVariant::Ghost : ButtonVariant::Secondary,
+                           "restart_alt", {this, reset});
 }
 
 void LabCard::AddHazards(Node& content) {
