@@ -108,7 +108,8 @@ void Choice(const Row& row) {
   auto choose = [&row](const std::string& choice) { return Action<>([set = row.set, choice] { set(Json(choice)); }); };
   CreatorUI::Label(row.parent, row.label);
   if (param.key == "colour" || param.key == "accept") {
-    Box& grid = CreatorUI::Grid(row.parent, param.key, {118, 36}, 8);
+    const bool isFour = choices.size() == 4;  // two rows of two: the last one isn't left alone
+    Box& grid = CreatorUI::Grid(row.parent, param.key, {isFour ? 181.0f : 118.0f, 36}, 8);
     for (const std::string& choice : choices) {
       QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice), ButtonVariant::Secondary, "",
                                               choose(choice), ControlSize::Small);
