@@ -58,7 +58,7 @@ class CyclerWindow final : public Component {
     CreatorUI::Spring(row);
     start_ = CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
                                {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
-    done_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "visibility",
+    done_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "arrow_back",
                               {this, &CyclerWindow::Close});
     window_->Show(true);
     Draw();
