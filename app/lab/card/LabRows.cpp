@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/lab/chemistry/LabSubstances.h"
@@ -108,7 +109,8 @@ void Choice(const Row& row) {
   auto choose = [&row](const std::string& choice) { return Action<>([set = row.set, choice] { set(Json(choice)); }); };
   CreatorUI::Label(row.parent, row.label);
   if (param.key == "colour" || param.key == "accept") {
-    const bool isFour = choices.size() == 4;  // two rows of two: the last one isn't left alone
+    // Two rows of two, so that the last one isn't left alone. Cards on phones have few rows, but wide ones.
+    const bool isFour = choices.size() == 4 && !UI::QueltPhoneSize::IsPhone();
     Box& grid = CreatorUI::Grid(row.parent, param.key, {isFour ? 181.0f : 118.0f, 36}, 8);
     for (const std::string& choice : choices) {
       QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice), ButtonVariant::Secondary, "",
