@@ -29,12 +29,13 @@ Bounds DoorAt(Vector3 place) {
 
 // Whoever has just come in stands before the door, but looks into the room.
 bool FacesDoor(Vector3 door) {
-  constexpr float Behind = 0.4f;  // metres: on its threshold, one still means it
+  constexpr float Threshold = 0.6f;  // metres: there, one still means it
   const Node* eye = QueltViewer::Eye();
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  return !eye || !me ||
-         (Dot(door - me->node().position(), HeadingOf(eye->forward())) > -Behind &&
-          QueltSight::IsInPicture({door, door + Up * 2}));
+  if (!eye || !me) return true;
+  const Vector3 way = AlongGround(door - me->node().position());
+  const bool isAhead = Dot(way, HeadingOf(eye->forward())) > 0;
+  return (isAhead || way.Length() < Threshold) && QueltSight::IsInPicture({door, door + Up * 2});
 }
 }  // namespace
 
