@@ -13,6 +13,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Text.h"
@@ -130,6 +131,7 @@ void KitWindow::BuildTabs(Node& body) {
                                                                                              Build();
                                                                                            }});
     button.node().name = std::string("Tab_") + tab.id;
+    UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Tab);
     button.SetSelected(*tabNow == tab.id);
   }
   CreatorUI::Spring(row);

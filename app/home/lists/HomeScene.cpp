@@ -20,6 +20,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltBrand.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "app/network/RoomManager.h"
 #include "app/network/UnsavedWork.h"
@@ -65,6 +66,7 @@ void BuildTabs(Node& panel, const std::vector<std::pair<Node*, std::string_view>
     tabs.owner = panel;
     for (auto [shown, key] : panels) {
       QueltButton& tab = Factory::Button(row, shown->name, key, ButtonVariant::Ghost);
+      QueltButtonGround::Set(tab, QueltButtonGround::Kind::Tab);
       tabs.entries.push_back({tab, *shown});
     }
   });

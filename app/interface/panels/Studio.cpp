@@ -13,6 +13,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "base/Text.h"
 #include "engine/files/Pixels.h"
@@ -158,14 +159,13 @@ void Studio::BuildBar(const Setup& setup) {
   for (StudioChip* chip : {saved_.Get(), toDo_.Get()}) chip->node().SetActive(false);
 
   const bool isPhone = UI::QueltPhoneSize::IsPhone();  // there, buttons fill the bar
-  Image& tabs = Factory::Panel(bar, "Tabs", ColorRole::SurfaceSunken, 12);
-  CreatorUI::Loose(Factory::Outline(tabs, "Edge", ColorRole::Border, 12));
+  Box& tabs = Factory::Rect(bar, "Tabs");
   Factory::Row(tabs, 4, isPhone ? Padding{} : Padding{4, 4, 4, 4});
   Factory::Size(tabs).SetMinHeight(44);
   tabs.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  tabs.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(1, 44);
+  tabs.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(1, 44);
   tabs.node().SetActive(false);
-  tabs_ = tabs.box();
+  tabs_ = tabs;
 
   Node& right = BarEnd(bar, "Right", 1);
   right_ = right;
@@ -248,6 +248,7 @@ void Studio::AddTab(std::string id, std::string_view icon, std::string_view key,
   QueltButton& button = CreatorUI::Button(*tabs_, key, ButtonVariant::Ghost, icon, {this, [this, id] { OpenTab(id); }},
                                           ControlSize::Small, key);
   button.node().name = "Tab_" + id;
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Tab);
   tabs_->node().SetActive(!allTabs_.empty());  // one alone needs no choice
   allTabs_.push_back({std::move(id), button, std::move(open)});
 }
