@@ -4,7 +4,6 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -56,8 +55,6 @@ TasksListElement& TasksListElement::Build(Node& parent) {
     row.playbtn_ = button("Play", "play_arrow", "events.older.play.tip", &TasksListElement::OnClickPlayBtn);
     row.stopbtn_ = button("Stop", "stop", "events.older.stop.tip", &TasksListElement::OnClickStopBtn);
     row.stopbtn_->SetSelected(true);
-    row.addbtn_ = button("Add", "playlist_add", "events.older.list.tip", &TasksListElement::OnClickListTask);
-    row.addbtn_->node().SetActive(!DeviceManager::IsMobile());  // there, the menu has it, with its words
     row.editBtn_ = button("Edit", "edit", "events.older.edit.tip", &TasksListElement::OnClickEditEvent);
     CreatorUI::MoreMenu(card, [&row] { return row.Menu(); });
   });
@@ -81,7 +78,7 @@ void TasksListElement::FitTo(float width) {
 void TasksListElement::UpdatePlayStopButton(bool started) {
   playbtn_->node().SetActive(!started);
   stopbtn_->node().SetActive(started);
-  for (const Ref<QueltButton>& button : {addbtn_, editBtn_}) button->SetInteractable(!started);
+  editBtn_->SetInteractable(!started);
 }
 
 // While it is open, the row may come to show another event.
@@ -89,9 +86,8 @@ std::vector<Item> TasksListElement::Menu() {
   const std::shared_ptr<const QueltEventTrigger> event = Events::Find(eventId);
   if (!event) return {};
   std::vector<Item> items;
-  if (!addbtn_->node().active())
-    items.push_back(Item::Keyed("events.older.list.tip", "playlist_add", Action<>([id = eventId] { ListTask(id); }))
-                        .Off(event->isStarted));
+  items.push_back(Item::Keyed("events.older.list.tip", "playlist_add", Action<>([id = eventId] { ListTask(id); }))
+                      .Off(event->isStarted));
   items.push_back(Item::Keyed("events.older.clone", "library_add", Action<>([id = eventId] {
                                 if (auto now = Events::Find(id))
                                   QueltTriggerEventsUiManager::Ensure().CloneParams(*now);

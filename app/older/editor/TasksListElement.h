@@ -29,7 +29,7 @@ class TasksListElement final : public Component {
   static Task<> AskToDelete(std::string id);
   Ref<Node> does_;
   Ref<Label> number_, taskName_, description_, trigger_, action_;
-  Ref<QueltButton> playbtn_, stopbtn_, addbtn_, editBtn_;
+  Ref<QueltButton> playbtn_, stopbtn_, editBtn_;
 };
 
 // The head of a group: its name and size, and buttons that start, stop and fold it.
