@@ -162,8 +162,13 @@ void Surroundings::Show() {
   space_->Show(node());
   Here = this;  // whoever hears that it stands looks for it
   RoomLight::SpaceStands(node().Below<Light>());
-  for (Node* group : node().children())
-    group->Add<PartOfBuilding>().isWall = group->name == "building" || group->name == "overhead";
+  for (Node* group : node().children()) {
+    const bool isRoof = group->name == "overhead";
+    group->Add<PartOfBuilding>().isWall = group->name == "building" || isRoof;
+    if (!isRoof) continue;  // from above, one wants to see what is below it
+    for (const MeshRenderer* part : group->AllBelow<MeshRenderer>())
+      part->node().layer = static_cast<uint8_t>(Layers::Number("NotInMap"));
+  }
   SmoothForHeadset(node(), *space_);
   MakeSolid(node(), *space_);
   Stands->operator()(*this);
