@@ -178,8 +178,9 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   page->role = QueltObjectRoles::ForTab(id);
   if (id == Replace) {
     Box& head = *card_->node().Child("Head")->Get<Box>();
-    page->button = CreatorUI::IconButton(head, "Tab_" + id, "swap_horiz", "replace.header.tip", {}, ControlSize::Small,
-                                         ButtonVariant::Ghost);
+    page->button = CreatorUI::Button(head, tab->TitleKey(), ButtonVariant::Ghost, "swap_horiz", {}, ControlSize::Small,
+                                     "replace.header.tip");
+    page->button->node().name = "Tab_" + id;
   } else if (id == Roles || page->role) {
     const ObjectRole* role = page->role;
     page->button =
