@@ -463,12 +463,17 @@ void PastSessions::DrawSummary() {
   for (const PastSession::Player& player : session_->players) {
     if (player.host) hosts.push_back(player.name);
   }
+  if (!hosts.empty()) {
+    CreatorUI::Words(part, QueltLoc::Get("score.past.hosts") + " " + Text::Join(hosts, ", "), TextRole::BodySmall,
+                     ColorRole::TextSecondary)
+        .SetTags(false)
+        .SetWrap(true);
+  }
   Box& tiles = CreatorUI::Row(part, "Tiles", 10, 84);
   ScoreHud::Tile(tiles, std::to_string(learners.size()), QueltLoc::Get("score.host.players"));
   const bool goesOn = session_->ended <= 0 && session_->id == QueltSessions::Current();
   ScoreHud::Tile(tiles, Length(session_->played, goesOn ? NowSeconds() : session_->ended, session_->id),
                  QueltLoc::Get("score.past.length"));
-  ScoreHud::Tile(tiles, hosts.empty() ? "-" : Text::Join(hosts, ", "), QueltLoc::Get("score.past.hosts"));
   Box* card = nullptr;
   for (const SkillDef& skill : session_->setup.skills) {
     const auto levelOf = [&](const PastSession::Player* player) { return player->SkillOf(skill.id); };
