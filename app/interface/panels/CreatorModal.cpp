@@ -16,6 +16,7 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/panels/RoomBeside.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/interface/panels/WholeScreen.h"
 #include "app/interface/panels/WorkWindows.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
@@ -83,6 +84,8 @@ class AsLargeAsTheScreen final : public Component {
     sides_[0].Fit(card, 0, std::max(room.x, sides_[0].Wanted(card.width()) * Narrowest));
     const float shrunk = std::clamp(room.x / card.width(), 0.1f, 1.0f);
     float most = std::max(room.y / shrunk, Lowest);
+    const auto* whole = node().Get<WholeScreen>();
+    if (whole && whole->taken()) return sides_[1].Fit(card, 1, most, most);
     if (auto* fits = node().Get<FitsContent>()) most = std::min(most, fits->Most());
     sides_[1].Fit(card, 1, most, DeviceManager::IsMobile() ? Least(card) : 0);
   }
@@ -358,7 +361,10 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   }
   modal->footer = Row(card, "Footer", 12, -1, Align::MiddleRight);
   if (DeviceManager::IsMobile()) modal->footer->node().Add<EmptyFoot>().cross = modal->close->node();
-  if (isPhone) FootInHead::On(*modal, isHigh);
+  if (isPhone) {
+    FootInHead::On(*modal, isHigh);
+    WholeScreen::On(*modal);
+  }
   Finish(*modal);
   return modal;
 }
@@ -386,6 +392,8 @@ void CreatorModal::InPlay() {
 }
 
 void CreatorModal::HangFromTop(float distance) {
+  const auto* whole = card->node().Get<WholeScreen>();
+  if (whole && whole->taken()) distance = WholeScreen::FromTop;
   below_ = distance;
   Tween::StopAll(*card);  // it would come in to where it was made
   card->SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -distance});

@@ -142,10 +142,10 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
   for (const auto& [screen, whole] : {std::pair{Vector2{1600, 720}, false}, {Vector2{1280, 960}, true}}) {
     Screen::Set(screen);
     const auto modal = Quelt::Creator::CreatorUI::MakeModal("Window", "common.confirm", 600, 320);
-    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Rows"), -1, 450);
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Rows"), -1, 600);
     modal->Show(true);
     stage.Run(0.5);
-    EXPECT_EQ(modal->body->node().Above<ScrollView>()->viewport()->height() >= 449, whole) << screen.x;
+    EXPECT_EQ(modal->body->node().Above<ScrollView>()->viewport()->height() >= 599, whole) << screen.x;
   }
 }
 
@@ -176,6 +176,32 @@ TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthAndItsPartsStandBesideEachO
 }
 
 // What they hold has the height to itself, and a keyboard hides no button.
+// Slivers of what lies behind it would show, and a touch there would close it.
+TEST_F(DialogsTest, OnPhonesAWindowAsWideAsTheScreenTakesAllOfIt) {
+  using Quelt::Creator::CreatorUI;
+  AsPhone(stage);
+  struct Case {
+    Vector2 screen;
+    float height, rows;
+    bool whole;
+  };
+  for (const Case& one : {Case{{1600, 720}, 700, 100, true}, Case{{1600, 720}, 700, 900, true},
+                          Case{{1600, 720}, 0, 100, false}, Case{{1280, 960}, 700, 100, false}}) {
+    Screen::Set(one.screen);
+    int closing = 0;
+    const auto modal = CreatorUI::MakeModal("Window", "common.confirm", 600, one.height);
+    modal->Closing.Listen(Action<>(modal.Get(), [&] { ++closing; }));
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Rows"), -1, one.rows);
+    modal->Show(true);
+    stage.Run(0.5);
+    stage.ClickAt({one.screen.x / 2, 3});
+    stage.ClickAt({3, one.screen.y - 3});
+    EXPECT_EQ(closing == 0, one.whole) << one.screen.x << " " << one.height << " " << one.rows;
+    const float above = one.screen.y - modal->card->Corners()[2].y;
+    if (one.whole) EXPECT_LT(above, 0.04f * one.screen.y) << one.rows;
+  }
+}
+
 TEST_F(DialogsTest, OnPhonesWindowsWithoutRoomHaveTheirButtonsInTheHead) {
   using Quelt::Creator::CreatorUI;
   AsPhone(stage);
