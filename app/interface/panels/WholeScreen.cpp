@@ -32,7 +32,8 @@ void WholeScreen::GiveRoomToList(float left) {
   constexpr float Worth = 8;
   if (left < Worth || !modal_->body || !node().Get<ContentFitter>()) return;
   for (ScrollView* list : modal_->body->node().AllBelow<ScrollView>()) {
-    const float now = list->node().Get<Box>()->height(), hidden = list->content()->height() - list->viewport()->height();
+    const float now = list->node().Get<Box>()->height(),
+                hidden = list->content()->height() - list->viewport()->height();
     if (!list->vertical || !list->node().shown() || hidden < Worth) continue;
     return (void)UI::QueltUIFactory::Size(*list, -1, now + std::min(hidden, left));
   }
