@@ -49,17 +49,19 @@ void ShowAll(const std::string& name, const char* language, bool phone) {
     QueltSettingsPanel::Close();
   }
   using Quelt::UI::QueltLoc;
-  coach.Show({.lineId = "tut_home_13_settings",
-              .icon = "directions_walk",
-              .keys = {KeyCap::Key("W"), KeyCap::Key("A"), KeyCap::Key("S"), KeyCap::Key("D"),
-                       KeyCap::Both("mouse", QueltLoc::Get("tutorial.ui.click")),
-                       KeyCap::Key(QueltLoc::Get("tutorial.ui.space"), true),
-                       KeyCap::Key(QueltLoc::Get("tutorial.ui.shift"), true)},
-              .showSkipStep = true,
-              .step = 3,
-              .total = 40},
-             {}, false, false, CoachPlacement::Top);
-  save("keys");
+  if (!phone) {  // which has none
+    coach.Show({.lineId = "tut_home_13_settings",
+                .icon = "directions_walk",
+                .keys = {KeyCap::Key("W"), KeyCap::Key("A"), KeyCap::Key("S"), KeyCap::Key("D"),
+                         KeyCap::Both("mouse", QueltLoc::Get("tutorial.ui.click")),
+                         KeyCap::Key(QueltLoc::Get("tutorial.ui.space"), true),
+                         KeyCap::Key(QueltLoc::Get("tutorial.ui.shift"), true)},
+                .showSkipStep = true,
+                .step = 3,
+                .total = 40},
+               {}, false, false, CoachPlacement::Top);
+    save("keys");
+  }
   coach.Show({.lineId = "tut_home_16_done",
               .icon = "celebration",
               .primaryKey = "tutorial.ui.start3d",

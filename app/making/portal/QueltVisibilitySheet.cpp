@@ -6,6 +6,7 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/portal/ApprovalParts.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTpLister.h"
@@ -170,16 +171,25 @@ void QueltVisibilitySheet::DrawScenes(Node& body) {
 void QueltVisibilitySheet::DrawScene(Node& parent, const Scene& scene) {
   Box& card = CreatorUI::Card(parent, "Scene", ColorRole::SurfaceSunken, 10, 10, 4);
   Box& top = CreatorUI::Row(card, "Top", 8);
-  Label& title = CreatorUI::Words(top, scene->Titre.value_or(""), TextRole::BodyStrong);
+  // Half a phone's screen is too narrow for a name and how things stand in one line.
+  Node *words = &top.node(), *states = words;
+  if (QueltPhoneSize::IsPhone()) {
+    Box& lines = CreatorUI::Column(top, "Lines", 4);
+    Factory::Size(lines, 0, -1, 1);
+    words = &lines.node();
+  }
+  Label& title = CreatorUI::Words(*words, scene->Titre.value_or(""), TextRole::BodyStrong);
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(title, 0, -1, 1);
-  StatePill(top, Approvals::StateOf(*scene), TextRole::Caption);
+  if (words != states) states = &CreatorUI::Row(*words, "States", 8).node();
+  StatePill(*states, Approvals::StateOf(*scene), TextRole::Caption);
   const std::string_view seen = Visibility::OfScene(*scene);
   if (seen != Visibility::SceneListed)
-    TintedPill(top,
+    TintedPill(*states,
                QueltLoc::Get(seen == Visibility::ScenePrivate ? "visibility.private" : "visibility.scene.unlisted"),
                ColorRole::TextSecondary);
-  if (Visibility::IsProtected(*scene)) TintedPill(top, QueltLoc::Get("visibility.protected"), ColorRole::TextSecondary);
+  if (Visibility::IsProtected(*scene))
+    TintedPill(*states, QueltLoc::Get("visibility.protected"), ColorRole::TextSecondary);
   const Action<> show([scene, space = space_, changed = changed_] {
     OpenScene(scene, changed, Action<>([space, changed] { OpenSpace(space, changed); }));
   });
