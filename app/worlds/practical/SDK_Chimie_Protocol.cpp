@@ -37,6 +37,15 @@ const Etape* SDK_Chimie_Protocol::Expected() const {
   return part == step->second.end() ? nullptr : &part->second;
 }
 
+std::string_view SDK_Chimie_Protocol::ToDo() const {
+  for (const auto& [step, parts] : file_.steps) {
+    for (const auto& [part, etape] : parts) {
+      if (etape.visible && std::pair(step, part) >= std::pair(etape_en_cour, etape_inter)) return etape.text;
+    }
+  }
+  return {};
+}
+
 Color SDK_Chimie_Protocol::AskCarateristique(std::string_view name) const {
   auto found = CouleurSolution.find(std::string(name));
   if (found == CouleurSolution.end()) found = CouleurSolution.find(ProtocolFile::Base);

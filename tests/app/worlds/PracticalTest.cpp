@@ -32,6 +32,7 @@
 #include "base/data/Assets.h"
 #include "engine/headset/SimulatedHeadset.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/engine/Stage.h"
@@ -361,6 +362,24 @@ TEST_F(WithMouse, WhatDoesNotFitChangesNothingAndWarnsForAWhile) {
   stage_.Run(ProtocolBoard::WarningSeconds);
   EXPECT_EQ(Protocol().board->warning(), "");
   EXPECT_EQ(Protocol().getEtapeInter(), 1);
+}
+
+// There, nobody can read the board from the bench.
+TEST_F(WithMouse, OnAPhoneTheBarSaysWhatIsToBeDoneAndWhatWasWrong) {
+  stage_.Find("Device").Get<DeviceManager>()->myDevice = DeviceManager::MOBILE;
+  Screen::Set({1600, 720});
+  Begin("Dilution");
+  const auto said = [&] { return stage_.Shown("PracticalBar/Bar/Words").Get<Label>()->text(); };
+  stage_.Run(0.2);
+  const std::string first = Protocol().Expected()->text;
+  EXPECT_EQ(said(), first);
+  HoldPipette();
+  EXPECT_EQ(said(), first);
+  Dip(Vessel("Water"));  // ink was asked for
+  EXPECT_NE(Protocol().board->warning(), "");
+  EXPECT_EQ(said(), Protocol().board->warning());
+  stage_.Run(ProtocolBoard::WarningSeconds);
+  EXPECT_EQ(said(), first);
 }
 
 TEST_F(WithMouse, TheTutorialFollowsWhatOneDoes) {
