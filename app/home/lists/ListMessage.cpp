@@ -30,9 +30,13 @@ void ListMessage::StandAbove(const Box& shelf) {
   message->Get<Box>()->SetAnchors({0.5f, 0}, {0.5f, 1}).SetOffsetMin({-280, foot + Gap}).SetOffsetMax({280, Gap});
   icon->node().parent()->SetActive(room >= All);
   body->node().SetActive(room >= WithoutPicture);
+  const bool inHead = beside && room < WithoutPicture;
+  message->SetActive(!inHead);
+  if (inHead && beside->text() != title->text()) beside->SetText(title->text());
 }
 
 void ListMessage::Say() {
+  if (beside && beside->text() == title->text()) beside->SetText("");
   struct Words {
     std::string_view icon, title, body;
   };

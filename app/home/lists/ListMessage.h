@@ -21,6 +21,7 @@ class ListMessage final : public Component {
   std::function<State()> now;
   Ref<Node> message, again, instead;  // `instead`: what to look at while there are no spaces
   Ref<Label> title, body;
+  Ref<Label> beside;  // the list's name: says it on screens that are too low for a message
   Ref<Image> icon;
 
   static bool HasCards(const Node* content);

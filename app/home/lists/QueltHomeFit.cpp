@@ -29,7 +29,7 @@ class Gaps {
 
  private:
   static constexpr float Wide = 14;
-  static float Narrow() { return QueltPhoneSize::IsTablet() ? Wide : QueltPhoneSize::IsPhone() ? 6 : 2; }
+  static float Narrow() { return QueltPhoneSize::IsTablet() ? Wide : QueltPhoneSize::IsPhone() ? 10 : 2; }
   LineLayout& row_;
   float count_ = 1;
 };

@@ -220,8 +220,10 @@ TPSLoader& BuildSpacesPanel(Node& root) {
   list.tpSpawnContent = spaces.content()->node();
   list.sceneTpContent = scenes.content()->node();
   scenes.node().SetActive(false);
-  BuildMessage(content, [&list] { return WhyEmpty(list); }, {&list, &TPSLoader::ReloadScenesFromAPI});
+  ListMessage& message =
+      BuildMessage(content, [&list] { return WhyEmpty(list); }, {&list, &TPSLoader::ReloadScenesFromAPI});
   BuildHead(content, list, spaces, scenes);
+  message.beside = content.node().Child("Head/Spaces/Count")->Get<Label>();
   BuildDetails(content, list);
   content.node().Add<RoomForSheet>([&](RoomForSheet& room) {
     room.sheet = list.sceneDetailsMenu;
