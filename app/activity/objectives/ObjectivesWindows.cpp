@@ -210,6 +210,8 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
         .SetAlign(AlignX::Right, AlignY::Middle);
   }
   AddClose(modal);
+  // Also on phones, where other windows have only a cross: an end is left with a button, which stands on its floor.
+  if (Node* close = modal.footer->node().Child("common.close")) close->name = "Done";
   windows->finishedAt = Clock::RealTime();
   windows->finishedFrame = Clock::Frame();
   modal.Show(true);
