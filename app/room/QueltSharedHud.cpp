@@ -28,7 +28,7 @@ constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
 // Under fingers, all of it is larger.
-float RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : 68; }
+float RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : QueltPhoneSize::IsPhone() ? 76 : 68; }
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);

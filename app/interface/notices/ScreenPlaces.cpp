@@ -280,7 +280,7 @@ bool ScreenPlaces::HasPanelAtLeft() const {
   return !ScreenPieces::IsFree(InPixels({BesideRail(), Top, 300, 200}), nullptr, ScreenRank::Panel);
 }
 
-float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 175 : DeviceManager::IsMobile() ? 128 : 96; }
+float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 187 : DeviceManager::IsMobile() ? 128 : 96; }
 
 // ---- where the places are
 
