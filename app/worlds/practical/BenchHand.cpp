@@ -3,6 +3,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/worlds/practical/SDK_Chimie_Generateur.h"
@@ -10,6 +11,7 @@
 #include "engine/input/Keyboard.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace {
 
@@ -142,11 +144,31 @@ void BenchHand::ReadKeys() {
 // ---- the pointer
 
 Node* BenchHand::Clicked() const {
-  if (!QueltInteractable::ClickedOn(node())) return nullptr;
   for (Node* thing : node().children()) {
     if (QueltInteractable::ClickedOn(*thing)) return thing;
   }
-  return nullptr;
+  return DeviceManager::IsMobile() ? BesideFinger() : nullptr;
+}
+
+// Tubes are narrower than a finger: who taps beside one means it.
+Node* BenchHand::BesideFinger() const {
+  constexpr float Reach = 0.1f;  // of the screen's height: 7 millimetres on a phone
+  const InteractableFocus& now = InteractableFocus::Now;
+  const Camera* camera = QueltViewer::Camera();
+  if (now.clickFrame != Clock::Frame() || !camera) return nullptr;
+  Node* nearest = nullptr;
+  float reach = Reach * Screen::Size().y;
+  for (SDK_ObjectControl* thing : node().AllBelow<SDK_ObjectControl>(false)) {
+    if (thing == held_.Get() || thing->node().parent() != &node()) continue;
+    Bounds area;
+    for (const Collider* one : thing->node().AllBelow<Collider>()) area.Add(one->bounds());
+    const Vector3 place = camera->ToScreen(area.Empty() ? thing->node().position() : area.center());
+    const float away = (Vector2{place.x, place.y} - now.downAt).Length();
+    if (place.z <= 0 || away >= reach) continue;
+    nearest = &thing->node();
+    reach = away;
+  }
+  return nearest;
 }
 
 void BenchHand::Outline() {

@@ -31,6 +31,7 @@ class BenchHand final : public Component {
   void GoTo(Node& thing);
   void ReadKeys();
   Node* Clicked() const;
+  Node* BesideFinger() const;
   void Outline();
   Pose Goal() const;
   void OnTouched(Node&) { visits_ = nullptr; }

@@ -382,6 +382,26 @@ TEST_F(WithMouse, OnAPhoneTheBarSaysWhatIsToBeDoneAndWhatWasWrong) {
   EXPECT_EQ(said(), first);
 }
 
+TEST_F(WithMouse, ATapBesideATubeMeansItAndOneFarAwayNothing) {
+  Begin("Dilution");
+  Screen::Set({1600, 720});
+  Node& ink = Vessel("Ink");
+  stage_.Find("Eye").SetRotation(Quaternion::Looking(ink.position() - stage_.Find("Eye").position()));
+  stage_.Run(0.1);
+  const Vector3 place = Camera::Main()->ToScreen(ink.position());
+  const struct {
+    DeviceManager::device device;
+    float below;
+    bool taken;
+  } cases[]{{DeviceManager::PC, 45, false}, {DeviceManager::MOBILE, 200, false}, {DeviceManager::MOBILE, 45, true}};
+  for (const auto& [device, below, taken] : cases) {
+    stage_.Find("Device").Get<DeviceManager>()->myDevice = device;
+    stage_.ClickAt({place.x, place.y - below});
+    stage_.Run(0.1);
+    EXPECT_EQ(BenchHand::Here->Held() != nullptr, taken) << below;
+  }
+}
+
 TEST_F(WithMouse, TheTutorialFollowsWhatOneDoes) {
   main = &stage_.Add("Main").Add<SDK_Chimie_Main>();
   main->StartTutorial("TutoTubeEssai");
