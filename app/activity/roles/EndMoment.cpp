@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/SaidLine.h"
+#include "app/interface/panels/WholeScreen.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/Repaint.h"
 #include "engine/interface/canvas/Group.h"
@@ -77,6 +78,7 @@ void ShowMicrophone(Node& head, bool on) {
 void EndMoment::OnCreate() { SaidLine::AreOver->Add(this, &EndMoment::IsSeen); }
 
 EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {
+  WholeScreen::Not(modal);
   auto& moment = modal.card->node().Need<EndMoment>();
   const bool begins = !std::exchange(moment.on_, true);
   if (begins) moment.Enter(modal);

@@ -13,6 +13,10 @@ void WholeScreen::On(CreatorModal& modal) {
   modal.card->node().Add<WholeScreen>([&](WholeScreen& made) { made.modal_ = modal; });
 }
 
+void WholeScreen::Not(CreatorModal& modal) {
+  if (auto* whole = modal.card->node().Get<WholeScreen>()) whole->SetEnabled(false);
+}
+
 void WholeScreen::OnLateFrame() {
   constexpr float Nearly = 0.95f;
   const Canvas& screen = Canvas::Of(node())->Root();

@@ -11,6 +11,7 @@ class WholeScreen final : public Component {
  public:
   static constexpr float FromTop = 16;
   static void On(CreatorModal& modal);
+  static void Not(CreatorModal& modal);  // for a card that is a picture itself
   bool taken() const { return ground_.Get(); }
   void OnLateFrame() override;
 
