@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/ComesIntoSight.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/FitRow.h"
@@ -403,7 +404,9 @@ Box& CreatorUI::Foldout(Node& parent, std::string_view key, std::string_view tit
       foldsOpen->erase(key);
     body.node().SetActive(opens);
     QueltIconSprites::Set(&mark, opens ? "expand_more" : "chevron_right");
-    if (opens) UI::QueltStagger::Play(&body.node(), 10, 0.012f);
+    if (!opens) return;
+    UI::QueltStagger::Play(&body.node(), 10, 0.012f);
+    body.node().Need<ComesIntoSight>().Begin();
   }));
   return body;
 }

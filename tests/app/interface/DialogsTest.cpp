@@ -202,6 +202,24 @@ TEST_F(DialogsTest, OnPhonesAWindowAsWideAsTheScreenTakesAllOfIt) {
   }
 }
 
+TEST_F(DialogsTest, WhatUnfoldsBelowTheEdgeOfAWindowComesIntoSight) {
+  using Quelt::Creator::CreatorUI;
+  AsPhone(stage);
+  Screen::Set({1600, 720});
+  for (const float height : {0.0f, 700.0f}) {
+    const auto modal = CreatorUI::MakeModal("Window", "common.confirm", 600, height);
+    QueltUIFactory::Size(QueltUIFactory::Rect(*modal->body, "Above"), -1, 400);
+    Box& fold = CreatorUI::Foldout(*modal->body, "more" + std::to_string(height), "common.confirm");
+    Box& inside = QueltUIFactory::Rect(fold, "Inside");
+    QueltUIFactory::Size(inside, -1, 200);
+    modal->Show(true);
+    stage.Run(0.5);
+    stage.Click(*fold.node().parent()->children()[static_cast<size_t>(fold.node().index()) - 1]);
+    stage.Run(0.5);
+    EXPECT_GT(inside.Corners()[0].y, 0) << height;
+  }
+}
+
 TEST_F(DialogsTest, OnPhonesWindowsWithoutRoomHaveTheirButtonsInTheHead) {
   using Quelt::Creator::CreatorUI;
   AsPhone(stage);
