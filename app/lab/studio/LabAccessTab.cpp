@@ -13,8 +13,6 @@ namespace Quelt::Interactables {
 
 using namespace Creator;
 
-namespace {}  // namespace
-
 std::string LabAccessTab::Said(const RuntimeMadeObject& object) const {
   const auto* lab = object.node().Get<LabObject>();
   return lab ? Record::Write(lab->Block(), Record::Blocks) + (lab->Station ? "on a station" : "") : "";
