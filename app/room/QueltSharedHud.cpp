@@ -114,6 +114,7 @@ QueltSharedHud& QueltSharedHud::Build(Node& screen) {
   QueltSharedHud& hud = screen.Add<QueltSharedHud>();
   hud.top_ = hud.BuildBar("TopBar", Bar::Top);
   hud.rail_ = hud.BuildBar("ToolRail", Bar::Rail);
+  screen.Need<Box>().resized.Listen(&hud, [&hud] { hud.rail_->SetSize(0, RailWidth()); });  // a phone may unfold
   return hud;
 }
 
