@@ -139,9 +139,9 @@ void MotionsPage::BuildGestures() {
     UI::QueltTooltipTarget::Explain(&card, "characters.anim.gesture.tip");
     card.node().Add<::Button>().clicked.Listen(this, [this, motion] { studio_->stage().Play(motion); });
     Box& picture = CreatorUI::Card(card, "Picture", ColorRole::SurfaceSunken, 8, 0, 0);
-    Factory::Size(picture, -1, 66, 1);
+    Factory::Size(picture, -1, 66, 1, 1);  // it takes what the words leave
     AddPicture(picture, motion);
-    Box& line = CreatorUI::Row(card, "Line", 4, 40);
+    Box& line = CreatorUI::Row(card, "Line", 4);
     Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
     name.SetTags(false)
         .SetWrap(true)
@@ -149,7 +149,7 @@ void MotionsPage::BuildGestures() {
         .SetOverflow(Overflow::Ellipsis)
         .SetMaxLines(2)
         .SetAlign(AlignX::Left, AlignY::Middle);
-    Factory::Size(name, -1, 40, 1).SetMinWidth(0);
+    Factory::Size(name, -1, -1, 1).SetMinWidth(0);
     CreatorUI::IconButton(
         line, "Remove", "close", "characters.anim.removeGesture.tip",
         {this,
