@@ -19,7 +19,8 @@ using Quelt::Creator::CreatorShelf, Quelt::Creator::CreatorUI;
 void CategoryGallery::Head(Node& page, std::string_view titleKey, std::string_view leadKey) {
   const float side = DeviceManager::IsMobile() ? 20 : 40;
   Factory::Column(page, 14, {side, side, 20, 24});
-  Box& titles = CreatorUI::Column(page, "Titles", 2);
+  Box& head = CreatorUI::Row(page, "Head", 12, 64);  // as high as on the pages that one can search
+  Box& titles = CreatorUI::Column(head, "Titles", 2);
   Factory::Text(titles, "Title", TextRole::Subheading, titleKey, "", Align::MiddleLeft);
   Factory::Text(titles, "Lead", TextRole::BodySmall, leadKey, "", Align::MiddleLeft);
 }
