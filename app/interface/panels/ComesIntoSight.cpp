@@ -1,5 +1,6 @@
 #include "app/interface/panels/ComesIntoSight.h"
 
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
 
 namespace Quelt::Creator {

@@ -173,7 +173,7 @@ void QueltVisibilitySheet::DrawScene(Node& parent, const Scene& scene) {
   Box& top = CreatorUI::Row(card, "Top", 8);
   // Half a phone's screen is too narrow for a name and how things stand in one line.
   Node *words = &top.node(), *states = words;
-  if (QueltPhoneSize::IsPhone()) {
+  if (UI::QueltPhoneSize::IsPhone()) {
     Box& lines = CreatorUI::Column(top, "Lines", 4);
     Factory::Size(lines, 0, -1, 1);
     words = &lines.node();
