@@ -150,7 +150,7 @@ void QuizScoreFloat::Place() {
   const Camera* camera = QueltViewer::Camera();
   if (camera && !DeviceManager::IsHeadset())  // whoever it floats over may be speaking
     node().Need<UI::ClearOfCards>().Keep(*pill_->Get<Box>(), *camera,
-                                         {.aside = 1, .down = 0, .up = 6, .offWords = true});
+                                         {.aside = 3, .down = 0, .up = 6, .offWords = true});
   const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(*pill_->Get<Box>(), *camera) : std::nullopt;
   place_.Stand(seen ? FromShare(*seen, camera->Area()) : Rect(), view.Length());
 }
