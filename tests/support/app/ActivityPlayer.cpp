@@ -344,7 +344,7 @@ void ActivityPlayer::Visit() {
 void ActivityPlayer::Story() {
   Check(Until([] { return CutscenePlayer::Watching().empty(); }), "its film doesn't end");
   Go("A sheet of paper");
-  stage.Press(Key::E);
+  Use("A sheet of paper");  // a chair stands close to it
   Check(Until([&] { return Reads("Each fold doubles it"); }, 15), "no card: " + Words());
   stage.Press(Key::Escape);
 }
