@@ -492,6 +492,15 @@ void CreatorModal::Kicker(std::string_view words) {
   kicker->node().SetActive(!words.empty());
 }
 
+void CreatorModal::About(std::string_view name) {
+  if (!kicker) return;
+  auto& themed = *kicker->node().Get<UI::QueltThemedText>();
+  themed.role = TextRole::Body;
+  themed.SetColor(ColorRole::TextSecondary);
+  kicker->SetWrap(true).SetMaxLines(2).SetText(name);
+  kicker->node().SetActive(!name.empty());
+}
+
 // ---- its height
 
 void CreatorModal::Hug(float least, float most) {

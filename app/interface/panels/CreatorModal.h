@@ -54,6 +54,7 @@ class CreatorModal final : public Object {
 
   void Refill(const Action<>& build);   // body and footer, as `CreatorUI::Refill` does
   void Kicker(std::string_view words);  // a small line above the title; empty hides it
+  void About(std::string_view name);    // there, what people called the thing, as they wrote it
   void Hug(float least, float most);    // makes the card as high as its content, once that has been filled in
   void FillWindow();                    // the whole card to the body, which doesn't scroll
 

@@ -26,7 +26,7 @@ void QueltApprovalSheet::Open(Scene scene, Action<> changed) {
   sheet->changed_ = std::move(changed);
   sheet->modal_ = CreatorUI::MakeModal("QueltApproval", "approval.title", Width, 0, true, Order);
   sheet->modal_->Closing.Listen(Action<>(&QueltApprovalSheet::Close));
-  sheet->modal_->Kicker(sheet->scene_->Titre.value_or(""));
+  sheet->modal_->About(sheet->scene_->Titre.value_or(""));
   open = sheet;
   sheet->Draw();
   sheet->modal_->HangInMiddle(sheet->State() == QueltSceneApproval::Draft ? 0 : HistoryHeight);

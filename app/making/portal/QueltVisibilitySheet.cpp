@@ -36,7 +36,7 @@ QueltVisibilitySheet& QueltVisibilitySheet::Begin(bool forSpace, std::string_vie
   sheet->modal_ = CreatorUI::MakeModal(
       "QueltVisibility", forSpace ? "visibility.title.space" : "visibility.title.scene", Width, 0, true, Order);
   sheet->modal_->Closing.Listen(Action<>(&QueltVisibilitySheet::Close));
-  sheet->modal_->Kicker(title);
+  sheet->modal_->About(title);
   visibilitySheet = sheet;
   return *sheet;
 }

@@ -33,7 +33,7 @@ void QueltShareSheet::Open(const ShareTarget& target) {
   sheet->modal_ = CreatorUI::MakeModal("QueltShare", "share.title", Width, 0, true, Order);
   CreatorModal& modal = *sheet->modal_;
   modal.Closing.Listen(Action<>(&QueltShareSheet::Close));
-  modal.Kicker(target.title);
+  modal.About(target.title);
   CreatorUI::Spring(*modal.footer);
   CloseButton(*modal.footer, Action<>(&QueltShareSheet::Close));
   modal.Show(true);

@@ -41,7 +41,7 @@ void QueltInviteSendSheet::Open() {
 void QueltInviteSendSheet::Build() {
   modal_ = CreatorUI::MakeModal("QueltInviteSend", "invites.send.title", Width, 0, true, CreatorUI::ModalOrder + 5);
   modal_->Closing.Listen(Action<>(&QueltInviteSendSheet::Close));
-  modal_->Kicker(SceneData::instance->sceneName);
+  modal_->About(SceneData::instance->sceneName);
   Node& body = modal_->body->node();
   CreatorUI::Label(body, "invites.send.line", TextRole::BodySmall, ColorRole::TextMuted).SetWrap(true);
 
