@@ -8,6 +8,7 @@
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MyTPCreator.h"
 #include "app/making/portal/PortalPages.h"
+#include "app/making/portal/VisibilityChoice.h"
 #include "engine/interface/graphics/Masks.h"
 
 // The forms for spaces and scenes, and the files of a scene.
@@ -127,6 +128,7 @@ void BuildSide(Node& page, Node& body, PortalForm& form) {
 
 TextField& AddField(Node& fields, std::string name, std::string_view labelKey, std::string_view hintKey, int limit) {
   TextField& field = Factory::Field(fields, std::move(name), labelKey, hintKey).input;
+  Factory::Size(field, -1, Quelt::Approval::VisibilityChoice::RowHeight());
   field.limit = limit;
   return field;
 }
@@ -173,7 +175,7 @@ MyTPCreator& BuildSpaceForm(Node& panel) {
   Box& category = CreatorUI::Column(*fields, "Category", 8);
   Caption(category, "Label", "form.category");
   DropDown& choice = Factory::Dropdown(category, "Choice");
-  Factory::Size(choice, -1, 56, 1);
+  Factory::Size(choice, -1, Quelt::Approval::VisibilityChoice::RowHeight(), 1);
   form.categoryDropDown = choice;
   form.tags = AddField(*fields, "SpaceTags", "form.tags", "form.tags.hint", 100);
   form.who = QueltFormVisibility::Make(*fields, -1, true);

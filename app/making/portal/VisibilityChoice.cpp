@@ -2,7 +2,9 @@
 
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/TextField.h"
 
 namespace Quelt::Approval {
@@ -64,21 +66,27 @@ std::string_view VisibilityChoice::LineKey() const {
                                               : "visibility.line.listed.scene";
 }
 
+float VisibilityChoice::RowHeight() { return DeviceManager::IsMobile() ? 56 : 44; }
+
 void VisibilityChoice::Draw(Node& parent, bool inForm, Action<> redraw, Action<> changed) {
   const Kind& kind = KindOf(forSpace);
   const auto place = std::ranges::find(kind.values, std::string_view(chosen)) - kind.values.begin();
-  CreatorUI::Choice(parent, "See", kind.keys, static_cast<int>(place % std::ssize(kind.values)),
-                    Action<int>(this,
-                                [this, &kind, redraw](int picked) {
-                                  chosen = kind.values[static_cast<size_t>(picked)];
-                                  typed.clear();
-                                  redraw();
-                                }),
-                    kind.icons, kind.tips);
-  if (inForm)
+  const auto choices = CreatorUI::Choice(parent, "See", kind.keys, static_cast<int>(place % std::ssize(kind.values)),
+                                         Action<int>(this,
+                                                     [this, &kind, redraw](int picked) {
+                                                       chosen = kind.values[static_cast<size_t>(picked)];
+                                                       typed.clear();
+                                                       redraw();
+                                                     }),
+                                         kind.icons, kind.tips);
+  if (inForm) {
+    Node& row = *choices.front()->node().parent();
+    row.Get<LineLayout>()->SetExpand(true, true);
+    UI::QueltUIFactory::Size(row, -1, RowHeight());
     CreatorUI::Hint(parent, LineKey());
-  else
+  } else {
     CreatorUI::Label(parent, LineKey(), TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
+  }
   if (!forSpace && chosen != Visibility::ScenePrivate) {
     CreatorUI::SwitchRow(parent, "visibility.protect", inForm ? "" : "visibility.protect.hint", chosenProtect,
                          Action<bool>(this,
@@ -102,7 +110,7 @@ void VisibilityChoice::DrawPassword(Node& parent, bool inForm, const Action<>& c
   const std::string_view placeholder = Asked()    ? "visibility.password.keep"
                                        : forSpace ? "visibility.password.placeholderSpace"
                                                   : "visibility.password.placeholder";
-  TextField& field = CreatorUI::Field(parent, placeholder, typed, {}, -1, false, inForm ? 56 : 38);
+  TextField& field = CreatorUI::Field(parent, placeholder, typed, {}, -1, false, inForm ? RowHeight() : 38);
   field.SetContent(TextField::Content::Password);
   field.node().Add<UI::QueltPasswordReveal>();  // one has to pass it on
   field.limit = forSpace ? Visibility::PasswordMax : Visibility::ScenePasswordMaxBytes;

@@ -26,6 +26,8 @@ class VisibilityChoice final : public Object {
   bool Closes() const;               // then those inside who may not edit are sent home
   std::string_view Problem() const;  // the key of a text; empty when it can be saved
 
+  static float RowHeight();  // of all fields and choices in a form
+
   // `redraw` comes after a choice, `changed` after each letter of the password.
   void Draw(Node& parent, bool inForm, Action<> redraw, Action<> changed);
 
