@@ -91,7 +91,7 @@ class EvenRow final : public LineLayout {
 };
 
 // A switch ends where the fields above and below it do. In a wide window that would be far from what it is for, so it
-// stands right before its words.
+// stands close behind its words there, and below the switches of others whose words are short.
 class SwitchLine final : public LineLayout {
  public:
   SwitchLine() : LineLayout(0) {}
@@ -99,9 +99,11 @@ class SwitchLine final : public LineLayout {
     const float form = UI::QueltPhoneSize::IsTablet() ? 480 : 760;
     const std::span<Box* const> items = Items();
     if (axis || Inner(0) <= form || items.size() != 2) return LineLayout::Arrange(axis);
-    const float wide = Layout::Preferred(*items[1], 0), at = padding().left, words = at + wide + spacing();
-    items[1]->Place(0, at, wide);
-    items[0]->Place(0, words, Inner(0) - wide - spacing());
+    constexpr float Short = 240;
+    const float wide = Layout::Preferred(*items[1], 0), at = padding().left;
+    const float words = std::min(std::max(Layout::Preferred(*items[0], 0), Short), Inner(0) - wide - spacing());
+    items[0]->Place(0, at, words);
+    items[1]->Place(0, at + words + spacing(), wide);
   }
 };
 
