@@ -260,13 +260,15 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
   // Whatever adds one more to a list looks the same: below its rows, it is as wide as they are. What a page is there to
   // make has its main button.
   const bool addsOne = icon == "add" && !key.empty() && variant != ButtonVariant::Primary;
+  const auto* column = parent.Get<ColumnLayout>();
+  const bool isRow = addsOne && column && column->align() == Align::UpperLeft;
   if (addsOne) variant = ButtonVariant::Secondary;
+  if (isRow) size = ControlSize::Small;
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
   FitRow(parent);
-  const auto* column = parent.Get<ColumnLayout>();
-  if (addsOne && column && column->align() == Align::UpperLeft) Factory::FillWidth(button);
+  if (isRow) Factory::FillWidth(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
