@@ -427,6 +427,8 @@ TEST_F(DialogsTest, WordsStandAsTheyWereGiven) {
   window->Show(true);
   stage.Run(0.1);
   EXPECT_EQ(window->kicker->layout().text(), Text::Upper(name));
+  window->About(name);
+  EXPECT_EQ(window->kicker->layout().text(), name);
   EXPECT_EQ(window->title->layout().text(), name);
   EXPECT_EQ(button.label->layout().text(), name);
   EXPECT_EQ(hint.layout().text(), QueltLoc::Get("zones.voice.label", {name}));
