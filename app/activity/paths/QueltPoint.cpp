@@ -1,7 +1,6 @@
 #include "app/activity/paths/QueltPoint.h"
 
 #include "app/activity/paths/QueltPath.h"
-#include "app/making/editing/OwnBodyAside.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/handles/EditGizmoView.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -25,11 +24,10 @@ bool StandsAt(const PlayerNetworkSetup* player, Vector3 place) {
   return player && Distance(player->node().position(), place) < StoodOn;
 }
 
-// Whoever flies close by doesn't see their own body.
-bool SomebodyIsSeenAt(Vector3 place) {
-  return std::ranges::any_of(*PlayerNetworkSetup::Live, [&](const Ref<PlayerNetworkSetup>& one) {
-    return StandsAt(one.Get(), place) && !(one == PlayerNetworkSetup::Instance.Get() && OwnBodyAside::InTheWay());
-  });
+// Also whoever flies close by and doesn't see their own body: at the edge of their picture, the mark would be a stain.
+bool SomebodyStandsAt(Vector3 place) {
+  return std::ranges::any_of(*PlayerNetworkSetup::Live,
+                             [&](const Ref<PlayerNetworkSetup>& one) { return StandsAt(one.Get(), place); });
 }
 }  // namespace
 
@@ -87,7 +85,7 @@ void QueltPoint::ShowMarker() {
   const float away = view ? Distance(view->node().position(), Position()) : FadesNear::Whole;
   float solid = 1, size = 1;
   if (!selected) {
-    solid = SomebodyIsSeenAt(Position()) ? 0 : Quiet * FadesNear::Solid(away);
+    solid = SomebodyStandsAt(Position()) ? 0 : Quiet * FadesNear::Solid(away);
     if (view) size = std::min(Editing::EditGizmoView::MetresFor(*view, Position(), Pixels) / (2 * Disc), 1.0f);
   }
   body_->SetActive(selected);
