@@ -77,6 +77,20 @@ void ShowMicrophone(Node& head, bool on) {
 
 void EndMoment::OnCreate() { SaidLine::AreOver->Add(this, &EndMoment::IsSeen); }
 
+// A window that is closed keeps its nodes.
+bool EndMoment::IsSeen() const {
+  const Canvas* canvas = Canvas::Of(node());
+  return on_ && node().shown() && canvas && canvas->enabled();
+}
+
+// In a headset, one's hands point at the window.
+void EndMoment::OnLateFrame() {
+  const bool hides = IsSeen() && !DeviceManager::IsHeadset();
+  if (hides == inRoom_->has_value()) return;
+  inRoom_->reset();
+  if (hides) inRoom_->emplace();
+}
+
 EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {
   WholeScreen::Not(modal);
   auto& moment = modal.card->node().Need<EndMoment>();

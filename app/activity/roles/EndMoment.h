@@ -1,12 +1,15 @@
 #pragma once
+#include <optional>
+
 #include "app/activity/roles/Podium.h"
 #include "app/interface/panels/CreatorModal.h"
+#include "app/people/players/OwnBodyHide.h"
 
 namespace Quelt::Creator {
 
 // How a lesson, a quiz or a list of tasks ends: its window is no form then, but a sunlit corner of the house. The
 // person here stands in it, large, beside what it came to; everything is written in ink. Where people are ranked, the
-// first three stand there on steps.
+// first three stand there on steps. Meanwhile, nobody sees their own body in the room a second time.
 //
 //   EndMoment& end = EndMoment::On(*modal, EndMoment::Title::Speaks);
 //   end.Greet(true);
@@ -27,14 +30,17 @@ class EndMoment final : public Component {
   static void CountUp(Label& words);  // the first number in them rises to what it is
 
   void OnCreate() override;
+  void OnLateFrame() override;
+  void OnDisable() override { inRoom_->reset(); }
 
  private:
-  bool IsSeen() const { return on_ && node().shown(); }
+  bool IsSeen() const;
   void Enter(CreatorModal& modal);
   void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
   Ref<OwnFigure> figure_;
   Ref<Podium> podium_;
   Own<Sprite> plain_;  // the window's usual ground
+  ::Live<std::optional<OwnBodyHide>> inRoom_;
   bool on_ = false;
 };
 

@@ -141,9 +141,12 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_EQ(std::ranges::count(ResultFigures::Lists().back().left, "Find the sun"), 1) << "one sees what one missed";
   mila.Run(1.5);
+  const auto isInRoom = [] { return !PlayerNetworkSetup::Instance->model()->Below<Renderer>()->hiddenByOthers(); };
+  EXPECT_FALSE(isInRoom()) << "she stands on the card already";
   mila.stage.Press(Key::Escape);
   ASSERT_TRUE(mila.Until([] { return !ScoreResults::IsOpen(); }, 5));
   mila.Run(2);
+  EXPECT_TRUE(isInRoom());
   EXPECT_TRUE(DayNightManager::IsNight()) << "back in the garden that she chose";
   EXPECT_EQ(PlanetsLesson::Part(), 14);
   EXPECT_TRUE(lesson.BeginAgain());

@@ -129,6 +129,9 @@ TEST_F(PresentStageTest, WhoSeesHowItEndedReadsNothingFromBefore) {
   EndMoment::On(*window, EndMoment::Title::Speaks);
   stage.Run(1);
   EXPECT_FALSE(isRead());
+  window->Show(false);
+  stage.Run(1);
+  EXPECT_TRUE(isRead()) << "it is still being said";
 }
 
 TEST_F(PresentStageTest, AfterAFilmNothingElseShowsUntilItsBarsAreAway) {
