@@ -57,7 +57,7 @@ bool HidesSpeaker(const Camera& eye) {
 
 void ThroughOneself::Meets(Vector3 place, float half, float hidden) {
   constexpr double Still = 0.4;             // seconds
-  constexpr float Mostly = 0.6f, Near = 3;  // metres: what is further away isn't worth it
+  constexpr float Mostly = 0.6f, Near = 3.5f;  // metres: what is further away isn't worth it
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || Quelt::UI::WordsInRoom::StandsFor() < Still) return;
   CameraOrbit* orbit = CameraOrbit::Current();
