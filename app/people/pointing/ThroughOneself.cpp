@@ -56,7 +56,7 @@ bool HidesSpeaker(const Camera& eye) {
 }  // namespace
 
 void ThroughOneself::Meets(Vector3 place, float half, float hidden) {
-  constexpr double Still = 0.4;             // seconds
+  constexpr double Still = 0.4;                // seconds
   constexpr float Mostly = 0.6f, Near = 3.5f;  // metres: what is further away isn't worth it
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || Quelt::UI::WordsInRoom::StandsFor() < Still) return;
