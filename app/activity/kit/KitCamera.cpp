@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -168,15 +169,13 @@ void KitCamera::Build() {
 
 void KitCamera::BuildBar() {
   Image& plate = Factory::Panel(node(), "Bottom", ColorRole::Surface, 20);
-  plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
-  plate.SetColor({0.03f, 0.04f, 0.06f, 0.6f});
+  PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 36}).SetSizeDelta({900, 96});
   plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
   auto words = [&](TextRole role, AlignX align) -> Label& {
     Label& label = CreatorUI::Words(plate, "", role);
-    KitParts::Tint(label, White);
     label.SetWrap(false).SetAlign(align, AlignY::Middle).pointerTarget = false;
     Factory::Size(label, 260, 30, 0);
     return label;
@@ -193,6 +192,7 @@ void KitCamera::BuildBar() {
 
 void KitCamera::BuildSaved() {
   saved_ = CreatorUI::Card(node(), "Saved", ColorRole::Surface, 14, 12, 8);
+  PlayPaper::Under(saved_->node());
   saved_->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -150}).SetSizeDelta({320, 100});
   saved_->node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(*saved_, CreatorUI::C(ColorRole::Success));
@@ -215,7 +215,7 @@ void KitCamera::Count() {
   const int taken = QueltKit::PhotosTaken(), limit = QueltKit::PhotoLimit();
   const bool full = taken >= limit;
   count_->SetText(QueltLoc::Get(full ? "kit.camera.full" : "kit.camera.count", {taken, limit}));
-  KitParts::Tint(*count_, full ? CreatorUI::C(ColorRole::Warning) : White);
+  count_->node().Get<UI::QueltThemedText>()->SetColor(full ? ColorRole::Warning : ColorRole::TextPrimary);
   shutter_->SetInteractable(!full);
 }
 

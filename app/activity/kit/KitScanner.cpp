@@ -118,6 +118,7 @@ void KitScanner::Build() {
   middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
+  PlayPaper::Under(bar.node());
   bar.SetSize({DeviceManager::IsMobile() ? 600.0f : 760, 64});
   bar.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   const float foot = DeviceManager::IsMobile() ? 128 : 28;  // phones have the stick and its buttons below

@@ -1,6 +1,7 @@
 #include "app/worlds/practical/BenchBar.h"
 
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -70,6 +71,7 @@ void BenchBar::Build() {
   CreatorUI::Clear(*canvas_);
   const bool fingers = DeviceManager::IsMobile();
   Image& plate = Factory::Panel(*canvas_, "Bar", ColorRole::Surface, 16);
+  PlayPaper::Under(plate.node());
   plate.node().SetLocalScale(One * Quelt::UI::QueltPhoneSize::Growth());
   // Beside what lies open, and above the bar of a board. What is said stands above it.
   Quelt::UI::ScreenPieces::Add(plate.box(),
