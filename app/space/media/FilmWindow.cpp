@@ -4,6 +4,7 @@
 
 #include "app/interface/kit/ClockText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
@@ -78,7 +79,8 @@ void FilmWindow::Build() {
       .dismissed.Listen(Action<>(&FilmWindow::Close));
   card_ = card;
   Factory::Column(card, 0);
-  Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
+  card.node().Add<QueltPaper>().window = true;  // as a picture that opens large
+  Image& plate = Factory::Panel(card, "Plate", ColorRole::Background, 16);
   plate.pointerTarget = true;
   plate.node().Need<LayoutSize>().SetIgnored(true);
   Factory::Stretch(plate.box());
@@ -123,7 +125,7 @@ void FilmWindow::BuildTransport(Node& card) {
   clock_->SetWrap(false);
   if (QueltPhoneSize::IsPhone()) clock_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
   Widths(*clock_, QueltPhoneSize::IsPhone() ? 160 : 96, 20);
-  Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, {0.6f, 0.65f, 0.7f}), 20, 20);
+  Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, QueltPaper::At(row.node(), ColorRole::TextMuted)), 20, 20);
   const auto* media = owner_->node().Get<QueltElementTraits>();
   const FilmPlayer* film = owner_->Film();
   const float gain = media ? media->LocalGain() : film && film->source ? film->source->volume : 1;
