@@ -7,6 +7,7 @@
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
@@ -208,13 +209,14 @@ void MotionUpload::BuildStage() {
   CreatorUI::Clear(*left_);
   Box& stage = CreatorUI::Card(*left_, "Stage", ColorRole::SurfaceSunken, 14, 14, 14);
   Factory::Size(stage, -1, drafts_.empty() ? 600.0f : 490.0f, 1, 1).SetMinHeight(160);
-  if (drafts_.empty()) return BuildPickArea(stage);
   LitStage::Paint(*stage.node().Get<Image>(), 14);
+  if (drafts_.empty()) return BuildPickArea(stage);
   preview_ = QueltMotionPreview::Make(stage, 1040, 1068);
   Show(shown_);
 }
 
 void MotionUpload::BuildPickArea(Node& stage) {
+  stage.Add<UI::QueltPaper>();
   stage.Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
   Factory::Size(CreatorUI::Icon(stage, reading_ ? "hourglass_empty" : "upload_file", 64, ColorRole::TextMuted), 64, 64,
                 0);
