@@ -5,6 +5,7 @@
 #include "app/activity/documents/QueltDocs.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/making/documents/LazyGrid.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -166,6 +167,8 @@ void DocReader::Draw(std::optional<float> from) {
 
 void DocReader::OnFrame() {
   if (!IsOpen() || !view_) return;
+  if (const float zoom = paper_->zoom(); zoom != std::exchange(shownZoom_, zoom))
+    zoomLabel_->SetText(UI::QueltNumbers::Percent(zoom));
   if (!Application::Now().focused || previewing_) return;
   // How long a page takes to read is known with its words.
   if (hasWords_) {

@@ -59,7 +59,7 @@ class DocReader final : public Component {
   Ref<Box> sections_;
   Ref<LazyGrid> sectionGrid_;
   Ref<TextField> searchField_;
-  Ref<Label> pageLabel_, readLabel_, matchLabel_;
+  Ref<Label> pageLabel_, zoomLabel_, readLabel_, matchLabel_;
   Ref<UI::ProgressBar> readBar_;
   Ref<UI::QueltButton> before_, after_, beforeMatch_, nextMatch_, keep_;
 
@@ -67,6 +67,7 @@ class DocReader final : public Component {
   DocPages::View listed_;  // whose sections are listed
   std::string reference_, search_;
   int page_ = 1, opened_ = 0;
+  float shownZoom_ = 0;
   bool previewing_ = false, hasWords_ = false;
   Action<int> turned_;
   std::vector<int> matches_;  // pages

@@ -103,6 +103,11 @@ void DocReader::BuildFooter() {
   CreatorUI::Spring(footer);
   CreatorUI::IconButton(footer, "ZoomOut", "remove", "docs.reader.zoomOut.tip",
                         {this, [this] { paper_->ZoomAt(0.8f); }}, ControlSize::Small, ButtonVariant::Secondary);
+  ::Label& zoom = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
+  zoom.SetAlign(AlignX::Center, AlignY::Middle).SetEvenDigits(true).SetWrap(false);
+  Factory::Size(zoom, 56, 22, 0);
+  zoomLabel_ = zoom;
+  shownZoom_ = 0;
   CreatorUI::IconButton(footer, "ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }},
                         ControlSize::Small, ButtonVariant::Secondary);
   CreatorUI::Spring(footer);
