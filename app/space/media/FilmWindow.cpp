@@ -125,7 +125,8 @@ void FilmWindow::BuildTransport(Node& card) {
   clock_->SetWrap(false);
   if (QueltPhoneSize::IsPhone()) clock_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
   Widths(*clock_, QueltPhoneSize::IsPhone() ? 160 : 96, 20);
-  Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, QueltPaper::At(row.node(), ColorRole::TextMuted)), 20, 20);
+  Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, QueltPaper::At(row.node(), ColorRole::TextMuted)), 20,
+         20);
   const auto* media = owner_->node().Get<QueltElementTraits>();
   const FilmPlayer* film = owner_->Film();
   const float gain = media ? media->LocalGain() : film && film->source ? film->source->volume : 1;
