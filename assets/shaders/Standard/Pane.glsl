@@ -4,15 +4,7 @@
 #pass Main blend alpha write off faces both
 #queue 3000
 #include light
-
-VARYING vec3 normal;
-
-#ifdef VERTEX
-vec3 Vertex() {
-  normal = NormalToWorld(cornerNormal);
-  return ToWorld(cornerPlace);
-}
-#endif
+#include even
 
 #ifdef FRAGMENT
 vec4 Fragment() {

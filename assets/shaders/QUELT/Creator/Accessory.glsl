@@ -4,14 +4,7 @@
 #property float _Smoothness 0.35
 #property float _Metallic 0
 #include light
-VARYING vec3 normal;
-
-#ifdef VERTEX
-vec3 Vertex() {
-  normal = NormalToWorld(cornerNormal);
-  return ToWorld(cornerPlace);
-}
-#endif
+#include even
 
 #ifdef FRAGMENT
 vec4 Fragment() {
