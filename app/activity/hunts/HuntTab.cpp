@@ -8,6 +8,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/panels/TranslationHint.h"
@@ -58,8 +59,8 @@ void HuntTab::Change(F change) {
 void HuntTab::Show(Node& page, QueltHunt& hunt) {
   AddNameHead(page, hunt.element(), "items.hunt.kind", CreatorUI::C(ColorRole::Accent), "items.hunt.namePlaceholder",
               hunt.Name());
-  FormRows::Languages(page, "items.hunt.title", language_,
-                      {this, [this](const std::string& code) { language_ = code; }});
+  LanguageRow::Named(page, "items.hunt.title", language_,
+                     {this, [this](const std::string& code) { language_ = code; }});
   TranslationHint::Add(CreatorUI::Field(page, "items.hunt.title.placeholder", hunt.block().title.In(language_),
                                         {this,
                                          [this](const std::string& typed) {

@@ -13,6 +13,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -61,10 +62,10 @@ std::string ObjectivesTab::Said(const RuntimeMadeObject& object) const {
 }
 
 void ObjectivesTab::AddLanguages(Node& page, std::string_view labelKey, const Action<>& changed) {
-  FormRows::Languages(page, labelKey, Language(), Action<const std::string&>([changed](const std::string& code) {
-                        Language() = code;
-                        changed();
-                      }));
+  LanguageRow::Named(page, labelKey, Language(), Action<const std::string&>([changed](const std::string& code) {
+                       Language() = code;
+                       changed();
+                     }));
 }
 
 // ---- the page

@@ -5,6 +5,7 @@
 #include "app/interface/panels/FieldName.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/QueltObjectRoles.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -161,10 +162,10 @@ void DropSpotTab::AddWrong(Node& page) {
                                                     block.wrong.action = chosen ? DropWrong::Accept : DropWrong::Refuse;
                                                   });
                                                 }});
-  FormRows::Languages(page, "items.spot.message", language_,
-                      {this, [this](const std::string& code) {
-                         language_ = code;  // the page says something else now, and is built anew
-                       }});
+  LanguageRow::Named(page, "items.spot.message", language_,
+                     {this, [this](const std::string& code) {
+                        language_ = code;  // the page says something else now, and is built anew
+                      }});
   TranslationHint::Add(CreatorUI::Field(page, "items.spot.message.placeholder", wrong.message.In(language_),
                                         {this,
                                          [this](const std::string& typed) {

@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
-#include "app/making/panels/LanguageRow.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -103,11 +102,6 @@ void FormRows::Cell(Node& row, std::string_view key, float value, const Action<f
          float number = 0;
          if (UI::QueltNumbers::TryParse(typed, number)) changed(number);
        }));
-}
-
-void FormRows::Languages(Node& page, std::string_view labelKey, const std::string& chosen,
-                         const Action<const std::string&>& choose) {
-  LanguageRow::Named(page, labelKey, chosen, choose);
 }
 
 }  // namespace Quelt::Creator

@@ -52,9 +52,6 @@ class FormRows {
   // A number with its name above it, beside others in a row.
   static void Cell(Node& row, std::string_view key, const std::string& shown, const Action<const std::string&>& typed);
   static void Cell(Node& row, std::string_view key, float value, const Action<float>& changed);
-  // A text in several languages: one at a time, chosen above it.
-  static void Languages(Node& page, std::string_view labelKey, const std::string& chosen,
-                        const Action<const std::string&>& choose);
 
  private:
   static std::string TextOf(std::string_view key, std::string_view word) {
