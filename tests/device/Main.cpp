@@ -131,7 +131,10 @@ class Maker {
   }
   Stage& stage() { return visit_.stage; }
   std::string Do(const std::string& what, const std::string& id, const std::string& value) {
-    if (what == "enter") return visit_.Enter() ? "there" : "not there";
+    if (what == "enter") {
+      const bool there = visit_.Enter() && visit_.Until([] { return PhotonCobblenewSync::Instance->IsInStep(); });
+      return there ? "there" : "not there";
+    }
     if (what == "save") return visit_.KeepAll() ? "saved" : "not saved";
     if (what == "changes") return std::to_string(QueltSceneChanges::Ensure().Count());
     if (what == "end") return Quelt::Creator::QueltScore::EndSession(true), "ends";

@@ -499,6 +499,12 @@ TEST_P(ReadyStoryForWhoWasThere, ShowsItsFilmOnce) {
   OtherDevice noa(trainer.space.service.address(), trainer.space.scene, "noa");
   ASSERT_EQ(noa.Ask("enter", trainer), "there");
   noa.Ask("play", trainer);
+  const auto isGreeted = [] {  // until she has seen the room, whatever is added greets her, too
+    const RoomTable values = Multiplayer::Client().room()->properties;
+    return std::ranges::none_of(
+        values, [](const auto& value) { return value.key.text() && value.key.text()->starts_with("greets."); });
+  };
+  EXPECT_TRUE(trainer.Until(isGreeted));
   trainer.Make("story");
   const auto seesFilm = [&] {
     bool sees = false;
@@ -508,7 +514,7 @@ TEST_P(ReadyStoryForWhoWasThere, ShowsItsFilmOnce) {
     }
     return sees;
   };
-  seesFilm();  // A known fault: on a busy machine she sometimes does, though it isn't finished yet
+  EXPECT_FALSE(seesFilm()) << "it isn't finished yet";
   noa.Tell("begin story");
   GetParam() ? QueltSceneCheck::Try() : QueltEditPresenter::Ensure().Session().SetEditing(false);
   trainer.Begin("story");
