@@ -103,7 +103,7 @@ class Finder {
     std::vector<std::pair<const Node*, Shown>> parts;
     for (const Node* child : node.children()) {
       if (!child->active() || child->Get<Scrollbar>() || child->name == "Caret") continue;
-      if (auto part = Look(*child, ground, panel)) parts.emplace_back(child, *part);
+      if (auto part = Look(*child, ground, panel)) parts.emplace_back(child, WithoutFrame(*part, *child, node));
     }
     CompareHeights(node, ground);
     if (ground) {
@@ -229,6 +229,20 @@ class Finder {
     if (contrast < 0.012f) return {};
     plate = true;
     ground = mixed;
+    return shown;
+  }
+
+  // The frame of a chosen picture may reach into the margin: the picture itself stands in line.
+  static Shown WithoutFrame(Shown shown, const Node& child, const Node& node) {
+    constexpr float Widest = 4;  // dots
+    const auto* group = node.Get<LayoutGroup>();
+    if (!group || Ignored(child) || !child.Get<Image>()) return shown;
+    const Rect around = PixelArea(node, node.Get<Box>()->rect());
+    for (Side side : {Left, Right}) {
+      const float margin = side == Left ? group->padding().left : group->padding().right;
+      const float edge = EdgeOf(around, side), beyond = (edge - shown.sides[side].at) * (side == Left ? 1.0f : -1.0f);
+      if (margin < 0 && beyond > 0 && beyond <= Widest) shown.sides[side].at = edge;
+    }
     return shown;
   }
 

@@ -275,7 +275,8 @@ void AnimationsTab::TakeStep() {
 }
 
 void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t index) {
-  Box& row = CreatorUI::Row(page, "Step" + std::to_string(index + 1), 4, 38);
+  Box& row = ListRow(page, "Step" + std::to_string(index + 1), 38);
+  Factory::Row(row, 4, {10, 4, 3, 3});
   Label& name = CreatorUI::Words(row, ShownName(animation.steps[index].stepName), TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 22, 1).SetMinWidth(0);
@@ -303,8 +304,7 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
                 changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
             });
           }});
-  // What one seldom needs of a step comes under the pointer, which the whole row hears.
-  row.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+  // What one seldom needs of a step comes under the pointer.
   RowTools::Behind(name.node(), row.node());
   QueltReorder::On(&row, "steps",
                    {this,

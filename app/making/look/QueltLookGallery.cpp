@@ -12,6 +12,8 @@ QueltLookGallery& QueltLookGallery::Build(Node& parent, const std::vector<Entry>
                                           Action<const std::string&> picked) {
   constexpr float Radius = 8, Caption = 18, Around = 3;
   Box& grid = CreatorUI::Grid(parent, "Choices", size.cell, 6);
+  // The pictures stand in line with what is above and below them. The frame of the chosen one reaches beyond that.
+  grid.node().Get<GridLayout>()->SetPadding({-Around, -Around, 0, 0});
   QueltLookGallery& gallery = grid.node().Add<QueltLookGallery>();
   for (const Entry& entry : entries) {
     Image& cell = Factory::Panel(grid, entry.key, ColorRole::Surface, Radius + Around);
