@@ -207,9 +207,9 @@ class Finder {
     const auto* graphic = dynamic_cast<const Graphic*>(found->second);
     if (!graphic || dynamic_cast<const Gradient*>(graphic)) return {};
     const Color colour = graphic->color();
-    const float strength = colour.a * graphic->tint().a * Group::Of(node).alpha;
+    const float strength = colour.a * graphic->tint().a;  // what fades as a whole keeps its plates till it is gone
     const Rect area = SeenArea(node, VisualArea(*graphic));
-    if (strength < 0.1f || area.width < 1 || area.height < 1) return {};
+    if (strength < 0.1f || Group::Of(node).alpha < 0.1f || area.width < 1 || area.height < 1) return {};
     Shown shown = At(area, node);
     if (const auto* label = dynamic_cast<const Label*>(graphic)) {
       if (label->text().empty()) return {};

@@ -6,6 +6,7 @@
 
 #include "app/interface/widgets/QueltButton.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/scene/Screen.h"
@@ -38,6 +39,16 @@ bool SameColumn(const Way& one, const Way& other) {
     if (one[i] != other[i] && Kind(*one[i]) != Kind(*other[i]) && !areCards) return false;
   }
   return true;
+}
+
+// Whether two labels are the same piece of rows in two lists: one may have all things, the other those that run.
+bool SameInTwoLists(const Way& one, const Way& other) {
+  constexpr size_t Row = 2;  // from the end: one presses what the label names
+  if (one.size() <= Row || other.size() <= Row) return false;
+  const Node &first = *one[one.size() - Row], &second = *other[other.size() - Row];
+  const auto isRow = [](const Node& row) { return row.Get<RowLayout>() && row.Get<Button>(); };
+  return one.back()->name == other.back()->name && first.name == second.name && isRow(first) && isRow(second) &&
+         first.parent() != second.parent();
 }
 
 // A button says what will happen, in words that its place explains. A chosen tab is a heading.
@@ -119,7 +130,7 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
     std::vector<Said>& places = same[text];
     const bool chosen = IsChosen(*one.label);
     if (std::ranges::none_of(places, [&](const Said& other) {
-          return SameColumn(way, other.way) || (chosen && IsChosen(*other.words->label));
+          return SameColumn(way, other.way) || (!one.isOurs && SameInTwoLists(way, other.way)) || (chosen && IsChosen(*other.words->label));
         }))
       places.push_back({&one, std::move(way)});
   }
