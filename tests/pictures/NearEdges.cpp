@@ -355,11 +355,12 @@ class Finder {
 
   // Signs have air around them in their own pictures.
   static float AirOf(const Node& node) {
-    constexpr float Share = 0.25f, Usual = 5, LargestSign = 40;
+    constexpr float Share = 0.25f, Slender = 0.42f, Usual = 5, LargestSign = 40;
     const auto* image = node.Get<Image>();
     if (!image || image->mode() != Image::Mode::Whole) return 0;
     const float size = PixelArea(node, image->box().rect()).height;
-    return size > LargestSign ? Usual : std::max(Usual, Share * size);
+    const bool isSlender = image->sprite() && image->sprite()->name.starts_with("chevron_");
+    return size > LargestSign ? Usual : std::max(Usual, (isSlender ? Slender : Share) * size);
   }
 
   // A line may part a whole panel, and a plate may fill it, up to the next panel beside it.

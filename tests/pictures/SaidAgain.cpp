@@ -130,7 +130,8 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
     std::vector<Said>& places = same[text];
     const bool chosen = IsChosen(*one.label);
     if (std::ranges::none_of(places, [&](const Said& other) {
-          return SameColumn(way, other.way) || (!one.isOurs && SameInTwoLists(way, other.way)) || (chosen && IsChosen(*other.words->label));
+          return SameColumn(way, other.way) || (!one.isOurs && SameInTwoLists(way, other.way)) ||
+                 (chosen && IsChosen(*other.words->label));
         }))
       places.push_back({&one, std::move(way)});
   }
