@@ -483,10 +483,14 @@ void ObjectPanel::ShowTitle() {
   card_->node().Child("Head")->Get<RowLayout>()->SetPadding({own ? BodySide - NameSide : BodySide, 12, 6, 4});
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
-  // On phones, long names need the room of the pencil: a press on the name does the same.
+  // Long names need the room of the pencil: a press on the name does the same.
   constexpr float BesidePencil = 145;
-  const bool room = !UI::QueltPhoneSize::IsPhone() || title_->Preferred().x < BesidePencil;
-  card_->node().Find("RenameMark")->SetActive(own ? !DeviceManager::IsMobile() : shown && room);
+  Node& pencil = *card_->node().Find("RenameMark");
+  const bool phone = UI::QueltPhoneSize::IsPhone();
+  pencil.SetActive(own ? !DeviceManager::IsMobile() : shown && (!phone || title_->Preferred().x < BesidePencil));
+  if (!shown || phone) return;
+  Layout::Rebuild(*card_->node().Child("Head"));
+  if (title_->layout().cut()) pencil.SetActive(false);
 }
 
 void ObjectPanel::BeginRename(bool begins) {
