@@ -255,7 +255,7 @@ class Look {
       if (!QueltSight::Noticed(&focused->Target(), thing)) Say("about what isn't in the picture", words);
       return;
     }
-    if (GapBetween(area, seen).Length() > Finger * picture_.height) Say("far from its thing", words);
+    if (GapBetween(area, seen).Length() > Finger * picture_.height && !Walks()) Say("far from its thing", words);
   }
 
   static std::string FirstLine(const Label& label) { return label.text().substr(0, label.text().find('\n')); }
