@@ -47,6 +47,7 @@ class WideAsWord final : public Component {
  public:
   float before = 0;
   bool inRoom = false;
+  float letters = 0;  // their size, if not that of a room's bar
   void OnEnable() override {
     QueltLoc::Changed().Listen(this, &WideAsWord::Fit);
     if (inRoom && DeviceManager::IsMobile())
@@ -54,13 +55,11 @@ class WideAsWord final : public Component {
     Fit();
   }
   void OnDisable() override { QueltLoc::Changed().Stop(this, &WideAsWord::Fit); }
-
- private:
   void Fit() {
     constexpr float Beside = 6;
     Label& word = *node().Get<QueltButton>()->label;
     if (auto* words = word.node().Get<LocalizedText>()) words->Apply();
-    if (inRoom) word.SetSize(InRoom());  // some phones unfold into a tablet
+    if (inRoom) word.SetSize(letters > 0 ? letters : InRoom());  // some phones unfold into a tablet
     node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * Beside + before, 48.0f));
   }
 };
@@ -97,8 +96,17 @@ void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
   });
 }
 
+void BarWord::AddToWindow(QueltButton& button, std::string_view key, bool light) {
+  AddToTop(button, key, light);
+  const Canvas* canvas = QueltPhoneSize::IsPhone() ? Canvas::Of(button.node()) : nullptr;
+  auto* wide = button.node().Get<WideAsWord>();
+  if (!canvas || !wide) return;
+  wide->letters = QueltPhoneSize::Letters(OnPhones, QueltPhoneSize::Of(*canvas));
+  wide->Fit();
+}
+
 void BarWord::PutBelow(QueltButton& button) {
-  constexpr float AtHome = 17;
+  constexpr float AtHome = 18;
   const auto* tip = button.node().Get<QueltTooltipTarget>();
   Write(button, tip ? tip->key : "", AtHome, 18, 5);
   button.node().Add<WideAsWord>();

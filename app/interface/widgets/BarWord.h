@@ -9,6 +9,8 @@ class BarWord {
   static void AddToRail(QueltButton& button, std::string_view key);
   // It is as wide as its word needs, and has room for a light before that.
   static void AddToTop(QueltButton& button, std::string_view key, bool light = false);
+  // In a window, which a phone draws smaller than its bars.
+  static void AddToWindow(QueltButton& button, std::string_view key, bool light = false);
   // At home, where a phone has no room beside the icon. A button without words takes those of its tip.
   static void PutBelow(QueltButton& button);
   static constexpr float High = 16, LightRoom = 12;  // the line at the top

@@ -483,14 +483,27 @@ void ObjectPanel::ShowTitle() {
   card_->node().Child("Head")->Get<RowLayout>()->SetPadding({own ? BodySide - NameSide : BodySide, 12, 6, 4});
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
-  // Long names need the room of the pencil: a press on the name does the same.
-  constexpr float BesidePencil = 145;
   Node& pencil = *card_->node().Find("RenameMark");
-  const bool phone = UI::QueltPhoneSize::IsPhone();
-  pencil.SetActive(own ? !DeviceManager::IsMobile() : shown && (!phone || title_->Preferred().x < BesidePencil));
-  if (!shown || phone) return;
-  Layout::Rebuild(*card_->node().Child("Head"));
-  if (title_->layout().cut()) pencil.SetActive(false);
+  pencil.SetActive(own ? !DeviceManager::IsMobile() : shown);
+  if (shown) FitTitle(pencil);
+}
+
+// Long names need the room of the pencil: a press on the name does the same. The longest have two lines.
+void ObjectPanel::FitTitle(Node& pencil) {
+  constexpr float Line = 26, Lines = 48, Smallest = 0.95f;
+  const auto isTight = [&] {
+    Layout::Rebuild(*card_->node().Child("Head"));
+    // On phones, much smaller letters couldn't be read.
+    return UI::QueltPhoneSize::IsPhone() ? title_->box().width() < Smallest * title_->Preferred().x
+                                         : title_->layout().cut();
+  };
+  title_->SetWrap(false);
+  Factory::Size(*title_, -1, Line, 1);
+  if (!isTight()) return;
+  pencil.SetActive(false);
+  if (!isTight()) return;
+  title_->SetWrap(true).SetMaxLines(2);
+  Factory::Size(*title_, -1, Lines, 1);
 }
 
 void ObjectPanel::BeginRename(bool begins) {

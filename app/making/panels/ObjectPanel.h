@@ -59,6 +59,7 @@ class ObjectPanel final : public Component {
   void ShowPage(bool look);
   void Fill(Page& page);
   void ShowTitle();
+  void FitTitle(Node& pencil);
   void ShowLock();
   void SortTabs();
   float TabRoom() const;
