@@ -303,6 +303,7 @@ void LabCard::AddFold(Node& head) {
 void LabCard::AddFolded(Node& head) {
   constexpr float Control = 480;
   AddReadings(head, *lab_);
+  NarrowReadings(head);
   AddContents(*head.Child("Words"), *lab_);
   const int end = head.Child(ResetsInHead() ? "lab.a.reset" : "Fold")->index();
   Box& most = CreatorUI::Column(head, "Most", 4);
@@ -312,7 +313,12 @@ void LabCard::AddFolded(Node& head) {
     signs.node().SetIndex(end);
     for (const std::string& code : shown_.hazards) HazardSign::Add(signs, code);
   }
-  if (!shown_.deeds.empty()) return AddDeed(most, shown_.deeds.front());
+  if (!shown_.deeds.empty()) {
+    AddDeed(most, shown_.deeds.front());
+    most.node().Below<QueltButton>()->label->SetWrap(false);
+    Factory::Size(most, -1, -1, 0);
+    return;
+  }
   const LabCardPage::Row* used = nullptr;
   for (const LabCardPage::Row& row : shown_.rows) {
     const bool first = !used || (used->param != "on" && (row.param == "on" || row.param == "angle"));
@@ -321,6 +327,18 @@ void LabCard::AddFolded(Node& head) {
   if (!used) return most.node().SetActive(false);
   Factory::Size(most, Control, -1, 0);
   AddControl(most, *used);
+}
+
+// Beside the name and the buttons, each figure is as wide as its own words.
+void LabCard::NarrowReadings(Node& head) {
+  Node* row = ReadingsAt(head, "Readings");
+  if (!row) return;
+  row->Get<RowLayout>()->SetSpacing(20);
+  Factory::Size(*row, -1, -1, 0);
+  for (Node* tile : row->children()) {
+    Factory::Size(*tile, -1, -1, 0).SetMinWidth(-1).SetPreferredWidth(-1);
+    for (Label* words : tile->AllBelow<Label>()) words->SetWrap(false);
+  }
 }
 
 // Phones have few rows, but wide ones: there, figures stand in one that has room.
