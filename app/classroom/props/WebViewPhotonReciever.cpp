@@ -144,7 +144,7 @@ void webViewPhotonReciever::Build() {
   window_->FillWindow();
   FitsContent::Not(*window_);
   window_->Closing.Listen(Action<>(this, &webViewPhotonReciever::ShowCurrentWebView));
-  Box& column = CreatorUI::Column(*window_->body, "Column", 10, {16, 16, 10, 16});
+  Box& column = CreatorUI::Column(*window_->body, "Column", 10, {0, 0, 10, 0});
   Factory::Stretch(column);
   Box& row = CreatorUI::Row(column, "Bar", 8, 44);
   const auto icon = [&](const char* name, const char* picture, const char* tip, void (WebPage::*method)()) {

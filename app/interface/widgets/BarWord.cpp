@@ -17,6 +17,15 @@ constexpr float Letters = 12.5f, OnPhones = 14, OnTablets = 11;
 // At the top of a room. Under fingers, all of the bar is larger.
 float InRoom() { return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : Letters; }
 
+// What one can read on phones, however large the window is drawn.
+float InWindow(const Node& node) {
+  const Canvas* canvas = QueltPhoneSize::IsPhone() ? Canvas::Of(node) : nullptr;
+  if (!canvas) return InRoom();
+  float growth = QueltPhoneSize::Of(*canvas);
+  for (const Node* at = &node; at && at != &canvas->Root().node(); at = at->parent()) growth *= at->localScale().x;
+  return QueltPhoneSize::Letters(OnPhones, growth);
+}
+
 // Its icon stands in the middle of what the word leaves.
 void Lift(const QueltButton& button, float high) {
   button.icon->box().Fill(0, high, 0, 0);
@@ -47,7 +56,7 @@ class WideAsWord final : public Component {
  public:
   float before = 0;
   bool inRoom = false;
-  float letters = 0;  // their size, if not that of a room's bar
+  bool inWindow = false;
   void OnEnable() override {
     QueltLoc::Changed().Listen(this, &WideAsWord::Fit);
     if (inRoom && DeviceManager::IsMobile())
@@ -59,7 +68,7 @@ class WideAsWord final : public Component {
     constexpr float Beside = 6;
     Label& word = *node().Get<QueltButton>()->label;
     if (auto* words = word.node().Get<LocalizedText>()) words->Apply();
-    if (inRoom) word.SetSize(letters > 0 ? letters : InRoom());  // some phones unfold into a tablet
+    if (inRoom) word.SetSize(inWindow ? InWindow(node()) : InRoom());  // some phones unfold into a tablet
     node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * Beside + before, 48.0f));
   }
 };
@@ -98,11 +107,14 @@ void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
 
 void BarWord::AddToWindow(QueltButton& button, std::string_view key, bool light) {
   AddToTop(button, key, light);
-  const Canvas* canvas = QueltPhoneSize::IsPhone() ? Canvas::Of(button.node()) : nullptr;
-  auto* wide = button.node().Get<WideAsWord>();
-  if (!canvas || !wide) return;
-  wide->letters = QueltPhoneSize::Letters(OnPhones, QueltPhoneSize::Of(*canvas));
-  wide->Fit();
+  if (auto* wide = button.node().Get<WideAsWord>()) {
+    wide->inWindow = true;
+    wide->Fit();
+  }
+}
+
+void BarWord::Fit(const Node& window) {
+  for (WideAsWord* word : window.AllBelow<WideAsWord>()) word->Fit();
 }
 
 void BarWord::PutBelow(QueltButton& button) {

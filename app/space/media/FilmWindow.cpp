@@ -12,6 +12,7 @@
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -31,7 +32,7 @@ constexpr float Near = 0.75f;  // seconds from where it was sent
 constexpr float Side = 20;
 
 // What a sign without a frame shows begins so far within it.
-float SignInset() { return QueltPhoneSize::IsPhone() ? 20 : 10; }
+float SignInset() { return QueltPhoneSize::IsPhone() ? 23 : 10; }
 
 float TransportHeight() { return QueltPhoneSize::IsPhone() ? 84 : 64; }  // what thumbs press is higher
 float ScreenHeight() { return 724 - TransportHeight(); }
@@ -149,6 +150,7 @@ void FilmWindow::Fit() {
   if (share <= 0 || card_->node().localScale().x == share) return;
   card_->node().SetLocalScale(One * share);
   if (QueltPhoneSize::IsPhone()) clock_->SetSize(QueltPhoneSize::Letters(0, share));
+  BarWord::Fit(*card_->node().Child("Head"));
 }
 
 // Also one that nobody has played on this device yet: it shows its first picture, and how long it is.
