@@ -89,7 +89,9 @@ void QueltLibraryPage::BuildHead() {
   for (Label* line : {&title, &lead}) Factory::Size(*line, 0, -1, 1);
   if (family_ && *family_ == Library::Family::Models)
     Cards::Button(head, "Share", "models.upload", "upload", ButtonVariant::Secondary, 1, 44, 15)
-        .clicked.Listen(this, [this] { ModelUpload::Open({this, [this] { Load(true); }}); });
+        .clicked.Listen(this, [this] {
+          ModelUpload::Open({this, [this] { Load(true); }});
+        });
   search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
 }
 
@@ -191,7 +193,7 @@ void QueltLibraryPage::AddCategory(const std::string& id, const std::string& nam
     arrow.SetEnabled(false);
   }
   Label& words = Factory::Text(back, "Name", TextRole::Body, node ? "" : "models.filter.all", name, Align::MiddleLeft);
-  words.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  words.SetTags(false).SetWrap(QueltPhoneSize::IsPhone()).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
   Cards::Words(words, depth ? 15 : 16, 1);
   Factory::Size(words, 0, -1, 1);
   Label& tally = Factory::Text(back, "Count", TextRole::BodySmall, "", std::to_string(count), Align::MiddleRight);
