@@ -90,6 +90,12 @@ class Look {
   }
 
  private:
+  // On phones, the task opens by itself while it is new, without its bar. It folds in seconds.
+  static bool IsNews(const ScreenCard& task) {
+    const Node* bar = DeviceManager::IsMobile() ? task.node().Find("Bar") : nullptr;
+    return bar && !bar->active();
+  }
+
   void AddPlates(Canvas& canvas) {
     constexpr float Least = 1500;  // pixels
     for (const Canvas::Part& part : canvas.Parts()) {
@@ -104,7 +110,7 @@ class Look {
       if (strength < 0.3f || area.width * area.height < Least) continue;
       const Node& node = image->node();
       const auto* card = node.Above<ScreenCard>();
-      bool folds = card && card == ScreenPlaces::Task();
+      bool folds = card && card == ScreenPlaces::Task() && !IsNews(*card);
       for (const Node* above = &node; above; above = above->parent()) folds = folds || above->name == "Map";
       plates_.push_back({area, std::abs(area.width - area.height) < 2, folds,
                          (node.parent() ? node.parent()->name + "/" : "") + node.name});
