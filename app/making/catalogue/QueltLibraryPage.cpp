@@ -89,9 +89,7 @@ void QueltLibraryPage::BuildHead() {
   for (Label* line : {&title, &lead}) Factory::Size(*line, 0, -1, 1);
   if (family_ && *family_ == Library::Family::Models)
     Cards::Button(head, "Share", "models.upload", "upload", ButtonVariant::Secondary, 1, 44, 15)
-        .clicked.Listen(this, [this] {
-          ModelUpload::Open({this, [this] { Load(true); }});
-        });
+        .clicked.Listen(this, [this] { ModelUpload::Open({this, [this] { Load(true); }}); });
   search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
 }
 
