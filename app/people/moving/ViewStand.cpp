@@ -70,7 +70,8 @@ float ViewStand::Find(const CameraOrbit& orbit, Vector3 head, float aside) {
     }
     return most >= wanted;
   };
-  for (const Place& place : {Place{.aside = -aside}, Place{.aside = aside, .lower = Lower}, Place{.lower = Lower}}) {
+  for (const Place& place : {Place{.aside = -aside}, Place{.aside = aside, .lower = Lower},
+                             Place{.aside = -aside, .lower = Lower}, Place{.lower = Lower}}) {
     if (isEnough(place, RoomTo(orbit, head, place), ClearlyMore)) return most;
   }
   for (const float side : {side_, -side_}) {
