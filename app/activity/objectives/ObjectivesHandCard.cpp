@@ -148,7 +148,8 @@ void ObjectivesHandCard::KeepOffSigns() {
     const float metres = card.height() * node().worldScale().y / seen.height;  // for a pixel
     if (const double now = Clock::RealTime(); now >= nextSigns_) {
       nextSigns_ = now + Every;
-      signs_ = Readable::SeenBy(*eye);
+      signs_.clear();
+      for (const Readable::Sign& sign : Readable::SeenBy(*eye)) signs_.push_back(sign.area);
     }
     for (const Rect& sign : signs_) {
       const float down = (seen.top() - sign.y) * metres;

@@ -10,6 +10,7 @@
 namespace {
 
 PerRun<std::vector<Readable*>> all;
+PerRun<std::vector<Readable::Sign>> inSight;
 
 // Where the words are in the picture, if one can read them from here.
 std::optional<Rect> AreaOf(const Readable::Words& words, const Camera& eye) {
@@ -56,19 +57,23 @@ Vector3 Before(const Readable::Words& words, Vector3 from) {
 // Cards of a headset lie on its panel, not on the picture.
 void Tell(std::vector<Rect>& areas) {
   const Camera* eye = QueltViewer::Camera();
-  if (eye && !DeviceManager::IsHeadset()) std::ranges::copy(Readable::SeenBy(*eye), std::back_inserter(areas));
+  inSight->clear();
+  if (eye && !DeviceManager::IsHeadset()) inSight = Readable::SeenBy(*eye);
+  std::ranges::copy(std::views::transform(*inSight, &Readable::Sign::area), std::back_inserter(areas));
 }
 
 }  // namespace
 
-std::vector<Rect> Readable::SeenBy(const Camera& eye) {
-  std::vector<Rect> areas;
+std::vector<Readable::Sign> Readable::SeenBy(const Camera& eye) {
+  std::vector<Sign> signs;
   const Vector3 from = eye.node().position();
   ForEach(eye, [&](const Node& node, const Words& words, const Rect& area) {
-    if (QueltSight::Line(from, Before(words, from), &node)) areas.push_back(area);
+    if (QueltSight::Line(from, Before(words, from), &node)) signs.push_back({words, area});
   });
-  return areas;
+  return signs;
 }
+
+std::span<const Readable::Sign> Readable::InSight() { return *inSight; }
 
 float Readable::Weight(const Rect& area, const Rect& picture) {
   constexpr float Large = 0.005f;  // of the square of the picture's height
@@ -79,21 +84,21 @@ float Readable::Weight(const Rect& area, const Rect& picture) {
 
 std::span<const Readable::Words> Readable::ReadNow(const Camera& eye) {
   constexpr size_t Most = 3;
-  struct Sign {
+  struct Weighed {
     const Node* node;
     Words words;
     float weight;
   };
-  static std::vector<Sign> signs;  // their room serves the next question
+  static std::vector<Weighed> signs;  // their room serves the next question
   static std::vector<Words> read;
   signs.clear();
   read.clear();
   ForEach(eye, [&](const Node& node, const Words& words, const Rect& area) {
     if (const float weight = Weight(area, eye.Area()); weight > 0) signs.push_back({&node, words, weight});
   });
-  std::ranges::sort(signs, std::greater(), &Sign::weight);
+  std::ranges::sort(signs, std::greater(), &Weighed::weight);
   const Vector3 from = eye.node().position();
-  for (const Sign& sign : signs) {
+  for (const Weighed& sign : signs) {
     if (read.size() == Most) break;
     if (QueltSight::LineThroughGlass(from, Before(sign.words, from), sign.node)) read.push_back(sign.words);
   }

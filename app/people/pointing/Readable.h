@@ -19,6 +19,7 @@ class Readable {
   struct Words {
     std::array<Vector3, 4> corners;  // seen from the front: lower left, upper left, upper right, lower right
     float lines = 15;                // from top to bottom: a sheet full of words is read from nearer than a title
+    Vector3 middle() const { return (corners[0] + corners[2]) * 0.5f; }
   };
   Readable();
   Readable(const Readable&);
@@ -27,7 +28,12 @@ class Readable {
 
   virtual std::optional<Words> ToRead() const = 0;  // none: nothing stands there now
   static void Boot();
-  static std::vector<Rect> SeenBy(const Camera& eye);  // where one can read something now, in pixels of its picture
+  struct Sign {
+    Words words;
+    Rect area;  // in pixels of the picture
+  };
+  static std::vector<Sign> SeenBy(const Camera& eye);  // what one can read now
+  static std::span<const Sign> InSight();              // the same, as `WordsInRoom` was told it last
   // One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
   static float Weight(const Rect& area, const Rect& picture);
   // What one may read now, a few signs at most, also where something is before them that may fade away: see InTheWay.

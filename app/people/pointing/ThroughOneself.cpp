@@ -16,28 +16,23 @@
 
 namespace {
 
-// One reads what is largest and in the middle, or what hangs beside it and is about as large. Its edge may stay hidden.
-std::optional<Rect> HiddenWords(const Camera& eye) {
-  constexpr float Share = 0.3f, Alike = 0.6f;  // of the words; of the weight of the others
-  const Rect picture = eye.Area();
-  const std::span<const Rect> signs = Quelt::UI::WordsInRoom::Signs();
-  float most = 0;
-  for (const Rect& words : signs) most = std::max(most, Readable::Weight(words, picture));
-  if (most == 0) return std::nullopt;
-  const auto hidden = std::ranges::find_if(signs, [&](const Rect& words) {
-    return Readable::Weight(words, picture) >= Alike * most && OwnBack::Covers(eye, ShareOf(words, picture)) > Share;
-  });
-  return hidden == signs.end() ? std::nullopt : std::optional(*hidden);
-}
+constexpr float Near = 3.5f;  // metres: for what is further away, one's own body doesn't fade
 
-void SeeWords(const Camera& eye, const Rect& area) {
-  for (const Readable::Words& words : Readable::ReadNow(eye)) {
-    const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = words.corners;
-    const Vector3 middle = (lowerLeft + upperRight) * 0.5f, seen = eye.ToScreen(middle);
-    if (seen.z > 0 && area.Contains(Vector2{seen.x, seen.y}))
-      return ThroughOneself::Meets(middle, Distance(lowerLeft, lowerRight) / 2,
-                                   OwnBack::Covers(eye, ShareOf(area, eye.Area())));
-  }
+// One reads what is largest and in the middle, or what hangs beside it and is about as large, and all that stands right
+// before one. The edge of a board may stay hidden, but no letter of a few words.
+const Readable::Sign* HiddenWords(const Camera& eye, Vector3 me) {
+  constexpr float OfBoard = 0.3f, OfWords = 0.12f, Few = 3;  // the last: lines
+  constexpr float Alike = 0.6f;                              // of the weight of the others
+  const Rect picture = eye.Area();
+  const std::span<const Readable::Sign> signs = Readable::InSight();
+  float most = 0;
+  for (const Readable::Sign& sign : signs) most = std::max(most, Readable::Weight(sign.area, picture));
+  const auto hidden = std::ranges::find_if(signs, [&](const Readable::Sign& sign) {
+    const float weight = Readable::Weight(sign.area, picture);
+    const bool isRead = (weight > 0 && weight >= Alike * most) || FlatDistance(me, sign.words.middle()) < Near;
+    return isRead && OwnBack::Covers(eye, ShareOf(sign.area, picture)) > (sign.words.lines < Few ? OfWords : OfBoard);
+  });
+  return hidden == signs.end() ? nullptr : &*hidden;
 }
 
 bool HidesSpeaker(const Camera& eye) {
@@ -56,8 +51,8 @@ bool HidesSpeaker(const Camera& eye) {
 }  // namespace
 
 void ThroughOneself::Meets(Vector3 place, float half, float hidden) {
-  constexpr double Still = 0.4;                // seconds
-  constexpr float Mostly = 0.6f, Near = 3.5f;  // metres: what is further away isn't worth it
+  constexpr double Still = 0.4;  // seconds
+  constexpr float Mostly = 0.6f;
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || Quelt::UI::WordsInRoom::StandsFor() < Still) return;
   CameraOrbit* orbit = CameraOrbit::Current();
@@ -76,6 +71,7 @@ void ThroughOneself::OnLateFrame() {
   if (Quelt::UI::WordsInRoom::StandsFor() < Still) return;
   if (HidesSpeaker(*eye))
     OwnBodyFade::SeeThrough(node());
-  else if (const std::optional<Rect> words = HiddenWords(*eye))
-    SeeWords(*eye, *words);
+  else if (const Readable::Sign* sign = HiddenWords(*eye, node().position()))
+    Meets(sign->words.middle(), Distance(sign->words.corners[0], sign->words.corners[3]) / 2,
+          OwnBack::Covers(*eye, ShareOf(sign->area, eye->Area())));
 }

@@ -33,9 +33,9 @@ namespace {
 
 class Sign final : public Component, public Readable {
  public:
-  static constexpr float Half = 0.4f, High = 0.15f;  // metres
+  Vector2 half{0.4f, 0.15f};  // metres
   std::optional<Words> ToRead() const override {
-    const Vector3 middle = node().position(), right = node().rotation() * Right * Half, up = Up * High;
+    const Vector3 middle = node().position(), right = node().rotation() * Right * half.x, up = Up * half.y;
     return Words{{middle - right - up, middle - right + up, middle + right + up, middle + right - up}, 1};
   }
 };
@@ -47,8 +47,11 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
   const struct {
     const char* what;
     float behind;  // metres
-    bool isSign = false, isBetweenWalls = false;
-  } cases[] = {{"a ball", 0.9f}, {"a sign", 1.6f, true}, {"a ball between walls", 0.9f, false, true}};
+    bool isSign = false, isBetweenWalls = false, isBesideBoard = false;
+  } cases[] = {{"a ball", 0.9f},
+               {"a sign", 1.6f, true},
+               {"a sign beside a large board", 1.6f, true, false, true},
+               {"a ball between walls", 0.9f, false, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     Visitor mila;
@@ -67,6 +70,11 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
     const Vector3 from = eye.node().position(), hips = me.position() + Up * 0.9f, way = (hips - from).Unit();
     Node& thing = mila.stage.Add("Thing");
     thing.SetLocalPose(hips + way * one.behind, Quaternion::Looking(AlongGround(way)), One * 0.2f);
+    if (one.isBesideBoard) {
+      Node& board = mila.stage.Add("Board");
+      board.SetLocalPose(thing.position() + ahead * Vector3{1.2f, 0.4f, 0.5f}, thing.rotation(), One);
+      board.Add<Sign>().half = {0.8f, 0.6f};
+    }
     if (one.isSign) {
       thing.Add<Sign>();
     } else {
