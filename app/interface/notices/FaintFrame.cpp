@@ -3,6 +3,8 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -106,6 +108,10 @@ void FaintFrame::OnStart() {
     made.SetSprite(plate.sprite()).SetMode(plate.mode()).SetMultiplier(plate.multiplier());
   });
   veil_->SetEnabled(false);
+  if (isPicture_) return;
+  node().Need<QueltThemedImage>().role = ColorRole::None;  // its colour is ours
+  QueltThemes::Changed().Listen(this, &FaintFrame::Paint);
+  Paint();
 }
 
 float FaintFrame::Gone() { return RestNow().gone; }
@@ -124,10 +130,17 @@ void FaintFrame::StepBack() {
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
   if (std::exchange(faint_, faint) == faint) return;
-  if (isPicture_) return (void)node().Need<Group>().SetAlpha(Lerp(1.0f, Ground, faint));
-  auto& look = *node().Get<QueltThemedImage>();
-  look.opacity = Lerp(QuietPlate::Solid, Ground, faint);
-  look.Apply();
+  constexpr float Picture = 0.75f;
+  if (isPicture_)
+    node().Need<Group>().SetAlpha(Lerp(1.0f, Picture, faint));
+  else
+    Paint();
+}
+
+void FaintFrame::Paint() {
+  const Color solid = QueltPaper::At(node(), ColorRole::Background),
+              light = QueltPaper::At(node(), ColorRole::SurfaceRaised);
+  node().Get<Image>()->SetColor(Lerp(solid, light, faint_).WithAlpha(Lerp(QuietPlate::Solid, Ground, faint_)));
 }
 
 void FaintFrame::OnFrame() {

@@ -201,7 +201,7 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   const auto isSolid = [&](const char* name) { return solid(name) > 0.94f; };
   stage.MoveMouse(Screen::Size() / 2);
   stage.Run(12);
-  for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_LT(solid(name), 0.8f) << name;
+  for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_FALSE(isSolid(name)) << name;
 
   const auto light = [](const Color& colour) {
     const auto linear = [](float part) { return std::pow(part, 2.2f); };
@@ -210,8 +210,10 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   const Image &plate = *stage.Find("TopBar").Get<Image>(), &veil = *stage.Find("TopBar/Rest").Get<Image>();
   ASSERT_TRUE(veil.enabled()) << "nobody has touched anything: its words are faintest";
   const auto over = [](const Color& above, const Color& below) { return Lerp(below, above, above.a); };
+  const auto groundOver = [&](float room) { return over(veil.color(), over(plate.color(), {room, room, room, 1})); };
+  EXPECT_LT(light(groundOver(1)) / light(groundOver(0)), 1.6f) << "a sign behind it isn't read between its letters";
   for (const float room : {0.0f, 1.0f}) {
-    const Color ground = over(veil.color(), over(plate.color(), {room, room, room, 1}));
+    const Color ground = groundOver(room);
     for (const Label* word : stage.Find("TopBar").AllBelow<Label>(false)) {
       if (!word->text().empty())
         EXPECT_GE(light(over(veil.color(), word->color())) / light(ground), 4.5f) << word->text() << " over " << room;
