@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/AvatarOf.h"
@@ -118,12 +119,14 @@ QueltChatBubble& QueltChatBubble::On(Node& board, Node& plate) {
 
 void QueltChatBubble::Show(std::string_view name, std::string_view message, bool own) {
   const auto colour = [&](ColorRole role) { return QueltPaper::At(node(), role); };
-  const Color fill = colour(own ? ColorRole::Accent : ColorRole::SurfaceRaised),
-              ink = colour(own ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
+  // What others write looks like what characters say.
+  using Creator::SaidLine;
+  const Color fill = own ? colour(ColorRole::Accent) : SaidLine::Paper,
+              ink = own ? colour(ColorRole::TextOnAccent) : SaidLine::Ink;
   body_->SetColor(fill);
   tail_->SetColor(fill);
   said_->SetColor(ink);
-  who_->SetColor(own ? ink.WithAlpha(0.85f) : colour(ColorRole::Accent));
+  who_->SetColor(own ? ink.WithAlpha(0.85f) : SaidLine::NameInk);
   who_->SetText(name);
   said_->SetText(message);
   constexpr float Within = MaxWidth - 2 * Pad;
