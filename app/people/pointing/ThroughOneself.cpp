@@ -8,6 +8,7 @@
 #include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/Readable.h"
 #include "base/AlongGround.h"
@@ -18,18 +19,21 @@ namespace {
 
 constexpr float Near = 3.5f;  // metres: for what is further away, one's own body doesn't fade
 
-// One reads what is largest and in the middle, or what hangs beside it and is about as large, and all that stands right
-// before one. The edge of a board may stay hidden, but no letter of a few words.
+// One reads what is largest and in the middle, or what hangs beside it and is about as large. Unless one is about to
+// use a thing, one also reads all that stands right before one. The edge of a board may stay hidden, but no letter of a
+// few words.
 const Readable::Sign* HiddenWords(const Camera& eye, Vector3 me) {
   constexpr float OfBoard = 0.3f, OfWords = 0.12f, Few = 3;  // the last: lines
   constexpr float Alike = 0.6f;                              // of the weight of the others
+  const QueltInteractable* used = QueltInteractable::Focused();
+  const float near = used && used->about != QueltInteractable::About::Seat ? 0 : Near;
   const Rect picture = eye.Area();
   const std::span<const Readable::Sign> signs = Readable::InSight();
   float most = 0;
   for (const Readable::Sign& sign : signs) most = std::max(most, Readable::Weight(sign.area, picture));
   const auto hidden = std::ranges::find_if(signs, [&](const Readable::Sign& sign) {
     const float weight = Readable::Weight(sign.area, picture);
-    const bool isRead = (weight > 0 && weight >= Alike * most) || FlatDistance(me, sign.words.middle()) < Near;
+    const bool isRead = (weight > 0 && weight >= Alike * most) || FlatDistance(me, sign.words.middle()) < near;
     return isRead && OwnBack::Covers(eye, ShareOf(sign.area, picture)) > (sign.words.lines < Few ? OfWords : OfBoard);
   });
   return hidden == signs.end() ? nullptr : &*hidden;
