@@ -49,11 +49,13 @@ class BesideThing final : public Component {
   void Look(const Node* thing) {
     constexpr size_t Most = 40;  // of each part
     outline_.clear();
+    hasLimbs_ = false;
     if (!thing) return;
     for (const Renderer* part : QueltParts::Renderers(thing)) {
       const Mesh* mesh = part->ActiveAndEnabled() ? part->mesh().Get() : nullptr;
       if (!mesh) continue;
-      if (part->follows() || mesh->positions.empty()) return outline_.clear();
+      hasLimbs_ = part->follows();
+      if (hasLimbs_ || mesh->positions.empty()) return outline_.clear();
       const Matrix4& place = part->node().world();
       for (size_t i = 0; i < mesh->positions.size(); i += mesh->positions.size() / Most + 1)
         outline_.push_back(place.Point(mesh->positions[i]));
@@ -65,6 +67,8 @@ class BesideThing final : public Component {
     constexpr float Edge = 0.002f;
     if (bounds.Empty() || camera.ToScreen(bounds.center()).z <= camera.near) return {};
     Rect seen = QueltSight::OnScreen(camera, bounds);
+    constexpr float Trunk = 0.5f;  // of the width of what is around somebody: the rest is mostly air
+    if (hasLimbs_) seen = {seen.center().x - Trunk * seen.width / 2, seen.y, Trunk * seen.width, seen.height};
     if (!outline_.empty()) {
       Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
       for (const Vector3& corner : outline_) {
@@ -98,6 +102,7 @@ class BesideThing final : public Component {
  private:
   std::optional<Vector2> way_;  // in heights of the plate
   std::vector<Vector3> outline_;
+  bool hasLimbs_ = false;
 };
 
 // Somebody pressed here and let go here, and didn't look around meanwhile.
