@@ -148,16 +148,23 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
   return file;
 }
 
-// A small picture of the model, seen from the front, a little to the side and from above. What lies below the floor
-// may leave the picture.
-Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, float floor = -1e9f) {
+// From where a picture is taken, and in what light.
+struct Shot {
+  float above = 22, aside = -32;  // degrees
+  float floor = -1e9f;            // what lies below it may leave the picture
+  Vector3 lamp{0.4f, 0.8f, 0.55f};
+  float shade = 0.35f, fromAbove = 0.25f, fromLamp = 0.6f;
+};
+
+// A small picture of the model.
+Pixels Portrait(const Surfaces& surfaces, const Shot& shot = {}) {
   constexpr int Size = 512;
-  Quaternion view = Quaternion::Around(Right, above) * Quaternion::Around(Up, aside);
-  Vector3 lamp = Vector3{0.4f, 0.8f, 0.55f}.Unit();
+  Quaternion view = Quaternion::Around(Right, shot.above) * Quaternion::Around(Up, shot.aside);
+  Vector3 lamp = shot.lamp.Unit();
   Bounds bounds;
   for (const auto& surface : surfaces) {
     for (const auto& corner : surface.corners) {
-      if (corner.place.y > floor) bounds.Add(view * corner.place);
+      if (corner.place.y > shot.floor) bounds.Add(view * corner.place);
     }
   }
   Vector3 middle = (bounds.min + bounds.max) * 0.5f, extent = bounds.max - bounds.min;
@@ -171,7 +178,8 @@ Pixels Portrait(const Surfaces& surfaces, float above = 22, float aside = -32, f
       for (size_t i = 0; i < 3; ++i) {
         const SpacePlan::Corner& corner = surface.corners[face[i]];
         at[i] = (view * corner.place - middle) * scale + Vector3{Size / 2, Size / 2, 0};
-        float shine = 0.35f + 0.25f * corner.normal.y + 0.6f * std::max(0.0f, Dot(corner.normal.Unit(), lamp));
+        float shine = shot.shade + shot.fromAbove * corner.normal.y +
+                      shot.fromLamp * std::max(0.0f, Dot(corner.normal.Unit(), lamp));
         light[i] = corner.color * shine;
       }
       float area = (at[1].x - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (at[1].y - at[0].y);
@@ -223,7 +231,23 @@ bool Samples::SaveModel(const Json& plan, const std::string& object, const std::
     surfaces = SpacePlan(own).Build();
   }
   return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
-         Portrait(surfaces, place.contains("views") ? 38 : 22).SavePng(file + ".png");
+         Portrait(surfaces, {.above = place.contains("views") ? 38.0f : 22.0f}).SavePng(file + ".png");
+}
+
+// Models are made with level arms. On pictures they hang.
+static Vector3 WithArmsDown(const PersonModel& person, const PersonModel::Point& point) {
+  constexpr float Down = 72;  // degrees
+  const bool left = point.place.x * person.joints[static_cast<size_t>(HumanBone::LeftUpperArm)].x > 0;
+  const HumanBone first = left ? HumanBone::LeftUpperArm : HumanBone::RightUpperArm;
+  const HumanBone second = left ? HumanBone::LeftLowerArm : HumanBone::RightLowerArm;
+  float follows = 0;
+  for (size_t i = 0; i < point.bones.size(); ++i) {
+    const auto bone = static_cast<HumanBone>(point.bones[i]);
+    if (bone == first || bone == second) follows += point.weights[i];
+  }
+  const Vector3 shoulder = person.joints[static_cast<size_t>(first)];
+  const float turn = (shoulder.x > 0 ? -Down : Down) * follows;
+  return shoulder + Quaternion::Around({0, 0, 1}, turn) * (point.place - shoulder);
 }
 
 bool Samples::SavePerson(const std::string& file, const PersonLook& look) {
@@ -233,11 +257,22 @@ bool Samples::SavePerson(const std::string& file, const PersonLook& look) {
   Surfaces surfaces;
   for (const PersonModel::Mesh* mesh : {&person.body, &person.face}) {
     SpacePlan::Surface surface{mesh->name, "matte", {}, mesh->triangles};
-    for (const PersonModel::Point& point : mesh->points) {
-      surface.corners.push_back({point.place, point.normal, point.color});
+    const auto smile = std::ranges::find(mesh->expressions, "mouthSmile", &PersonModel::Expression::name);
+    for (size_t i = 0; i < mesh->points.size(); ++i) {
+      const PersonModel::Point& point = mesh->points[i];
+      const Vector3 moved = smile == mesh->expressions.end() ? Vector3() : smile->moves[i] * 0.6f;
+      surface.corners.push_back({WithArmsDown(person, point) + moved, point.normal, point.color});
     }
     surfaces.push_back(std::move(surface));
   }
   float neck = person.joints[static_cast<size_t>(HumanBone::Neck)].y;
-  return Portrait(surfaces, 4, -18, neck).SavePng(file + ".png");
+  // Lit softly from the front, so that no chin is dark.
+  const Shot shot{.above = 4,
+                  .aside = -18,
+                  .floor = neck,
+                  .lamp = {0.1f, 0.45f, 0.9f},
+                  .shade = 0.55f,
+                  .fromAbove = 0.1f,
+                  .fromLamp = 0.42f};
+  return Portrait(surfaces, shot).SavePng(file + ".png");
 }

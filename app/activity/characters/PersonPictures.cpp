@@ -19,8 +19,6 @@ PerRun<std::map<std::string, Picture>> pictures;
 PerRun<Picture> latest;
 
 Picture Take(std::string look, Picture before) {
-  constexpr float AboveNeck = 0.11f, Away = 0.95f;  // metres
-  constexpr float Side = -16;                       // degrees; there the lamp is, so nothing of the face is in shade
   if (before) co_await std::move(before);
   const auto stage = ::Make<MotionStage>();
   if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return nullptr;
@@ -30,8 +28,8 @@ Picture Take(std::string look, Picture before) {
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
   for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
-  const float face = body.Get<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y + AboveNeck;
-  stage->Draw(Side, face, Away);
+  const PersonPictures::Place camera = PersonPictures::Before(body);
+  stage->Draw(camera.aside, camera.above, camera.away);
   for (int i = 0; i < 3; ++i) co_await NextFrame();  // until it is painted: reading it sooner would hold up everything
   Pixels picture = stage->Taken();
   if (picture.rgba.empty()) co_return nullptr;
@@ -39,6 +37,14 @@ Picture Take(std::string look, Picture before) {
 }
 
 }  // namespace
+
+PersonPictures::Place PersonPictures::Before(Node& body) {
+  constexpr float Aside = -16;  // degrees; there the lamp is, so nothing of the face is in shade
+  constexpr float Usual = 1.5f, Above = 0.1f, Away = 1.12f;  // metres; for a head that begins so high
+  const float neck = body.Below<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y;
+  const float size = neck / Usual;
+  return {Aside, neck + Above * size, Away * size};
+}
 
 Task<Own<Sprite>> PersonPictures::Of(std::string look) {
   const auto known = pictures->find(look);

@@ -8,7 +8,11 @@ struct CharacterDef;
 // Portraits of the people who come with the program. Each is taken when somebody first looks at it, one after the
 // other.
 struct PersonPictures {
-  static constexpr int Size = 160;
+  static constexpr int Size = 256;
+  struct Place {  // of the camera
+    float aside, above, away;
+  };
+  static Place Before(Node& body);                // so that the whole head is on the picture, and both shoulders
   static Task<Own<Sprite>> Of(std::string look);  // as avatars are named; none if they can't be had
   static void Prepare();                          // of all whom the studio offers, while one still writes a name
   static FaceDisc::Picture For(const CharacterDef& who);   // the one that its maker has taken, or a new one

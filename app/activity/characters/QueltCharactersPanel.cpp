@@ -6,8 +6,8 @@
 #include "app/activity/characters/studio/CharactersSection.h"
 #include "app/activity/motions/QueltAnimations.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/making/documents/PictureCard.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/RoomyFloor.h"
@@ -15,7 +15,6 @@
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/graphics/Image.h"
-#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -70,60 +69,31 @@ FaceDisc::Picture PictureOf(const CharacterDef& character) {
   return isHere ? PersonPictures::For(character) : FaceDisc::Picture();
 }
 
+// The letters stand only where the picture can't be had: while it comes, they would flicker.
 Task<> ShowPicture(Ref<Image> picture, FaceDisc::Picture take, Ref<Node> letters) {
+  letters->SetActive(false);
   const Own<Sprite> sprite = co_await take();
   if (!sprite && letters) letters->SetActive(true);
-  if (!sprite || !picture) co_return;
-  picture->SetSprite(sprite);
-  picture->SetEnabled(true);
-  picture->node().parent()->SetActive(true);
-}
-
-void Centre(Box& box, float size) {
-  CreatorUI::Loose(box);
-  box.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({size, size});
-}
-
-// The letters stand only where the picture can't be had: while it comes, they would flicker.
-void AddPhoto(Node& frame, const FaceDisc::Picture& take, Node& letters) {
-  letters.SetActive(false);
-  Box& box = Factory::Rect(frame, "Image");
-  CreatorUI::Loose(box);
-  Factory::Stretch(box);
-  Image& picture = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  picture.SetKeepsAspect(true).SetEnabled(false);
-  ShowPicture(picture, take, letters).Forget();
+  if (sprite && picture) picture->SetSprite(sprite).SetColor({1, 1, 1, 1});
 }
 
 }  // namespace
 
 void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
-  const FaceDisc::Picture take = PictureOf(character);
-  if (!take) {
-    Factory::Size(CreatorUI::Initials(parent, character.Name(), size), size, size, 0, 0);
-    return;
-  }
-  Box& frame = CreatorUI::Card(parent, "Picture", ColorRole::SurfaceSunken, 10, 0, 0);
-  LitStage::Paint(*frame.node().Get<Image>(), 10);
-  Factory::Size(frame, size, size, 0, 0).SetMinWidth(size);
-  Box& letters = CreatorUI::Initials(frame, character.Name(), size);
-  Centre(letters, size);
-  AddPhoto(frame, take, letters);
+  Box& letters = CreatorUI::Initials(parent, character.Name(), size);
+  Factory::Size(letters, size, size, 0, 0).SetMinWidth(size);
+  if (const FaceDisc::Picture take = PictureOf(character)) FaceDisc::Add(letters, size).Show(take);
 }
 
-// In wide areas a round picture, in which shoulders end as they should.
-void QueltCharactersPanel::FillPicture(Node& area, const CharacterDef& character, float initials) {
-  constexpr float Round = 124;
-  Box& letters = CreatorUI::Initials(area, character.Name(), initials);
-  Centre(letters, initials);
+void QueltCharactersPanel::FillPicture(const PictureCard& card, const CharacterDef& character) {
+  constexpr float Size = 76, AboveHead = 6;
+  Box& letters = CreatorUI::Initials(card.picture, character.Name(), Size);
+  letters.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({Size, Size});
   const FaceDisc::Picture take = PictureOf(character);
   if (!take) return;
-  Image& round = Factory::Panel(area, "Round", ColorRole::SurfaceRaised, Round / 2);
-  Centre(round.box(), Round);
-  round.node().Add<ShapeMask>();
-  LitStage::Under(round);
-  round.node().SetActive(false);
-  AddPhoto(round, take, letters);
+  Image& picture = card.AddImage();
+  picture.box().Fill(0, 0, 0, AboveHead);
+  ShowPicture(picture, take, letters.node()).Forget();
 }
 
 void QueltCharactersPanel::AddRow(Node& list, const Entry& entry) {

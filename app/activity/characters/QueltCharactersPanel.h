@@ -6,13 +6,15 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
+struct PictureCard;
+
 // Lists the characters of whoever makes the space, and places them.
 class QueltCharactersPanel final : public CreatorPanel {
  public:
   static int Count();                                                 // of those who stand in the scene
   static Task<Ref<RuntimeMadeObject>> Place(CharacterDef character);  // before whoever places it
-  // The picture of its card, or the first letters of its name.
-  static void FillPicture(Node& area, const CharacterDef& character, float initials);
+  // Its portrait, or the first letters of its name: on a card of the library, and round in rows.
+  static void FillPicture(const PictureCard& card, const CharacterDef& character);
   static void AddPicture(Node& parent, const CharacterDef& character, float size);
 
  protected:

@@ -185,30 +185,26 @@ void DocsSection::List(Node& page) {
   browser_->Build(page);
 }
 
-Box& DocsSection::CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta) {
-  Box& card = CreatorUI::Card(place, "Document", ColorRole::SurfaceRaised, 16, 12, 6);
-  Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
-  LitStage::Paint(*well.node().Get<Image>(), 10);
-  Factory::Size(well, -1, 110, 1);
-  Box& pill = CreatorUI::Pill(well, QueltLoc::Get("docs.kind." + std::string(kind)), {1, 1, 1, 0.85f}, LitStage::Ink);
-  CreatorUI::Loose(pill);
+PictureCard DocsSection::CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta) {
+  const PictureCard made = PictureCard::Build(place, "Document", title, meta);
+  Box& pill =
+      CreatorUI::Pill(made.picture, QueltLoc::Get("docs.kind." + std::string(kind)), {1, 1, 1, 0.85f}, LitStage::Ink);
   pill.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(1, 24).SetAnchoredPosition({8, -8});
-  Label& words = CreatorUI::Words(card, title, TextRole::BodyStrong);
-  words.SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
-  Factory::Size(words, -1, meta.empty() ? 42 : 22, 1);
-  if (!meta.empty()) {
-    Label& line = CreatorUI::Words(card, meta, TextRole::Caption, ColorRole::TextMuted);
-    line.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  }
-  return card;
+  return made;
 }
 
 namespace {
+// Below the word that says its kind.
+Image& AddCover(const PictureCard& card) {
+  Image& cover = card.AddImage(8);
+  cover.node().SetIndex(0);
+  return cover;
+}
+
 // Stands for the document until its picture is there, and where it has none.
 Image& Sign(Node& well, std::string_view icon) {
   Image& sign = CreatorUI::Icon(well, icon, 48);
   sign.SetColor(LitStage::Ink);
-  CreatorUI::Loose(sign);
   sign.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   return sign;
 }
@@ -216,41 +212,30 @@ Image& Sign(Node& well, std::string_view icon) {
 
 Box& DocsSection::Card(Node& place, const std::string& id) const {
   if (const int pdf = PdfOf(id)) {
-    Box& card = CardBase(place, "pdf", QueltDocs::PdfName(pdf), "");
-    Node& well = *card.node().Child("Cover");
-    Image& cover = Factory::Rect(well, "Picture").node().Add<Image>();
-    cover.SetKeepsAspect(true).SetColor({1, 1, 1, 0});
-    cover.pointerTarget = false;
-    CreatorUI::Loose(cover);
-    Factory::Stretch(cover.box(), 6);
-    cover.node().SetIndex(0);
-    QueltPdfLibrary::Cover(pdf, cover, {&cover, [&cover, &sign = Sign(well, "picture_as_pdf")](bool shown) {
+    const PictureCard made = CardBase(place, "pdf", QueltDocs::PdfName(pdf), "");
+    Image& cover = AddCover(made);
+    QueltPdfLibrary::Cover(pdf, cover, {&cover, [&cover, &sign = Sign(made.picture, "picture_as_pdf")](bool shown) {
                                           if (!shown) return;
                                           cover.SetColor({1, 1, 1, 1});
                                           sign.node().SetActive(false);
                                         }});
-    return card;
+    return made.card;
   }
   const auto document = Library().Known(id);
   const bool knowledge = !document || document->IsKnowledge();
-  Box& card = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet, document ? document->Name() : "",
-                       document ? Meta(*document) : "");
-  Node& well = *card.node().Child("Cover");
-  Image& icon = Sign(well, knowledge ? "folder_open" : "description");
-  if (knowledge) return card;
+  const PictureCard made = CardBase(place, knowledge ? DocDef::Knowledge : DocDef::Sheet,
+                                    document ? document->Name() : "", document ? Meta(*document) : "");
+  Image& icon = Sign(made.picture, knowledge ? "folder_open" : "description");
+  if (knowledge) return made.card;
   const auto block = std::ranges::find_if(document->blocks, [](const auto& one) { return one.picture.has_value(); });
-  if (block != document->blocks.end()) ShowCover(*block->picture, Ref<Node>(well), Ref(icon)).Forget();
-  return card;
+  if (block != document->blocks.end()) ShowCover(*block->picture, Ref(AddCover(made)), Ref(icon)).Forget();
+  return made.card;
 }
 
-Task<> DocsSection::ShowCover(std::string link, Ref<Node> well, Ref<Image> icon) {
+Task<> DocsSection::ShowCover(std::string link, Ref<Image> cover, Ref<Image> icon) {
   const Own<Sprite> picture = co_await CreatorPictures::Get(std::move(link));
-  if (!picture || !well) co_return;
-  Image& cover = Factory::Rect(*well, "Picture").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  cover.SetKeepsAspect(true).SetSprite(picture);
-  CreatorUI::Loose(cover);
-  Factory::Stretch(cover.box(), 6);
-  cover.node().SetIndex(0);
+  if (!picture || !cover) co_return;
+  cover->SetSprite(picture).SetColor({1, 1, 1, 1});
   if (icon) icon->node().SetActive(false);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/documents/QueltDocs.h"
 #include "app/making/documents/LibraryBrowser.h"
+#include "app/making/documents/PictureCard.h"
 #include "app/making/documents/QueltLibrary.h"
 
 namespace Quelt::Creator {
@@ -23,7 +24,7 @@ class DocsSection final : public ILibrarySection {
 
   static Color KindColour(std::string_view kind);
   static std::string Meta(const DocDef& document);  // how much is in it
-  static Box& CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
+  static PictureCard CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
   // As soon as it is known: the PDF of a colleague is in no list of one's own.
   static Task<> ShowName(Ref<Label> label, std::string reference);
   void Open(const DocDef& document);
@@ -40,7 +41,7 @@ class DocsSection final : public ILibrarySection {
   void CheckUser();
   std::vector<LibraryBrowser::Item> Items() const;
   Box& Card(Node& place, const std::string& id) const;
-  static Task<> ShowCover(std::string link, Ref<Node> well, Ref<Image> icon);
+  static Task<> ShowCover(std::string link, Ref<Image> cover, Ref<Image> icon);
   Task<> ReadPdfs();
   void OpenItem(const std::string& id);
   void Edit(const DocDef& document);

@@ -7,6 +7,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/making/documents/PictureCard.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -29,23 +30,16 @@ void ItemsSection::Boot() {
 }
 
 Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
-  Box& card = CreatorUI::Card(place, "Item_" + def.id, ColorRole::SurfaceRaised, 16, 0, 0);
-  Image& picture = Factory::Panel(card, "Picture", ColorRole::SurfaceSunken, 16);
-  picture.pointerTarget = false;
-  LitStage::Paint(picture, 16);
-  Factory::Size(picture, -1, 140, 1, 1);  // it takes what the words leave
-  Box& art = Factory::Rect(picture, "Art");
-  art.Fill(20, 12, 20, 12);
-  ItemFrame::Fill(art, QueltItems::Known(def.id), 64);
-  art.node().Child("Icon")->Get<Image>()->SetColor(LitStage::Ink);
-  Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
-  CreatorUI::Words(words, def.Name(), TextRole::BodyStrong).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   const std::string line =
       (def.tags.empty() ? "" : def.tags.front() + " · ") + QueltLoc::Get(def.carry.touch  ? "items.carry.touch.short"
                                                                          : def.carry.hand ? "items.carry.hand.short"
                                                                                           : "items.carry.bag.short");
-  CreatorUI::Words(words, line, TextRole::Caption, ColorRole::TextMuted).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  return card;
+  const PictureCard made = PictureCard::Build(place, "Item_" + def.id, def.Name(), line);
+  Box& art = Factory::Rect(made.picture, "Art");
+  art.Fill(20, 12, 20, 12);
+  ItemFrame::Fill(art, QueltItems::Known(def.id), 64);
+  art.node().Child("Icon")->Get<Image>()->SetColor(LitStage::Ink);
+  return made.card;
 }
 
 // ---- a new one

@@ -6,6 +6,7 @@
 #include "app/activity/motions/files/MotionUpload.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/making/documents/PictureCard.h"
 #include "app/making/library/QueltLibraryFiles.h"
 
 namespace Quelt::Creator {
@@ -25,8 +26,7 @@ QueltAnimations::Entry EntryOf(const std::string& id) {
 Task<> ShowPicture(QueltAnimations::Entry entry, Ref<Image> into) {
   const Own<Sprite> picture = co_await MotionPictures::Of(entry);
   if (!picture || !into) co_return;
-  into->SetSprite(picture).SetKeepsAspect(true);
-  into->SetColor({1, 1, 1, 1});
+  into->SetSprite(picture).SetColor({1, 1, 1, 1});
 }
 
 }  // namespace
@@ -123,28 +123,15 @@ Box& MotionsSection::Card(Node& place, const MotionDef& motion) const {
 }
 
 Box& MotionsSection::CardOf(Node& place, const QueltAnimations::Entry& entry) const {
-  Box& card = CreatorUI::Card(place, "Motion", ColorRole::SurfaceRaised, 16, 12, 6);
-  Box& well = CreatorUI::Card(card, "Cover", ColorRole::SurfaceSunken, 10, 0, 0);
-  LitStage::Paint(*well.node().Get<Image>(), 10);
-  Factory::Size(well, -1, 110, 1, 1);  // it takes what the words leave
-  if (!entry) return card;
-  Image& picture = Factory::Rect(well, "Picture").node().Add<Image>();
-  picture.SetColor({1, 1, 1, 0});
-  picture.pointerTarget = false;
-  CreatorUI::Loose(picture.node());
+  if (!entry) return PictureCard::Build(place, "Motion", "", "").card;
+  const std::string length = entry->loop ? QueltLoc::Get("motions.goesOn") : MotionStudio::Seconds(entry->PlayLength());
+  const std::string whose = QueltAnimations::IsMine(*entry) ? " · " + QueltLoc::Get("motions.yours") : "";
+  const PictureCard made = PictureCard::Build(place, "Motion", entry->Name(),
+                                              MotionForm::CategoryName(entry->category) + " · " + length + whose);
+  Image& picture = made.AddImage();
   picture.box().Fill(4, 0, 4, 4);
   ShowPicture(entry, picture).Forget();
-  ::Label& name = CreatorUI::Words(card, entry->Name(), TextRole::BodyStrong);
-  name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(name, -1, 22, 1);
-  const std::string length = entry->loop ? QueltLoc::Get("motions.goesOn") : MotionStudio::Seconds(entry->PlayLength());
-  CreatorUI::Words(card,
-                   MotionForm::CategoryName(entry->category) + " · " + length +
-                       (QueltAnimations::IsMine(*entry) ? " · " + QueltLoc::Get("motions.yours") : ""),
-                   TextRole::Caption, ColorRole::TextMuted)
-      .SetWrap(false)
-      .SetOverflow(Overflow::Ellipsis);
-  return card;
+  return made.card;
 }
 
 MotionDef MotionsSection::CopyOf(const QueltAnimations::Entry& entry) {

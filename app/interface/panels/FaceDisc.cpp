@@ -1,6 +1,7 @@
 #include "app/interface/panels/FaceDisc.h"
 
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/canvas/Layout.h"
 #include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
@@ -12,16 +13,17 @@ FaceDisc& FaceDisc::Add(Node& parent, float size) {
   disc.node().name = "Face";
   disc.node().Add<ShapeMask>();
   Box& picture = Factory::Rect(disc, "Picture");
-  Factory::Stretch(picture);
+  picture.node().Add<AspectFitter>().SetMode(AspectFitter::Cover);
   Image& image = picture.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
-  image.SetKeepsAspect(true);
   disc.node().SetActive(false);
   return disc.node().Add<FaceDisc>([&](FaceDisc& face) { face.picture_ = image; });
 }
 
-void FaceDisc::Show(const std::string& name) {
+void FaceDisc::Show(const std::string& name) { Show(*FaceOf && !name.empty() ? (*FaceOf)(name) : Picture()); }
+
+void FaceDisc::Show(Picture face) {
   node().SetActive(false);
-  face_ = *FaceOf && !name.empty() ? (*FaceOf)(name) : Picture();
+  face_ = std::move(face);
   picture_->SetColor({1, 1, 1, 0});
   node().SetActive(bool(face_));  // its place is kept: words don't move when it comes
 }
@@ -30,10 +32,12 @@ void FaceDisc::OnEnable() { Run(Fetch()); }
 
 Routine FaceDisc::Fetch() {
   const Own<Sprite> sprite = co_await face_();
-  if (sprite)
-    picture_->SetSprite(sprite).SetColor({1, 1, 1, 1});
-  else
+  if (!sprite) {
     node().SetActive(false);
+    co_return;
+  }
+  picture_->SetSprite(sprite).SetColor({1, 1, 1, 1});
+  picture_->node().Get<AspectFitter>()->SetAspect(sprite->size().x / sprite->size().y);
 }
 
 }  // namespace Quelt::Creator

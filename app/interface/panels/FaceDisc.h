@@ -16,6 +16,7 @@ class FaceDisc final : public Component {
   static constexpr Color Wall{0.925f, 0.882f, 0.816f, 1};  // of the house, behind every portrait
   static FaceDisc& Add(Node& parent, float size);
   void Show(const std::string& name);
+  void Show(Picture face);  // of somebody who needn't be in the space
 
   void OnEnable() override;
 

@@ -54,7 +54,7 @@ struct DocumentsTest : SignedIn {
     Settle();
     if (!stage->Has("Cards")) return names;
     for (Node* place : stage->Find("Cards").children())
-      names.push_back(place->Child("Document")->Child("Words")->Get<Label>()->text());
+      names.push_back(place->Child("Document")->Child("Words")->Below<Label>()->text());
     return names;
   }
 };

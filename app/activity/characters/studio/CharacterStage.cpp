@@ -1,5 +1,6 @@
 #include "app/activity/characters/studio/CharacterStage.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/activity/characters/QueltCharacterFace.h"
 #include "app/activity/characters/QueltSpeech.h"
 #include "app/interface/kit/QueltPaper.h"
@@ -153,9 +154,9 @@ std::string CharacterStage::Photograph() {
   }
   const Own<Humanoid>& person = body.Below<Animator>()->body();
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
-  const float tall = character_.body.heightM;
+  const PersonPictures::Place camera = PersonPictures::Before(body);
   const std::vector<uint8_t> file =
-      preview_->stage()->Photograph(Width, Height, 24, 0.79f * tall, 1.15f * tall).EncodePng();
+      preview_->stage()->Photograph(Width, Height, camera.aside, camera.above, camera.away).EncodePng();
   return {file.begin(), file.end()};
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/making/documents/PictureCard.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -44,20 +45,9 @@ void CharactersSection::Complete(LibraryBrowser::Setup& setup) {
 }
 
 Box& CharactersSection::Card(Node& place, const CharacterDef& character) const {
-  constexpr float Picture = 140;
-  Box& card = CreatorUI::Card(place, "Character_" + character.id, ColorRole::SurfaceRaised, 16, 0, 0);
-  Box& area = CreatorUI::Card(card, "Area", ColorRole::Transparent, 16, 0, 0);
-  Factory::Size(area, -1, Picture, 1);
-  QueltCharactersPanel::FillPicture(area, character, 76);
-  Box& words = CreatorUI::Column(card, "Words", 2, {14, 14, 10, 10});
-  const auto line = [&](const std::string& text, TextRole role, ColorRole colour) {
-    Label& label = CreatorUI::Words(words, text, role, colour);
-    label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-    Factory::Size(label, -1, 22, 1).SetMinWidth(0);
-  };
-  line(character.Name(), TextRole::BodyStrong, ColorRole::TextPrimary);
-  line(Meta(character), TextRole::Caption, ColorRole::TextMuted);
-  return card;
+  const PictureCard made = PictureCard::Build(place, "Character_" + character.id, character.Name(), Meta(character));
+  QueltCharactersPanel::FillPicture(made, character);
+  return made.card;
 }
 
 // ---- a new one
