@@ -107,6 +107,7 @@ bool DialogueSettingsDialog::CanRemove(const DialogueSpeaker& speaker) const {
 }
 
 void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker) {
+  constexpr float InField = 14;  // before the words of fields and lists: what stands in their column begins there too
   const auto change = [this, id = speaker.id](const std::function<void(DialogueSpeaker&)>& edit) {
     studio_->Do([&](DialogueDef& dialogue) {
       if (DialogueSpeaker* open = dialogue.Speaker(id)) edit(*open);
@@ -115,7 +116,9 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
   Box& row = ListRow(card, "Speaker_" + speaker.id, 46);
   DialogueKinds::SpeakerDot(row, &speaker, 28);
   if (speaker.kind == DialogueSpeaker::Player) {
-    Factory::Size(CreatorUI::Words(row, speaker.Name(), TextRole::BodyStrong), 130, 22, 0);
+    Label& you = CreatorUI::Words(row, speaker.Name(), TextRole::Body);
+    you.SetMargins({.left = InField});
+    Factory::Size(you, 130, 22, 0);
   } else {
     TextField& name = CreatorUI::Field(
         row, "dialogues.speaker.name.placeholder", speaker.name.In(studio_->language()),
@@ -129,6 +132,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
     name.limit = LongestName;
     TranslationHint::Add(name, speaker.name, studio_->language());
   }
+  CalmFields(row.node());  // the list that follows keeps its edge: else it looks like words
   if (speaker.kind == DialogueSpeaker::Character) {
     const auto characters = [now = speaker.defaultCharacter] {
       std::vector<CreatorLists::Option> all{{"", QueltLoc::Get("dialogues.speaker.noDefault")}};
@@ -145,9 +149,9 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
                             }},
                            UI::QueltPhoneSize::IsPhone() ? 210 : 170);
   } else if (speaker.kind != DialogueSpeaker::Player) {  // its name says it already
-    CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary);
+    CreatorUI::Label(row, "dialogues.speaker." + speaker.kind, TextRole::Caption, ColorRole::TextSecondary)
+        .SetMargins({.left = InField});
   }
-  CalmFields(row.node());
   CreatorUI::Spring(row);
   const bool used = Speaks(studio_->dialogue(), speaker.id);
   CreatorUI::IconButton(row, "Remove", "close", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",
