@@ -3,6 +3,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -15,7 +16,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float RuleLabels = 190;
+constexpr float RuleLabels = 190, RuleLists = 420;
 constexpr std::array<std::string_view, 3> ForWhom{ScoreRule::ForPlayer, ScoreRule::ForTeam, ScoreRule::ForRoom};
 constexpr auto AllRules = &ScoringSetup::rules;
 
@@ -92,7 +93,7 @@ void ScoreSetupPanel::BuildRules(Node& body) {
 void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   Box& card = CreatorUI::Card(body, "RuleEditor", ColorRole::SurfaceRaised, 12, 14, 8);
   const auto drop = [&](std::string_view key, const Labels& labels, int chosen, auto set) {
-    Drop(card, key, labels, chosen, On<int>(AllRules, rule.id, set), RuleLabels);
+    FormRows(card, RuleLabels, RuleLists).Pick(key, labels, chosen, On<int>(AllRules, rule.id, set));
   };
   // One of these by its id; the first means any or none.
   const auto choose = [&](std::string_view key, const char* noneKey, const Choices& choices,

@@ -26,7 +26,7 @@ Action<int> PickFrom(const FormRows::Choices& choices, const Action<const std::s
 
 void FormRows::Pick(std::string_view key, const std::vector<std::string>& texts, int chosen,
                     const Action<int>& picked) const {
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(page_, key, width_), texts, chosen, picked);
+  CreatorUI::Dropdown(CreatorUI::LabelledRow(page_, key, width_), texts, chosen, picked, listWidth_);
 }
 
 void FormRows::Choose(std::string_view key, const Choices& choices, std::string_view chosen,

@@ -10,7 +10,9 @@ namespace Quelt::Creator {
 //   rows.Word("gates.hinge", {"left", "right"}, block.hinge, {this, [this](const std::string& hinge) { ... }});
 class FormRows {
  public:
-  FormRows(Node& page, float labelWidth) : page_(page), width_(labelWidth) {}
+  // In wide windows, lists to choose from have a width of their own: else their arrows stand far from their words.
+  FormRows(Node& page, float labelWidth, float listWidth = -1)
+      : page_(page), width_(labelWidth), listWidth_(listWidth) {}
 
   // One of some texts.
   void Pick(std::string_view key, const std::vector<std::string>& texts, int chosen, const Action<int>& picked) const;
@@ -58,7 +60,7 @@ class FormRows {
     return QueltLoc::Get(std::string(key).append(".").append(word));
   }
   Node& page_;
-  float width_;
+  float width_, listWidth_;
 };
 
 }  // namespace Quelt::Creator
