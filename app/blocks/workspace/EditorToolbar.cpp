@@ -8,6 +8,7 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/StudioChip.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
@@ -63,13 +64,14 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
 
   CommandsManager& manager = *CommandsManager::Instance;
   Box& left = RowAt(bar, "Left", 0, margin);
-  QueltButton& back =
-      CreatorUI::IconButton(left, "Back", "arrow_back", "flow.scene.tip", {&manager, &CommandsManager::Close},
-                            ControlSize::Medium, ButtonVariant::Ghost);
-  if (DeviceManager::IsMobile()) Factory::Size(back, EditorParts::PressHeight(), EditorParts::PressHeight());
-  if (!QueltPhoneSize::IsPhone()) {
-    Label& title = CreatorUI::Label(left, "flow.title", TextRole::BodyStrong, ColorRole::TextSecondary);
-    title.SetMargins({.right = 10}).node().name = "Title";
+  const Action<> leave(&manager, &CommandsManager::Close);
+  if (QueltPhoneSize::IsPhone()) {
+    QueltButton& back = CreatorUI::IconButton(left, "Back", "arrow_back", "flow.scene.tip", leave, ControlSize::Medium,
+                                              ButtonVariant::Ghost);
+    Factory::Size(back, EditorParts::PressHeight(), EditorParts::PressHeight());
+  } else {
+    QueltButton& back = Quelt::Creator::WayBack::Add(left, "flow.title", leave);
+    if (DeviceManager::IsMobile()) Factory::Size(back, -1, EditorParts::PressHeight());
     Factory::Size(Factory::Divider(left, "Divider", true), 1, 28, -1, 0);
   }
   Box& page = CreatorUI::Row(left, "PageName", 8);
