@@ -257,7 +257,7 @@ void ClipInspector::FindView(const ShotClip& shot) {
     views = {view("present.shot.standHere", &ShotClip::from)};
   QueltButton& find = CreatorUI::Button(editor_->window().details(), "present.shot.find", ButtonVariant::Secondary,
                                         "directions_walk", {editor_.Get(), [this, views] { editor_->FindView(views); }},
-                                        ControlSize::Medium, "present.shot.find.tip");
+                                        ControlSize::Small, "present.shot.find.tip");
   Factory::FillWidth(find);
 }
 
