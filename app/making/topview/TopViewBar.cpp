@@ -103,7 +103,9 @@ void TopViewBar::Fill(QueltTopView& top) {
 void TopViewBar::FillCut(QueltTopView& top) {
   const bool tablet = Quelt::UI::QueltPhoneSize::IsTablet();
   Box& row = CreatorUI::Row(card_->node(), "Cut", tablet ? 4 : 8, tablet ? 46 : 36);
-  Quelt::UI::QueltTooltipTarget::Explain(&CreatorUI::Icon(row, "vertical_align_bottom", 22), "topview.cut.tip");
+  Label& name = CreatorUI::Label(row, "topview.cut", TextRole::BodySmall, ColorRole::TextSecondary);
+  name.SetWrap(false);
+  Quelt::UI::QueltTooltipTarget::Explain(&name, "topview.cut.tip");
   // Each step is seen: the value has one decimal.
   const auto step = [&](float by) {
     return Action<>(&top, [&top, by] { top.SetCut(Numbers::Round((top.Cut() + by) * 4) / 4); });
