@@ -115,7 +115,7 @@ void TopViewBar::FillCut(QueltTopView& top) {
           "topview.cutDown.word");
   Slider& bar = Factory::Slider(row, "Bar", top.Cut());
   bar.SetRange(QueltTopView::LowestCut, QueltTopView::HighestCut);
-  Factory::Size(bar, DeviceManager::IsMobile() ? 90 : 170, 24);
+  Factory::Size(bar, DeviceManager::IsMobile() ? 90 : 140, 24);
   bar.changed.Listen(Action<float>(&top, [&top](float metres) { top.SetCut(metres); }));
   cut_ = bar;
   AddWord(
