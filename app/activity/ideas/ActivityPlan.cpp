@@ -345,7 +345,8 @@ void AddNext(NewActivity& activity, const Json& step) {
   if (what == "items")
     return add("ideas.next.addItems", "inventory_2", Action<>([] { QueltEditRail::OpenTool("items"); }));
   if (what == "launch")
-    return add("ideas.next.launch", "play_arrow", Action<>([of] { QuizLaunch::Open(of).Forget(); }));
+    return activity.next.push_back(
+        {"ideas.next.launch", "play_arrow", Action<>([of] { QuizLaunch::Open(of).Forget(); }), "quiz.launch.go"});
   if (what == "film") {
     return add("ideas.next.editStory", "movie", Action<>([of] {
                  if (QueltCutscene* story = QueltCutscene::Get(of)) CutsceneEditor::Open(*story);

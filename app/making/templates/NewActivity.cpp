@@ -58,7 +58,9 @@ std::string NewActivity::NameOfNext(std::string_view kind) const {
 
 NewActivity::Next NewActivity::SeeScripts() { return {"ideas.next.seeFlow", "bolt", Action<>(&CreatorLinks::Flow)}; }
 
-NewActivity::Next NewActivity::TryIt() { return {"check.try", "play_arrow", Action<>(&QueltSceneCheck::Try)}; }
+NewActivity::Next NewActivity::TryIt() {
+  return {"ideas.next.try", "play_arrow", Action<>(&QueltSceneCheck::Try), "check.try"};
+}
 
 NewActivity::Next NewActivity::Show(std::string key, std::string icon, std::string element) {
   return {std::move(key), std::move(icon), Action<>([id = std::move(element)] {

@@ -43,6 +43,7 @@ class NewActivity final : public Object {
   struct Next {
     std::string key, icon;
     Action<> go;
+    std::string goKey = "check.go";  // on the button
   };
   std::vector<Next> next;
   static Next SeeScripts();

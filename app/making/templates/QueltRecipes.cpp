@@ -241,7 +241,7 @@ void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next,
     Box& row = CreatorUI::Row(body, "Next", 10, 40);
     CreatorUI::Icon(row, step.icon, 22, ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(row, step.key), -1, 28, 1);
-    CreatorUI::Button(row, "check.go", ButtonVariant::Secondary, "arrow_forward", Action<>([go = step.go] {
+    CreatorUI::Button(row, step.goKey, ButtonVariant::Secondary, "arrow_forward", Action<>([go = step.go] {
                         Close();
                         go();
                       }),
