@@ -397,7 +397,9 @@ void QueltModelPreview::DressTour() {
 void QueltModelPreview::OnFrame() {
   if (!stage_) return;
   stage_->Tick();
-  facts_->SetText(stage_->Failed() ? "" : stage_->Facts());  // the stage itself says why
+  const std::string facts = stage_->Failed() ? "" : stage_->Facts();  // the stage itself says why
+  const bool isLength = stage_->Plays() && facts == QueltPreviewStage::Clock(stage_->Length());
+  facts_->SetText(isLength ? "" : facts);  // the bar above says how long it is
   Dress();
   DressTour();
   if (!stage_->Plays()) return;

@@ -117,6 +117,11 @@ void QueltPreviewVideoStage::Dispose() {
 void QueltPreviewAudioStage::Build(Box& panel, const QueltTheme& theme) {
   tint_ = QueltPaper::Legible(panel.node(), QueltObjectKinds::Colour(QueltObjectKinds::Kind::Audio, &theme));
   mark_ = Mark(panel, "graphic_eq_lg", tint_, 96);
+  picture_ = Factory::Rect(panel, "Picture").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+  picture_->SetKeepsAspect(true).SetEnabled(false);
+  picture_->box().SetAnchors({0.08f, 0.2f}, {0.92f, 0.94f}).SetSizeDelta({0, 0}).SetAnchoredPosition({0, 0});
+  Factory::Size(*picture_).SetIgnored(true);
+  picture_->pictured.Listen(this, &QueltPreviewAudioStage::OnPictured);
   Label& busy = Busy(panel);
   busy.box().SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, 24}).SetAnchoredPosition({0, -78});
   Load().Forget();
@@ -139,7 +144,18 @@ Task<> QueltPreviewAudioStage::Load() {
   }
   source_->clip = answer->clip;
   Arrive();
+  if (Item.poster)
+    picture_->SetSprite(Item.poster);
+  else if (*FilePreview::show)
+    (*FilePreview::show)(Item.link, *picture_, QueltPreviewRequest::Kind::Audio);
   if (wanted_) source_->Play();
+}
+
+// In the place of the sign.
+void QueltPreviewAudioStage::OnPictured() {
+  const bool pictured = bool(picture_->sprite());
+  picture_->SetEnabled(pictured);
+  mark_->node().SetActive(!pictured);
 }
 
 void QueltPreviewAudioStage::Tick() {

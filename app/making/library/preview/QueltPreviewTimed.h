@@ -61,9 +61,10 @@ class QueltPreviewAudioStage final : public QueltPreviewTimedStage {
  private:
   bool Ready() const { return source_ && source_->clip && source_->clip->state() == SoundClip::State::Loaded; }
   Task<> Load();
+  void OnPictured();
 
   Ref<SoundSource> source_;
-  Ref<Image> mark_;
+  Ref<Image> mark_, picture_;
   Color tint_;
   bool wanted_ = false;  // to play as soon as it is here
 };
