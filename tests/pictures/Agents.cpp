@@ -11,7 +11,7 @@ PICTURE("agents") {
   for (const bool phone : {false, true}) {
     const std::string end = phone ? "-phone" : "";
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio() || !mila.Until([] { return QueltMcpLink::CanStop(); }, 20)) return;
     const auto save = [&](const std::string& name) {
       mila.Run(1);

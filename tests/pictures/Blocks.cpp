@@ -10,7 +10,6 @@
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/pictures/Pictures.h"
 #include "tests/support/app/Visitor.h"
@@ -50,9 +49,6 @@ struct Writer {
   bool there = false;
   explicit Writer(Vector2 screen, bool phone = false) {
     Picture::SetSize(screen);
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     if (!mila.EnterStudio()) return;
     mila.Appear();
     there = mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); });

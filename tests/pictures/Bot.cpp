@@ -9,7 +9,7 @@
 static void Ask(bool phone) {
   Visitor mila;
   Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
-  Picture::OnDevice(mila.stage, phone);
+  Picture::OnDevice(phone);
   mila.Row(mila.FindScene("Sunstroke")).startOnlineDirectly();
   if (!mila.Arrive() || !mila.Appear()) return;
   mila.Until([] { return ChatBotManager::Instance && ChatBotManager::Instance->avatar(); });

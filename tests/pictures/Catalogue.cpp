@@ -12,7 +12,7 @@ using namespace Quelt::UI;
 PICTURE("catalogue") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio()) return;
     if (phone) QueltLoc::SetLanguage("fr");
     auto save = [&](const std::string& name, double seconds = 2) {

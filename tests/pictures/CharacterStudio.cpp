@@ -16,7 +16,7 @@ using namespace Quelt::Creator;
 // The list of characters, and the studio with its four tabs. Somebody records a phrase.
 PICTURE("character-studio") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   Microphones::Play("Desk", std::vector<float>(10), 48000);
   Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
   for (const char* language : {"en", "fr"}) {
@@ -51,7 +51,7 @@ PICTURE("character-studio") {
     studio.Close();
     mila.Run(6);  // until the news of its voice has gone: they are in this language
   }
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   Picture::SetSize({2400, 1080});
   CharactersSection::Current().Open(QueltCharacters::Library().Mine().front());
   CharacterStudio& studio = *CharactersSection::Current().studio();
@@ -67,7 +67,7 @@ PICTURE("character-studio") {
 // Motions that come from a file, with the part that is kept.
 PICTURE("motion-upload") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   Picture::SetSize({1280, 720});
   for (const char* language : {"en", "fr"}) {
     Quelt::UI::QueltLoc::SetLanguage(language);

@@ -19,7 +19,7 @@
 PICTURE("classroom") {
   const HiddenDisplay display;
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   mila.Until([] { return ReadyMadePlaces::Here && !ReadyMadePlaces::Here->Arrangement().IsNull(); });
   const auto jonas = Make<Stroller>("Jonas", 2);

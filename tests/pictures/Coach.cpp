@@ -14,7 +14,7 @@ namespace {
 void ShowAll(const std::string& name, const char* language, bool phone) {
   Visitor mila;
   Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
-  Picture::OnDevice(mila.stage, phone);
+  Picture::OnDevice(phone);
   Quelt::UI::QueltLoc::SetLanguage(language);
   mila.Run(2);
   QueltCoach& coach = QueltCoach::Instance();

@@ -62,7 +62,7 @@ DialogueDef Complaint() {
 
 void Draw(const std::string& name, Vector2 size, bool phone) {
   Stage stage(StartQuelt);
-  Picture::OnDevice(stage, phone);
+  Picture::OnDevice(phone);
   Picture::SetSize(size);
   stage.Run(0.1);
   Own<DialogueStudio> studio = DialogueStudio::Open(Complaint());

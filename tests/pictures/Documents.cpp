@@ -71,7 +71,7 @@ void Rest(Visitor& mila, double seconds = 1.2) {
 PICTURE("documents") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     const std::string name = phone ? "documents-phone" : "documents";
     if (!phone) {
       QueltLibrary::Open("documents");

@@ -69,7 +69,7 @@ PICTURE("documents-in-play") {
   QueltDocsPanel::OpenReveal(id);
   Picture::Save(mila, "documents-reveal", 2);
   QueltEditPresenter::Ensure().Session().SetEditing(false);
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   KitWindow::Open(KitWindow::Documents);
   Picture::Save(mila, "documents-kit-phone", 2);
 }

@@ -68,10 +68,6 @@ PICTURE("editing-room") {
     Visitor mila;
     Picture::SetSize(screen.size);
     if (screen.larger) Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::Size::Larger);
-    if (screen.phone) {
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    }
     if (!mila.EnterStudio()) return;
     mila.Run(4);
     Picture::Edit(mila);
@@ -160,7 +156,6 @@ PICTURE("new-sign") {
 // The toolbox and the list of things on a phone, in French.
 PICTURE("toolbox-phone") {
   Visitor mila;
-  mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::SetSize({2400, 1080});
   if (!mila.EnterStudio()) return;

@@ -22,7 +22,7 @@ PICTURE("older-editor") {
     Visitor mila;
     mila.Row(mila.FindScene("The old reception")).startOnlineDirectly();
     if (!mila.Arrive() || !mila.Appear()) std::printf("  nobody arrives\n");
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
     if (!mila.Until([] { return QueltEventsScenariosUiManager::IsOffered(); }, 10)) std::printf("  no events\n");
     mila.Run(5);

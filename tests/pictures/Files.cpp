@@ -3,7 +3,6 @@
 #include <filesystem>
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltMyAssets.h"
 #include "base/data/Assets.h"
@@ -50,10 +49,6 @@ PICTURE("files") {
   for (const Screen& screen : {Screen{"", {1920, 1080}, false, "en"}, Screen{"-phone", {1200, 540}, true, "fr"}}) {
     Visitor mila;
     Picture::SetSize(screen.size);
-    if (screen.phone) {
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    }
     QueltLoc::SetLanguage(screen.language);
     if (!mila.EnterStudio()) return;
     Picture::Edit(mila);

@@ -1,5 +1,4 @@
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -17,20 +16,17 @@ namespace {
 struct Look {
   const char *name, *language;
   Vector2 size;
-  bool phone, larger;
+  bool larger;
 };
-constexpr Look Looks[] = {{"", "en", {1920, 1080}, false, false},
-                          {"-small", "fr", {1280, 720}, false, true},
-                          {"-phone", "fr", {1200, 540}, true, false}};
+constexpr Look Looks[] = {{"", "en", {1920, 1080}, false},
+                          {"-small", "fr", {1280, 720}, true},
+                          {"-phone", "fr", {1200, 540}, false}};
 
 bool Enter(Visitor& mila, const Look& look) {
   using Quelt::UI::QueltUiScale;
   Picture::SetSize(look.size);
   Quelt::UI::QueltLoc::SetLanguage(look.language);
   if (look.larger) QueltUiScale::Set(QueltUiScale::Size::Larger);
-  if (look.phone) {
-    mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-  }
   return mila.EnterStudio() && mila.Appear();
 }
 

@@ -32,7 +32,6 @@ struct Home {
   Home(std::string what, const HomeLook& look, int spaces) : name(what + look.name) {
     Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
-    if (std::string(look.name) == "-phone") QueltUiScale::Set(QueltUiScale::Size::Large);
     web.Furnish(spaces, Picture::InFrench());  // the caller may want another one
   }
   TPSLoader& Open() {

@@ -52,7 +52,7 @@ PICTURE("ideas-chests") {
 PICTURE("ideas") {
   for (const bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     Picture::SetSize(phone ? Vector2{844, 390} : Vector2{1280, 720});
     const std::string end = phone ? "-phone" : "";
     if (!mila.EnterStudio() || !mila.Appear()) return;

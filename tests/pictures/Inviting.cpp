@@ -1,7 +1,5 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/templates/QueltRecipes.h"
 #include "app/people/arriving/Strollers.h"
 #include "app/together/QueltPeopleHub.h"
@@ -22,11 +20,7 @@ struct InvitingVisitor : Visitor {
   std::string end;
   explicit InvitingVisitor(bool phone) : end(phone ? "-phone" : "") {
     Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
-    if (phone) {
-      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-      QueltUiScale::Set(QueltUiScale::Size::Large);
-      QueltLoc::SetLanguage("fr");
-    }
+    if (phone) QueltLoc::SetLanguage("fr");
     UserData::Instance->isAdmin = true;
     EnterStudio();
     Run(2);

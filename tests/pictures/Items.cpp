@@ -82,7 +82,7 @@ PICTURE("items") {
 PICTURE("items-phone") {
   Visitor jonas("jonas");
   Picture::SetSize({1200, 540});
-  Picture::OnDevice(jonas.stage, true);
+  Picture::OnDevice(true);
   if (!Visit(jonas)) return;
   for (const char* name : {"Apples", "Apples", "Lost ticket"}) Take(jonas, name);
   Picture::Save(jonas, "items-phone");

@@ -44,7 +44,7 @@ void SaveLabCard(Visitor& who, const std::string& name, double seconds = 1.5) {
 PICTURE("lab-card") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio() || !mila.Appear()) return;
     Stand(mila, {0, 0, -1}, 0);
     Put(mila, "bench", {0.1f, 0, 0.6f});
@@ -81,7 +81,7 @@ PICTURE("lab-dangers") {
 PICTURE("lab-drops") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio() || !mila.Appear()) return;
     Stand(mila, {0, 0, -0.5f}, 0);
     Put(mila, "bench", {0, 0, 0.4f});

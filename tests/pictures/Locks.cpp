@@ -25,7 +25,7 @@ PICTURE("locks") {
       {"slider", R"({"kind":"dial","label":{"en":"Light"},"dial":{"to":100,"unit":"%","style":"slider","start":40}})"}};
   for (bool phone : {false, true}) {
     if (phone) Picture::SetSize({1200, 540});
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     const std::string device = phone ? "-phone" : "";
     for (const auto& [name, block] : panels) {
       become("control", block);

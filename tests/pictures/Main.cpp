@@ -135,18 +135,17 @@ void Picture::Shoot(const std::string& file) {
   FindOldWords(file);
 }
 
-// A phone keeps its shape, also among the pictures of desktops.
+// A phone keeps its shape, also among the pictures of desktops, and is one for whoever asks.
 void Picture::SetSize(Vector2 size) {
   const bool isPhone = size.x > 2 * size.y;
   Screen::Set(isPhone && !wanted.phone ? size : wanted.size.value_or(size));
   Device::SetScreenSize(static_cast<int>(Screen::Size().x), static_cast<int>(Screen::Size().y));
+  if (isPhone && !DeviceManager::IsMobile())
+    Stage::Now()->Add("Device").Add<DeviceManager>(
+        [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
 }
 
-void Picture::OnDevice(Stage& stage, bool phone) {
-  SetSize(phone ? Vector2{1200, 540} : Vector2{1920, 1080});
-  if (phone)
-    stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-}
+void Picture::OnDevice(bool phone) { SetSize(phone ? Vector2{1200, 540} : Vector2{1920, 1080}); }
 
 void Picture::Edit(Visitor& who) {
   ScenePermissionService& rights = ScenePermissionService::Instance();

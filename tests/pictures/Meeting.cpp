@@ -1,4 +1,3 @@
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VoiceView.h"
@@ -154,9 +153,6 @@ PICTURE("reactions") {
   for (bool phone : {false, true}) {
     Visitor mila;
     Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
-    if (phone)
-      mila.stage.Add("Device").Add<DeviceManager>(
-          [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
     if (!mila.EnterStudio()) return;
     mila.Appear();
     mila.Until([] { return false; }, 1);
@@ -184,7 +180,7 @@ PICTURE("reactions") {
 PICTURE("larger-phone") {
   using Quelt::UI::QueltUiScale;
   Visitor mila;
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   QueltUiScale::Set(QueltUiScale::Size::Larger);
   if (!mila.EnterStudio()) return;
   mila.Appear();

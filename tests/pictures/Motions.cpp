@@ -17,7 +17,7 @@ using namespace Quelt::Creator;
 PICTURE("motions") {
   for (const char* language : {"en", "fr"}) {
     Stage stage(StartQuelt);
-    Picture::OnDevice(stage, false);
+    Picture::OnDevice(false);
     Picture::SetSize({1280, 720});
     Quelt::UI::QueltLoc::SetLanguage(language);
     stage.Run(0.1);
@@ -41,7 +41,7 @@ PICTURE("motions") {
 // The motions of the library, and one that is adjusted.
 PICTURE("library-motions") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   Picture::SetSize({1280, 720});
   QueltLibrary::Open("animations");
   mila.Run(3);
@@ -57,7 +57,7 @@ PICTURE("library-motions") {
 // Making somebody who talks: the look, then the words.
 PICTURE("talkers") {
   Stage stage(StartQuelt);
-  Picture::OnDevice(stage, false);
+  Picture::OnDevice(false);
   Picture::SetSize({1280, 720});
   stage.Run(0.1);
   NPC_UI_Manager::OnOpenMenu();

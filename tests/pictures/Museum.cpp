@@ -20,7 +20,7 @@
 PICTURE("museum") {
   const HiddenDisplay display;
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   if (!mila.EnterReadyMade("Museum") || !mila.Appear() || !mila.Until([] { return Museum::Instance.Get(); })) return;
   const auto wait = [&](double seconds) { mila.Run(seconds); };
   // From a place of the plan, towards another.

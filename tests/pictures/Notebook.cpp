@@ -92,7 +92,7 @@ PICTURE("notebook") {
   Picture::Save(mila, "notebook-settings", 1);
   KitSettingsPanel::Close();
   editing = false;
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   KitWindow::Open();
   Picture::Save(mila, "notebook-window-phone", 1);
   KitCamera::Open();

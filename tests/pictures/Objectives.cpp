@@ -71,7 +71,7 @@ PICTURE("objectives") {
 PICTURE("objectives-phone") {
   Visitor mila;
   Picture::SetSize({1200, 540});
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   if (!Visit(mila, "What comes first")) return;
   Picture::Save(mila, "objectives-phone-banner", 0.6);
   Picture::Save(mila, "objectives-phone", 5);

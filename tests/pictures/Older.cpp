@@ -11,7 +11,7 @@ using Tasks = QueltEventsScenarios;
 PICTURE("older") {
   for (const bool phone : {false, true}) {
     Visitor jonas("jonas");
-    Picture::OnDevice(jonas.stage, phone);
+    Picture::OnDevice(phone);
     if (!phone) Picture::SetSize({1280, 720});
     jonas.Row(jonas.FindScene("The old reception")).startOnlineDirectly();
     if (!jonas.Arrive()) return;

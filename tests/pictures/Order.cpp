@@ -1,6 +1,4 @@
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/order/AdminstrateRoom.h"
 #include "app/people/arriving/Stroller.h"
@@ -14,11 +12,7 @@ static void KeepOrder(bool phone) {
   const std::string end = phone ? "-phone" : "";
   Visitor mila;
   Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
-  if (phone) {
-    mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-    QueltUiScale::Set(QueltUiScale::Size::Large);
-    QueltLoc::SetLanguage("fr");
-  }
+  if (phone) QueltLoc::SetLanguage("fr");
   if (!mila.EnterStudio()) return;
   std::vector<Own<Stroller>> others;
   for (const char* name : {"jonas", "Anne-Sophie de Montmorency-Bouteville"}) {

@@ -16,7 +16,7 @@ class Picture {
   static void Shoot(const std::string& file);      // what is seen now
   static bool InFrench();                          // what the caller wants: its contents are staged so
   static void SetSize(Vector2 size);               // of the screen, in pixels
-  static void OnDevice(Stage& stage, bool phone);  // or on a desktop
+  static void OnDevice(bool phone);  // or on a desktop
   static void Edit(Visitor& who);                  // they begin to make the room, on phones too, where only some may
   static void Press(Visitor& who, std::string_view button);   // though it may lie under a fold, or another panel
   static Node& InSight(Stage& stage, std::string_view part);  // its list shows it

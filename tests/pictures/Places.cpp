@@ -45,7 +45,7 @@ void FillPlaces() {
 
 void Draw(const std::string& name, QueltUiScale::Size letters, bool phone) {
   Stage stage(StartQuelt);
-  Picture::OnDevice(stage, phone);
+  Picture::OnDevice(phone);
   Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
   if (!DeviceManager::IsMobile()) QueltUiScale::Set(letters);  // phones have letters of their own
   Node& screen = stage.Add("Interface");

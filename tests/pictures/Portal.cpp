@@ -1,6 +1,5 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/QueltUiScale.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneLister.h"
 #include "app/making/portal/MyTPCreator.h"
@@ -32,7 +31,6 @@ struct Portal {
       : phone(onPhone), name(what + (onPhone ? "-phone" : "")) {
     Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     QueltLoc::SetLanguage(phone ? "fr" : "en");
-    if (phone) QueltUiScale::Set(QueltUiScale::Size::Large);
     const bool french = Picture::InFrench();  // the caller may want another one
     if (spaces) web.Furnish(spaces, french);
     for (size_t i = 0; i < web.spaces.size(); ++i) {

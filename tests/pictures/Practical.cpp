@@ -17,7 +17,7 @@
 // The practical, as its learner sees it: the menu, the bench with its board, a pipette at work, and a tutorial.
 PICTURE("practical") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   if (!mila.EnterReadyMade("Practical")) return;
   mila.Until(
       [] { return SDK_Chimie_Main::Instance && SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->IsOpen(); });
@@ -78,7 +78,7 @@ PICTURE("practical") {
 // The same on a phone, in French.
 PICTURE("practical phone") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   Quelt::UI::QueltLoc::SetLanguage("fr");
   if (!mila.EnterReadyMade("Practical")) return;
   mila.Until(

@@ -56,7 +56,7 @@ PICTURE("present") {
 PICTURE("present-phone") {
   Visitor mila;
   Picture::SetSize({1200, 540});
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   if (mila.EnterStudio()) ShowAll(mila, "-phone");
 }
 

@@ -14,7 +14,7 @@ using Kind = QueltPreviewRequest::Kind;
 PICTURE("preview") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio()) return;
     if (phone) Quelt::UI::QueltLoc::SetLanguage("fr");
     auto show = [&](const std::string& name, QueltPreviewRequest item, double seconds = 2.5) {

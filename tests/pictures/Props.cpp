@@ -14,7 +14,7 @@
 PICTURE("props") {
   const HiddenDisplay display;
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   mila.Until([] { return ChairSystem::Here && !ChairSystem::Here->chairs.empty(); });
   const auto save = [&](const std::string& name, double seconds) {

@@ -57,7 +57,7 @@ QuizDef Planets() {
 PICTURE("quiz-studio") {
   for (const bool phone : {false, true}) {
     Stage stage(StartQuelt);
-    Picture::OnDevice(stage, phone);
+    Picture::OnDevice(phone);
     Picture::SetSize(phone ? Vector2{844, 390} : Vector2{1280, 720});
     stage.Run(0.1);
     const Own<QuizStudio> studio = QuizStudio::Open(Planets());

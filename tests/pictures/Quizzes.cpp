@@ -157,7 +157,7 @@ PICTURE("quiz-alone") {
   QuizPlayer::Close();
   DestroyNow(board);
 
-  Picture::OnDevice(jonas.stage, true);  // for good: nobody's phone becomes a desktop
+  Picture::OnDevice(true);  // for good: nobody's phone becomes a desktop
   StandBefore(jonas, *ada(), 2.2f);
   if (!play()) return;
   Picture::Save(jonas, "quizzes-phone", 1.2);
@@ -170,7 +170,7 @@ PICTURE("quiz-types") {
   Visitor jonas("jonas");
   Picture::SetSize({1600, 720});
   if (!PlanetsLesson{jonas}.Enter()) return;
-  Picture::OnDevice(jonas.stage, true);
+  Picture::OnDevice(true);
   for (const Own<IQuestionType>& type : QuestionTypes::All()) {
     const std::string id(type->Id());
     QuizDef quiz = QuizLibrary::Blank("Water", QuizDef::Graded, "en");

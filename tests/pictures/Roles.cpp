@@ -107,7 +107,7 @@ PICTURE("class") {
   Picture::Save(mila, "roles-class");
   QueltHostView::Close();
   Picture::SetSize({844, 390});
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   mila.Run(1);
   QueltHostView::Open();
   Picture::Save(mila, "roles-class-phone");
@@ -117,5 +117,5 @@ PICTURE("class") {
   QueltRolePicker::Close();
   QueltBriefingCard::ShowPreview(QueltPlayers::Setup().roles[1]);
   Picture::Save(mila, "roles-briefing-phone");
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
 }

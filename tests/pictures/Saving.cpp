@@ -1,4 +1,3 @@
-#include "app/interface/screen/DeviceManager.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/making/toolbox/RoomyFloor.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -18,9 +17,6 @@ PICTURE("saving") {
                                {"saving-small", {1280, 720}, false},
                                {"saving-phone", {2400, 1080}, true}}) {
     Visitor mila;
-    if (device.phone) {
-      mila.stage.Add("Device").Add<DeviceManager>([](DeviceManager& made) { made.myDevice = DeviceManager::MOBILE; });
-    }
     Picture::SetSize(device.size);
     if (!mila.EnterStudio()) return;
     Picture::Edit(mila);

@@ -135,7 +135,7 @@ PICTURE("scores") {
 PICTURE("scores-phone") {
   Visitor mila;
   Picture::SetSize({844, 390});
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   if (!EnterLesson(mila)) return;
   Earn(mila);
   QueltScore::Add("points", 5, QueltScore::Mine());

@@ -74,7 +74,7 @@ PICTURE("screens") {
 PICTURE("screens-phone") {
   Visitor mila;
   Picture::SetSize({1200, 540});
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   QueltObjectScreen* screen = Enter(mila);
   if (!screen) return;
   Stand(mila, {-2.6f, 0, 1.48f}, -90);

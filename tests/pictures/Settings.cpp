@@ -1,6 +1,5 @@
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/sound/Microphone.h"
@@ -13,13 +12,11 @@ using namespace Quelt::UI;
 PICTURE("settings") {
   for (std::string_view where : {"desktop", "larger", "phone"}) {
     const bool phone = where == "phone";
-    Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     Stage stage(StartQuelt);
-    if (phone)
-      stage.Add("Device").Add<DeviceManager>([](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
+    Picture::SetSize(phone ? Vector2{2400, 1080} : Vector2{1920, 1080});
     HomeWeb web;
     QueltLoc::SetLanguage(where == "desktop" ? "en" : "fr");
-    if (where != "desktop") QueltUiScale::Set(phone ? QueltUiScale::Size::Large : QueltUiScale::Size::Larger);
+    if (where == "larger") QueltUiScale::Set(QueltUiScale::Size::Larger);
     if (!phone) Microphones::Play("Built-in microphone of the laptop, left channel", std::vector<float>(480), 48000);
     web.Furnish(9, Picture::InFrench());  // the caller may want another one
     web.Open(stage);

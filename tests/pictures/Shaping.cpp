@@ -56,10 +56,6 @@ PICTURE("shaping") {
       Quelt::UI::QueltLoc::SetLanguage(language);
       const Vector2 size = phone ? Vector2{1200, 540} : Vector2{1920, 1080};
       Picture::SetSize(size);
-      if (phone) {
-        mila.stage.Add("Device").Add<DeviceManager>(
-            [](DeviceManager& device) { device.myDevice = DeviceManager::MOBILE; });
-      }
       if (!mila.EnterStudio()) return;
       mila.Run(3);
       Picture::Edit(mila);

@@ -74,7 +74,7 @@ DocDef Drill() {
 PICTURE("sheets") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     const std::string device = phone ? "-phone" : "";
     const DocDef drill = *ResultOf(mila, QueltDocs::Library().Create(Drill())).document;
     SheetStudio::Open(drill);

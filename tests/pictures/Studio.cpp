@@ -15,7 +15,7 @@ Task<Own<Sprite>> Landscape() { co_return Sprite::Icon("landscape"); }
 
 void DrawStudio(const std::string& name, Vector2 size, bool phone) {
   Stage stage(StartQuelt);
-  Picture::OnDevice(stage, phone);
+  Picture::OnDevice(phone);
   Picture::SetSize(size);
   stage.Run(0.1);
   Own<Studio> studio = Studio::Make("Studio", {.backKey = "library.title", .strip = phone});

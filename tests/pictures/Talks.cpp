@@ -26,7 +26,7 @@ bool Until(Visitor& visitor, Phase phase) {
 
 // Into the lesson, until Ada asks how many planets hang up there.
 bool HearAda(Visitor& visitor, bool phone) {
-  Picture::OnDevice(visitor.stage, phone);
+  Picture::OnDevice(phone);
   if (!phone) Picture::SetSize({1280, 720});
   PlanetsLesson lesson{visitor};
   return lesson.Enter() && lesson.GoTo(1) && Until(visitor, Phase::Line);

@@ -6,7 +6,7 @@
 PICTURE("tools") {
   for (bool phone : {false, true}) {
     Visitor mila;
-    Picture::OnDevice(mila.stage, phone);
+    Picture::OnDevice(phone);
     if (!mila.EnterStudio()) return;
     mila.Appear();
     Picture::Edit(mila);

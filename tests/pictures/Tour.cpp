@@ -59,7 +59,7 @@ void ShowAround(const char* language, bool phone) {
   Visitor mila;
   Quelt::UI::QueltLoc::SetLanguage(language);
   Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
-  Picture::OnDevice(mila.stage, phone);
+  Picture::OnDevice(phone);
   const std::string name = phone ? "phone" : language;
   Enter(mila, [&](const std::string& line) { Picture::Shoot("tour-" + name + "-" + line + ".png"); });
 }

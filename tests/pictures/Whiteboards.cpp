@@ -59,7 +59,7 @@ void Fill(QueltWhiteboard& board) {
 void Draw(bool phone) {
   const HiddenDisplay display;
   Visitor mila;
-  Picture::OnDevice(mila.stage, phone);
+  Picture::OnDevice(phone);
   if (!mila.EnterReadyMade("Studio") || !mila.Appear()) return;
   if (!mila.Until([] { return !QueltWhiteboard::All->empty() && WhiteboardDesk::Instance; })) return;
   QueltWhiteboard& board = *QueltWhiteboard::All->front();

@@ -9,7 +9,7 @@
 PICTURE("escape") {
   const HiddenDisplay display;
   Visitor mila;
-  Picture::OnDevice(mila.stage, false);
+  Picture::OnDevice(false);
   if (!mila.EnterReadyMade("Escape") || !mila.Appear()) return;
   if (!mila.Until([] { return LevelManager::Instance && LevelManager::Instance->node().Find("Countdown"); })) return;
   LevelManager& game = *LevelManager::Instance;

@@ -94,7 +94,7 @@ PICTURE("zones") {
 
 PICTURE("zones-phone") {
   Visitor mila;
-  Picture::OnDevice(mila.stage, true);
+  Picture::OnDevice(true);
   if (!mila.EnterStudio()) return;
   mila.Appear();
   Picture::Edit(mila);
