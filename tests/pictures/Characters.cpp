@@ -100,6 +100,7 @@ PICTURE("characters-making") {
   mila.Until([] { return !QueltCharacter::Present().empty() && QueltCharacter::Present()[0]->Body(); }, 20);
   mila.stage.MoveMouse(Screen::Size() / 2);  // she turns to them
   mila.stage.Run(7);
+  Picture::TurnToThing(mila);
   Show("tab");
   mila.GoHome();
 }

@@ -149,7 +149,7 @@ PICTURE("new-sign") {
   Picture::Edit(mila);
   mila.Run(1);
   mila.AddThing("Sign", Screen::Size() * Vector2{0.5f, 0.3f});
-  mila.Run(2);
+  Picture::TurnToThing(mila);
   Picture::Shoot("new-sign.png");
 }
 

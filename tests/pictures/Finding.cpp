@@ -18,9 +18,8 @@ struct Look {
   Vector2 size;
   bool larger;
 };
-constexpr Look Looks[] = {{"", "en", {1920, 1080}, false},
-                          {"-small", "fr", {1280, 720}, true},
-                          {"-phone", "fr", {1200, 540}, false}};
+constexpr Look Looks[] = {
+    {"", "en", {1920, 1080}, false}, {"-small", "fr", {1280, 720}, true}, {"-phone", "fr", {1200, 540}, false}};
 
 bool Enter(Visitor& mila, const Look& look) {
   using Quelt::UI::QueltUiScale;
@@ -80,7 +79,7 @@ PICTURE("finding") {
     mila.Run(3);
     Save("ghost-landed", look);
     QueltTopView::Set(true);
-    mila.Run(1);
+    Picture::TurnToThing(mila);
     Save("topview", look);
     QueltEditPresenter::Ensure().Session().Deselect();
     QueltTopView::Instance->FitAll();

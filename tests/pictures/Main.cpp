@@ -171,6 +171,12 @@ void Picture::Press(Visitor& who, std::string_view button) {
   who.Run(0.3);
 }
 
+void Picture::TurnToThing(Visitor& who) {
+  who.Run(1);  // until it is there
+  who.stage.Hover("ModifyUI/Tabs");
+  who.Run(1);
+}
+
 // What lies under the mouse lights up. Nobody has one on a phone.
 static void TakeMouseAway(Stage& stage) {
   if (DeviceManager::IsMobile()) stage.MoveMouse({-50, -50});

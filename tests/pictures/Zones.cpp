@@ -68,14 +68,16 @@ PICTURE("zones") {
   mila.Appear();
   Picture::Edit(mila);
   AddZone(mila);
-  mila.Run(2);
+  Picture::TurnToThing(mila);
   Picture::Save(mila, "zones-handles");
   Picture::Press(mila, "Effect_message");
   Picture::Save(mila, "zones-greeting-window");
   mila.stage.Click("common.done");
+  mila.stage.Hover("Folded");
+  mila.Run(0.6);
   Picture::Press(mila, "gates.add.barrier");
   mila.Until([] { return !QueltGate::Present().empty(); }, 5);
-  mila.Run(2);
+  Picture::TurnToThing(mila);
   Picture::Save(mila, "zones-barrier");
   Quelt::UI::QueltLoc::SetLanguage("fr");
   Picture::Save(mila, "zones-barrier-french");
