@@ -80,6 +80,7 @@ class IQuestionType : public Object {
     bool parts = false;                     // an answer can be right in part
     std::vector<std::string_view> columns;  // of a row that is pasted from a spreadsheet, after the question
     bool whole = false;                     // an answer that is a list means something only as a whole
+    bool spread = false;                    // what stands side by side needs the whole width of a card
   };
   explicit IQuestionType(Traits traits) : traits_(std::move(traits)) {}
 
@@ -91,6 +92,7 @@ class IQuestionType : public Object {
   bool Graded() const { return traits_.graded; }
   bool HasParts() const { return traits_.parts; }
   bool CountsWhole() const { return traits_.whole; }
+  bool IsSpread() const { return traits_.spread; }
   int Place() const { return traits_.place; }
   const std::vector<std::string_view>& SpreadsheetColumns() const { return traits_.columns; }
 

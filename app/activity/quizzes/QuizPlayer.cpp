@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 
+#include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/QuizLook.h"
 #include "app/activity/quizzes/QuizBoard.h"
 #include "app/activity/quizzes/QuizQuestionView.h"
@@ -186,8 +187,21 @@ void QuizPlayer::Redraw() {
 // Twenty may answer within one frame.
 void QuizPlayer::HearCounts() { counted_ = true; }
 
+// In small windows the interface is larger: there too, who asks and who stands beside them have the other half. All
+// questions of a quiz share one width, or the card would jump from one to the next.
+float QuizPlayer::Width() const {
+  constexpr float Share = QuizLook::CardWidth / 1920, Least = 640;  // of the screen; below it, two buttons don't fit
+  const bool isSpread = std::ranges::any_of(attempt_->def->items, [](const QuizItem& item) {
+    const IQuestionType* type = QuestionTypes::Get(item.type);
+    return type && type->IsSpread();
+  });
+  if (isSpread || !DeviceManager::IsDesktop()) return QuizLook::CardWidth;
+  return std::clamp(std::round(modal_->canvas->node().Get<Box>()->width() * Share), Least, QuizLook::CardWidth);
+}
+
 void QuizPlayer::Draw() {
   redraw_ = false;
+  if (!DeviceManager::IsMobile()) modal_->card->SetSize(0, Width());
   const Own<QuizAttempt> attempt = attempt_;
   CreatorModal& modal = *modal_;
   modal.title->node().SetActive(true);
@@ -221,7 +235,8 @@ void QuizPlayer::Draw() {
 
 void QuizPlayer::OnFrame() {
   if (!attempt_ || !IsOpen()) return Rest();
-  const bool draws = redraw_ || (question_ && question_->WantsRedraw());
+  const bool isResized = !DeviceManager::IsMobile() && modal_->card->width() != Width();
+  const bool draws = redraw_ || isResized || (question_ && question_->WantsRedraw());
   if (draws) Draw();
   if (std::exchange(counted_, false) && question_) question_->ShowCounts();
   if (attempt_) KeepFoot(draws);

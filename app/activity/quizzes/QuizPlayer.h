@@ -36,6 +36,7 @@ class QuizPlayer final : public Component {
  private:
   void Open();
   void Hold(bool on);
+  float Width() const;
   void Draw();
   void AskClose();
   Task<> AskToLeave();

@@ -278,7 +278,6 @@ void QuizQuestionView::DrawAnswers() {
     context_ = Make<QuizPlayContext>();
     context_->random = Random(attempt_->Live() ? attempt_->run->SeedOf(item.id) : Random::Shared().Next());
     context_->state = attempt_->viewState;
-    context_->width = QuizLook::AnswersWidth();
     context_->Answer = {this, [this](const Json& answer) {
                           const Own<QuizAttempt> attempt(attempt_.Get());
                           (*QuizPlayer::Answering)(*attempt, answer);
@@ -298,6 +297,7 @@ void QuizQuestionView::DrawAnswers() {
   context_->language = attempt_->language;
   context_->shuffle = attempt_->def->settings.shuffleAnswers;
   context_->tight = static_cast<bool>(picture_);
+  if (!DeviceManager::IsMobile()) context_->width = modal_->card->width() - 2 * QuizLook::CardPadding;
   context_->reveal = (done && !context_->sent) || Marking();
   context_->given = context_->Locked() && !last->skipped ? last->answer : Json();
   context_->showRight = !Marking() && item.options.showRight && attempt_->def->IsGraded() && !open;

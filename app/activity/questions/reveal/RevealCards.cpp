@@ -71,7 +71,8 @@ std::vector<std::string> RevealCards::Found(const Json& answer) {
 // ---- the type
 
 RevealCards::RevealCards()
-    : QuestionTypeBase({.id = "reveal", .group = "write", .icon = "style", .place = 14, .parts = true}) {}
+    : QuestionTypeBase(
+          {.id = "reveal", .group = "write", .icon = "style", .place = 14, .parts = true, .spread = true}) {}
 
 Json RevealCards::CreateDefault(const std::string& language) const {
   Json cards = Json::array();

@@ -86,7 +86,8 @@ bool SortGroups::Right(const QuizWord& card, const Json& answer, const Pairs& si
 }
 
 SortGroups::SortGroups()
-    : QuestionTypeBase({.id = "sort", .group = "order", .icon = "folder_open", .place = 7, .parts = true}) {}
+    : QuestionTypeBase(
+          {.id = "sort", .group = "order", .icon = "folder_open", .place = 7, .parts = true, .spread = true}) {}
 
 Json SortGroups::CreateDefault(const std::string& language) const {
   Json data = Json::object();

@@ -60,7 +60,8 @@ std::string Table::Label(const std::string& row, const std::string& language) co
 // ---- the type
 
 MatchTable::MatchTable()
-    : QuestionTypeBase({.id = "table", .group = "order", .icon = "grid_view", .place = 6, .parts = true}) {}
+    : QuestionTypeBase(
+          {.id = "table", .group = "order", .icon = "grid_view", .place = 6, .parts = true, .spread = true}) {}
 
 Json MatchTable::CreateDefault(const std::string& language) const {
   Json data = Json::object();

@@ -18,7 +18,8 @@ WordSearch::WordSearch()
                         .icon = "search",
                         .place = 8,
                         .parts = true,
-                        .columns = {"quiz.sheet.words"}}) {}
+                        .columns = {"quiz.sheet.words"},
+                        .spread = true}) {}
 
 QuizWords WordSearch::Hidden(const QuizItem& item) {
   QuizWords words = QuestionTypes::Words(item.data, "words");
