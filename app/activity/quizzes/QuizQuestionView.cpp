@@ -216,9 +216,10 @@ void QuizQuestionView::DrawQuestion() {
   }
   if (speaker.empty()) return;
   if (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain)
-    CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary);
-  else if (!UI::QueltPhoneSize::IsPhone())           // there, that room is for the answers
-    CreatorUI::Words(body, " ", TextRole::Caption);  // these keep their places
+    CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary).node().name =
+        "YourAnswer";
+  else if (!UI::QueltPhoneSize::IsPhone())  // there, that room is for the answers; elsewhere, these keep their places
+    CreatorUI::Words(body, " ", TextRole::Caption).node().name = "YourAnswer";
 }
 
 void QuizQuestionView::DrawPicture() {

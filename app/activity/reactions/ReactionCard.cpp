@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/characters/QueltSpeechBubble.h"
+#include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QuizQuestionView.h"
 #include "app/activity/reactions/QuizReactions.h"
 #include "app/activity/results/QueltGauges.h"
@@ -9,6 +10,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/RoomBeside.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "base/Text.h"
@@ -43,8 +45,14 @@ void ReactionCard::Build(QuizAttempt& attempt, Node& body) {
     for (const ScoreDef& score : scores) card.AddGauge(row.node(), score);
   }
   const QuizWords words = QuizReactions::Words(*item);
-  if (std::ranges::any_of(words, [](const QuizWord& word) { return !word.reply.IsEmpty(); }))
-    card.AddReply(column.node(), *item);
+  if (std::ranges::any_of(words, [](const QuizWord& word) { return !word.reply.IsEmpty(); })) {
+    card.says_ = QuizQuestionView::CharacterOf(*item);
+    if (card.SpeaksBeside(body, attempt))
+      card.AddLine(body, column.node());
+    else
+      card.AddReply(column.node(), *item);
+    card.ShowLast(*item);
+  }
   QuizReactions::Replied->Listen(&card, &ReactionCard::HearReply);
 }
 
@@ -68,6 +76,33 @@ void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
   gauge.bar = UI::ProgressBar::Add(card, "Track");
 }
 
+// Who stands beside the card says it there. What fits into a line needs no room of its own then: once it has been said,
+// it stands above the answers, where it said whose they are.
+bool ReactionCard::SpeaksBeside(const Node& body, const QuizAttempt& attempt) const {
+  constexpr size_t OneLine = 80;  // letters
+  if (!says_ || !says_->Body() || !says_->Shown() || !RoomBeside::Fits(*body.parent()->Get<Box>())) return false;
+  return std::ranges::none_of(QuizReactions::Words(*attempt.Item()), [&](const QuizWord& word) {
+    return Text::Length(QuestionTypes::Say(word.reply, attempt.language)) > OneLine;
+  });
+}
+
+void ReactionCard::AddLine(Node& body, Node& column) {
+  Node* line = body.Child("YourAnswer");
+  words_ = line ? *line->Get<Label>() : CreatorUI::Words(column, " ", TextRole::Caption);
+  words_->SetTags(false);
+  if (column.children().empty()) column.Need<LayoutSize>().SetIgnored(true);
+}
+
+void ReactionCard::ShowLast(const QuizItem& item) {
+  const QuizReactions::Reply& last = QuizReactions::LastReply();
+  if (last.item != item.id || last.words.empty()) return;
+  HearReply(last.words);
+  words_->SetVisibleCharacters(-1);
+  typedFrom_ = -1;
+  flash_ = 0;
+  ShowOnce();
+}
+
 void ReactionCard::AddReply(Node& column, const QuizItem& item) {
   constexpr float Around = 12;  // on the paper of a quiz only the words are seen: they begin where the others do
   Box& place = CreatorUI::Column(column, "ReplyPlace", 0, {-Around, -Around, 0, 0});
@@ -76,13 +111,8 @@ void ReactionCard::AddReply(Node& column, const QuizItem& item) {
   line.SetWho(QuizQuestionView::SpeakerOf(item));
   box_ = box.node().Get<Image>();
   place_ = place.node().Add<Group>();
-  says_ = QuizQuestionView::CharacterOf(item);
-  const QuizReactions::Reply& last = QuizReactions::LastReply();
-  const bool replied = last.item == item.id && !last.words.empty();
   words_ = line.words();
-  words_->SetText(replied ? Quoted(last.words) : QueltLoc::Get("quiz.reaction.listening")).SetItalic(!replied);
-  if (!replied) words_->SetColor(Listens);
-  ShowOnce();
+  words_->SetText(QueltLoc::Get("quiz.reaction.listening")).SetItalic(true).SetColor(Listens);
 }
 
 // As long as the words stand beside the card, over the head of who says them, they aren't in it as well.
@@ -93,6 +123,7 @@ void ReactionCard::ShowOnce() {
 void ReactionCard::HearReply(const std::string& words) {
   if (!words_) return;
   words_->SetItalic(false).SetText(Quoted(words)).SetVisibleCharacters(0).SetColor(SaidLine::Ink);
+  if (!place_) place_ = words_->node().Need<Group>();
   typedFrom_ = Clock::RealTime();
   flash_ = 1;
 }
