@@ -66,7 +66,6 @@ bool RoomBeside::Fits(const Box& card) {
 }
 
 void RoomBeside::OnLateFrame() {
-  constexpr float FaintVeil = 0.2f;
   Box& card = *node().Get<Box>();
   const Canvas* canvas = Canvas::Of(node());
   if (!canvas->enabled()) {
@@ -77,7 +76,8 @@ void RoomBeside::OnLateFrame() {
   const bool beside = Fits(card);
   // Its place counts from the middle of the screen all the same: whatever brings it in moves it as before.
   card.SetPivot({beside ? (width / 2 - FromEdge()) / card.width() : 0.5f, 1});
-  if (Node* veil = node().parent()->Child("Scrim")) veil->Need<Group>().SetAlpha(beside ? FaintVeil : 1);
+  // What somebody says there is as bright as the card.
+  if (Node* veil = node().parent()->Child("Scrim")) veil->Need<Group>().SetAlpha(beside ? 0 : 1);
   Leave(beside ? taken / width : 0);
 }
 

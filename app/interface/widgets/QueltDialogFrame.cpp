@@ -17,16 +17,20 @@ constexpr float Strength = 0.55f;  // one for all: people still see where they a
 // up between them.
 class FadingVeil {
  public:
-  // While a dialog is open, with the order of its canvas; nullopt: none is.
-  static void Follow(std::optional<int> order) {
+  // While a dialog is open, with its veil; null: none is.
+  static void Follow(const Node* last) {
+    if (last) *last_ = *last;
+    const std::optional<int> order = last ? std::optional(Canvas::Of(*last)->order()) : std::nullopt;
     if (std::exchange(*below_, order) == order || DeviceManager::IsHeadset()) return;
     if (order) {
       if (!*veil_) Make();
       Canvas::Of((*veil_)->node())->SetOrder(*order);
       return (*veil_)->node().SetActive(false);
     }
-    if (!*veil_) return;
-    (*veil_)->SetAlpha(1);
+    const auto* look = *last_ ? (*last_)->Get<Group>() : nullptr;
+    const float left = look ? look->alpha() : 1;  // beside some cards, the room was bright
+    if (!*veil_ || left <= 0) return;
+    (*veil_)->SetAlpha(left);
     (*veil_)->node().SetActive(true);
     QueltMotion::FadeOut(veil_->Get(), true, QueltMotion::Normal());
   }
@@ -42,6 +46,7 @@ class FadingVeil {
     *veil_ = veil.node().Add<Group>();
   }
   static inline PerRun<std::optional<int>> below_;
+  static inline PerRun<Ref<const Node>> last_;
   static inline PerRun<Ref<Group>> veil_;
 };
 
@@ -55,7 +60,7 @@ class DialogVeil final : public Component {
   void OnDisable() override {
     QueltHoldsFocus::Changed->Stop(this, &DialogVeil::ShowLast);
     std::erase(*all_, this);
-    FadingVeil::Follow(HighestOrder());
+    FadingVeil::Follow(Last());
   }
 
  private:
@@ -64,16 +69,19 @@ class DialogVeil final : public Component {
     if (!holder) holder = node().Below<QueltHoldsFocus>();
     return holder ? holder->Place() : -1;
   }
-  static std::optional<int> HighestOrder() {
-    std::optional<int> highest;
+  static const Node* Last() {
+    const Node* last = nullptr;
+    int highest = 0;
     for (const DialogVeil* one : *all_) {
       const Canvas* canvas = one->Place() < 0 ? nullptr : Canvas::Of(one->node());
-      if (canvas) highest = std::max(highest.value_or(canvas->order()), canvas->order());
+      if (!canvas || (last && canvas->order() <= highest)) continue;
+      last = &one->node();
+      highest = canvas->order();
     }
-    return highest;
+    return last;
   }
   void ShowLast() {
-    FadingVeil::Follow(HighestOrder());
+    FadingVeil::Follow(Last());
     auto* look = node().Get<QueltThemedImage>();
     if (!look) return;  // this dialog is just ending
     const int own = Place();
