@@ -12,6 +12,7 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/ClosesWithRoom.h"
+#include "app/people/players/PlayerFace.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/scene/Clock.h"
@@ -322,7 +323,7 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
   const std::string place = QueltLoc::Get("quiz.play.questionOf", {run.index + 1, run.Questions()}) + "  ·  " +
                             QueltLoc::Get("quiz.host.phase." + run.phase);
   Factory::Size(CreatorUI::Words(head, place, TextRole::Caption, ColorRole::TextSecondary), -1, -1, 1);
-  clock_ = CreatorUI::Words(head, "", TextRole::BodyStrong, ColorRole::Accent);
+  clock_ = CreatorUI::Words(head, "", TextRole::BodyStrong);
   bars_ = nullptr;
   answered_ = nullptr;
   if (const QuizItem* item = quiz_ ? quiz_->Item(run.Item()) : nullptr) {
@@ -386,17 +387,19 @@ void QuizHost::DrawPeople(Node& body, const QuizRunState& run) {
   CreatorUI::List list = CreatorUI::Scroll(body, "People");
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   Factory::Size(list.view, -1, std::min(260.0f, static_cast<float>(std::max<size_t>(people.size(), 1)) * 48 + 8), 1);
-  for (const RoomPlayer* player : people) {
+  for (RoomPlayer* player : people) {
     Box& card = CreatorUI::Card(list.content, "Person", ColorRole::SurfaceSunken, 10, 0, 0);
     Box& row = CreatorUI::Row(card, "Row", 10, 42);
     row.node().Get<RowLayout>()->SetPadding({12, 14, 6, 6});
     Person& shown = people_[player->actor];
-    shown.icon = CreatorUI::Icon(row, "person", 18);
-    ::Label& name = CreatorUI::Words(
-        row, quiz_ && quiz_->Anonymous() ? QueltLoc::Get("quiz.anonymous") : Net::NameOf(player), TextRole::BodyStrong);
+    const bool isNamed = !quiz_ || !quiz_->Anonymous();
+    if (isNamed) PlayerFace::Add(row, *player, 32);
+    ::Label& name =
+        CreatorUI::Words(row, isNamed ? Net::NameOf(player) : QueltLoc::Get("quiz.anonymous"), TextRole::BodyStrong);
     Factory::Size(name.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis), -1, -1, 1).SetMinWidth(10);
     shown.state = CreatorUI::Words(row, "", TextRole::BodySmall, ColorRole::TextSecondary);
-    shown.score = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Accent);
+    shown.icon = CreatorUI::Icon(row, "check_circle", 18);
+    shown.score = CreatorUI::Words(row, "", TextRole::BodyStrong);
   }
 }
 
@@ -462,13 +465,9 @@ void QuizHost::ShowPeople(const QuizRunState& run) {
                                                              : QueltLoc::Get("quiz.host.state.thinking"));
     Write(shown.score,
           score && counts ? QueltLoc::Get("quiz.host.score", {QuizVerdict::Points(*score), total}) : std::string());
-    UI::QueltIconSprites::Set(shown.icon.Get(), failed         ? "cancel"
-                                                : done         ? "check_circle"
-                                                : answered > 0 ? "hourglass_empty"
-                                                               : "person");
-    shown.icon->SetColor(CreatorUI::C(failed ? ColorRole::Danger
-                                      : done ? ColorRole::Success
-                                             : ColorRole::TextSecondary));
+    shown.icon->node().SetActive(done);
+    UI::QueltIconSprites::Set(shown.icon.Get(), failed ? "cancel" : "check_circle");
+    shown.icon->SetColor(CreatorUI::C(failed ? ColorRole::Danger : ColorRole::Success));
   }
   Write(stats_[0], std::to_string(people_.size()));
   Write(stats_[1], std::to_string(started));

@@ -53,6 +53,16 @@ Box& PlayerFace::Add(Node& parent, RoomPlayer& player, float size) {
   return place;
 }
 
+Box& PlayerFace::AddFor(Node& parent, const std::string& account, std::string_view name, float size) {
+  using Net = Quelt::Creator::QueltCreatorNet;
+  const std::vector<RoomPlayer*>& people = Net::EveryoneNow();
+  const auto here = std::ranges::find(people, account, &Net::AccountOf);
+  if (!account.empty() && here != people.end()) return Add(parent, **here, size);
+  Box& letters = CreatorUI::Initials(parent, name, size);
+  Factory::Size(letters, size, size, 0, 0);
+  return letters;
+}
+
 std::string PlayerFace::NameBeside(const RoomPlayer& player) {
   using Net = Quelt::Creator::QueltCreatorNet;
   const std::string name = Net::NameOf(&player);

@@ -8,6 +8,8 @@
 class PlayerFace final : public Component {
  public:
   static Box& Add(Node& parent, RoomPlayer& player, float size);
+  // By account: of somebody who has left, only the initials are known.
+  static Box& AddFor(Node& parent, const std::string& account, std::string_view name, float size);
   static std::string NameBeside(const RoomPlayer& player);  // with the account where two have one name
   void OnEnable() override;
 

@@ -16,6 +16,7 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/people/players/PlayerFace.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -35,6 +36,7 @@ namespace {
 
 constexpr int ResultsOrder = 29005, DetailOrder = 29007;
 constexpr size_t MostBars = 8, MostVersions = 12;
+constexpr float Face = 30;                                                  // beside a name
 constexpr std::array<float, 6> Widths{1.9f, 1.5f, 1.5f, 0.7f, 0.7f, 1.0f};  // of the columns of people
 
 std::string FileNameOf(const std::string& name) {
@@ -385,7 +387,7 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
   for (const char* column : {"person", "where", "when", "score", "time", "result"})
     names[at++] = QueltLoc::Get("quiz.results.col." + std::string(column));
   Box& head = CreatorUI::Row(body, "Head", 10, 22);
-  head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
+  head.node().Get<RowLayout>()->SetPadding({quiz_->Anonymous() ? 14 : 14 + Face + 10, 14, 0, 0});
   DrawCells(head.node(), true, names);
   for (size_t i = 0; i < std::min(attempts.size(), PeopleShown); ++i) {
     const Attempt& attempt = attempts[i];
@@ -408,6 +410,11 @@ void QuizResults::DrawPeople(Node& body, const Attempts& attempts) {
                                : mark == QuizResult::Mark::Waiting   ? "quiz.end.waitingPill"
                                : mark == QuizResult::Mark::NotPassed ? "quiz.end.notPassed"
                                                                      : "quiz.results.result.finished";
+    const bool isNamed = !quiz_->Anonymous() && attempt.user;
+    if (isNamed)
+      PlayerFace::AddFor(button.node(), std::to_string(*attempt.user), PersonOf(attempt), Face);
+    else if (!quiz_->Anonymous())
+      Factory::Size(Factory::Rect(button, "NoFace"), Face, 1, 0);
     DrawCells(button.node(), false,
               {person, SceneOf(attempt.scene), UI::QueltDates::DayTime(attempt.first),
                quiz_->HasPoints() ? QuizVerdict::Points(attempt.Score()) : "-", QuizHistory::Duration(attempt.Ms()),
@@ -458,8 +465,7 @@ void QuizResults::DrawAnswer(Node& body, const Attempt& attempt, const Happened&
     CreatorUI::Icon(top, *right ? "check_circle" : "close", 18, *right ? ColorRole::Success : ColorRole::Danger);
   Factory::Size(Short(CreatorUI::Words(top, QuestionOf(answer), TextRole::BodyStrong)), -1, 22, 1).SetMinWidth(10);
   if (quiz_->IsGraded())
-    CreatorUI::Words(top, QuizVerdict::Points(history_.Points(attempt, answer)), TextRole::BodyStrong,
-                     ColorRole::Accent);
+    CreatorUI::Words(top, QuizVerdict::Points(history_.Points(attempt, answer)), TextRole::BodyStrong);
   const Json& given = PartOf(data, "answer");
   const bool none = FlagOf(data, "skipped") || given.is_null();
   CreatorUI::Words(card, none ? QueltLoc::Get("quiz.play.notAnswered") : TextOf(data, "text", WriteJson(given, true)),
