@@ -60,6 +60,11 @@ bool QuizQuestionView::WantsRedraw() {
   return true;
 }
 
+QuizQuestionView::~QuizQuestionView() {
+  TurnTo(nullptr);
+  ClearTop();
+}
+
 // ---- building
 
 void QuizQuestionView::BeginQuestion() {
@@ -112,6 +117,7 @@ void QuizQuestionView::Draw() {
   picture_ = nullptr;
   answered_ = nullptr;
   dots_.clear();
+  ClearTop();
   DrawHead();
   DrawTop();
   DrawQuestion();
@@ -138,13 +144,29 @@ void QuizQuestionView::DrawHead() {
   modal_->Kicker(kicker);
 }
 
+void QuizQuestionView::ClearTop() {
+  for (const Ref<Node>& part : {top_, place_}) {
+    if (part) DestroyNow(*part);
+  }
+}
+
+// Low screens have one row for all of it: the card's head.
 void QuizQuestionView::DrawTop() {
-  Node& body = modal_->body->node();
+  constexpr float Low = 700;
+  Node &body = modal_->body->node(), &head = modal_->head->node();
+  const bool isLow = UI::QueltPhoneSize::IsPhone() || modal_->canvas->node().Get<Box>()->height() < Low;
   const int number = attempt_->Number(), all = static_cast<int>(attempt_->plan.size());
-  Box& top = CreatorUI::Row(body, "Top", 8, 28);
-  ::Label& place =
-      CreatorUI::Label(top, "quiz.play.questionOf", TextRole::BodyStrong, ColorRole::TextSecondary, {number, all});
+  Box& top = CreatorUI::Row(isLow ? head : body, "Top", 8, 28);
+  top_ = top.node();
+  ::Label& place = CreatorUI::Label(isLow ? *modal_->title->node().parent() : top.node(), "quiz.play.questionOf",
+                                    TextRole::BodyStrong, ColorRole::TextSecondary, {number, all});
   Factory::Size(place, -1, 24, 1).SetMinWidth(10);
+  place_ = place.node();
+  if (isLow) {
+    place.node().SetActive(all > 1);
+    top.node().SetIndex(1);
+    Factory::Size(top, -1, 28, 0);
+  }
   if (attempt_->def->settings.tabletDuring && !attempt_->Live()) (*QuizPlayer::ToolRow)(*attempt_, top.node());
   if (attempt_->Live()) {
     const Color danger = UI::QueltPaper::At(top, ColorRole::Danger);

@@ -13,7 +13,7 @@ class QueltCharacter;
 class QuizQuestionView final : public Object {
  public:
   QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt);
-  ~QuizQuestionView() override { TurnTo(nullptr); }
+  ~QuizQuestionView() override;
   void Draw();
   void Tick();                                               // in each frame: typing, the clock
   void ShowCounts();                                         // how many have answered, and what
@@ -30,6 +30,7 @@ class QuizQuestionView final : public Object {
   void FrameWhoAsks() const;
   void DrawHead();
   void DrawTop();
+  void ClearTop();
   Label& AddSpoken(const std::string& speaker);
   void DrawQuestion();
   void DrawPicture();
@@ -56,7 +57,7 @@ class QuizQuestionView final : public Object {
   Ref<QueltCharacter> asks_;
   std::string key_;  // of the question that is shown
   Ref<::Label> question_, clock_, answered_, hint_;
-  Ref<Node> answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
+  Ref<Node> top_, place_, answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
   Ref<UI::ProgressBar> timeLeft_;
   std::vector<Ref<Image>> dots_;  // one for each person
   Vector2 scrolled_;              // where the answers stand in a long list

@@ -13,7 +13,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float TileGap = 14, Strip = 62, Badge = 36, Side = 10, ZoomHeight = 64;
+constexpr float TileGap = 14, Strip = 62, Badge = 36, Side = 10, ThumbMisses = 24;
 
 struct Tiles {
   int columns;
@@ -29,13 +29,9 @@ Tiles LayOut(const QuizPlayContext& context, int count) {
 
 // The button's own label becomes the caption, below the picture.
 QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::string& caption, float height) {
-  // A thumb that misses the magnifier would answer: on phones that one lies below the answer, not on it.
-  const bool below = UI::QueltPhoneSize::IsPhone();
-  Node& place = below ? Factory::Rect(grid, "Tile").node() : grid;
   QueltButton& button =
-      Factory::Button(place, "Answer_" + std::to_string(letter), "", ButtonVariant::Secondary, ControlSize::Large);
+      Factory::Button(grid, "Answer_" + std::to_string(letter), "", ButtonVariant::Secondary, ControlSize::Large);
   Node& node = button.node();
-  if (below) node.Get<Box>()->Fill(0, ZoomHeight + Side, 0, 0);
   button.hoverScale = 0;
   DestroyNow(*node.Get<RowLayout>());
   DestroyNow(*node.Get<ContentFitter>());
@@ -44,14 +40,14 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
   Image& art = CreatorPicture::Show(frame, word.picture.value_or(""), {.inset = 4, .icon = 32, .longest = 1600});
 
   auto enlarge = [&art, caption] { QueltPictureViewer::Show(art.sprite(), caption); };
-  QueltButton& zoom =
-      CreatorUI::IconButton(below ? place : frame.node(), "Zoom", "zoom_in", "picture.viewer.open", {&art, enlarge},
-                            below ? ControlSize::Large : ControlSize::Small, ButtonVariant::Secondary);
-  Box& corner = *zoom.node().Get<Box>();
-  if (below)
-    corner.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({});
-  else
-    corner.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-6, -6});
+  QueltButton& zoom = CreatorUI::IconButton(frame, "Zoom", "zoom_in", "picture.viewer.open", {&art, enlarge},
+                                            ControlSize::Small, ButtonVariant::Secondary);
+  zoom.node().Get<Box>()->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-6, -6});
+  if (UI::QueltPhoneSize::IsPhone()) {  // a thumb that just misses it would answer
+    Box& around = Factory::Rect(zoom, "Around");
+    CreatorUI::Loose(around);
+    around.Fill(-ThumbMisses).node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
+  }
   zoom.node().Need<Group>().SetIgnoresParents(true);  // also once the answer is shown
 
   Box& strip = CreatorUI::Row(node, "Caption", Side);
@@ -154,8 +150,7 @@ void PictureChoice::BuildPlayer(Node& parent, QuizPlayContext& context) const {
     QuestionTypes::LetAnswer(tile, context, look);
     if (wasWrong) QuestionTypes::Still(tile, true, false);
   }
-  const float zoom = UI::QueltPhoneSize::IsPhone() ? ZoomHeight + Side : 0;
-  const float height = tiles.picture + std::max(Strip, std::ceil(caption) + 20) + zoom;
+  const float height = tiles.picture + std::max(Strip, std::ceil(caption) + 20);
   grid.node().Add<GridLayout>([&](GridLayout& made) {
     made.SetCell({tiles.width, height})
         .SetSpacing({TileGap, TileGap})
