@@ -27,7 +27,7 @@ using People = QueltPlayers;
 namespace {
 
 constexpr const char* WaitingKey = "role";
-constexpr float PickerWidth = 1100, Inside = 1044, Gap = 16, Figure = 200, Plain = 272, Described = 350, Lower = 60;
+constexpr float PickerWidth = 1100, Inside = 1044, Gap = 16, Margin = 16, Figure = 200, Plain = 272, Lower = 60;
 
 std::vector<const RoleDef*> Offered() {
   std::vector<const RoleDef*> roles;
@@ -206,14 +206,25 @@ void QueltRolePicker::BuildRoles(Node& body) {
   const bool described = std::ranges::any_of(roles, [](const RoleDef* role) { return !role->desc.IsEmpty(); });
   const auto columns = static_cast<float>(std::clamp<size_t>(roles.size(), 1, 3));
   const float less = Figure - FigureHeight();
-  const Vector2 cell{(Inside - Gap * (columns - 1)) / columns, (described ? Described : Plain) - less};
+  const Vector2 cell{(Inside - Gap * (columns - 1)) / columns, Plain - less};
   Box& grid = CreatorUI::Grid(body, "Roles", cell, Gap);
   grid.node().Get<QueltGridFit>()->least = cell.x;  // on phones, the window is wider
   for (const RoleDef* role : roles) RoleCard(grid, *role, described);
+  if (!described) return;
+  // All are as high as the longest description needs.
+  constexpr float Apart = 10, Most = 60;
+  float longest = 0;
+  const std::vector<Node*> cards(grid.node().children().begin(), grid.node().children().end());
+  for (const Node* card : cards) {
+    const auto& about = *card->Child("About")->Get<::Label>();
+    longest = std::max(longest, std::min(std::ceil(about.Preferred(cell.x - 2 * Margin).y), Most));
+  }
+  for (const Node* card : cards) Factory::Size(*card->Child("About"), -1, longest);
+  grid.node().Get<GridLayout>()->SetCell(cell + Vector2{0, longest + Apart});
 }
 
 void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) {
-  Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceSunken, 16, 16, 10);
+  Box& card = CreatorUI::Card(grid, "Role_" + role.id, ColorRole::SurfaceSunken, 16, Margin, 10);
   card.node().Add<Group>();
   Node& stage = *OwnFigure::InRoom(card, FigureHeight()).node().parent();
   if (wanted_.change && role.id == People::RoleOf()) {
@@ -235,8 +246,8 @@ void QueltRolePicker::RoleCard(Node& grid, const RoleDef& role, bool described) 
   places.SetWrap(false);
   if (described) {
     ::Label& about = CreatorUI::Words(card, role.desc.Get(), TextRole::BodySmall, ColorRole::TextSecondary);
-    about.SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
-    Factory::Size(about, -1, 60);
+    about.SetOverflow(Overflow::Ellipsis).SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+    about.node().name = "About";
   }
   auto& button = card.node().Add<Button>();
   button.clicked.Listen(Action<>(this, [this, id = role.id] {
