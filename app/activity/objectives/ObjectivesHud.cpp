@@ -95,13 +95,6 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
 
 bool IsOnTheWay(const QueltObjectives& list) { return list.block().IsOneAtATime() && list.View().Current(); }
 
-// The number of the task, or of those that are done.
-std::string CountOf(const QueltObjectives& list) {
-  const ObjectiveView& view = list.View();
-  return std::to_string(IsOnTheWay(list) ? view.ShownNumber() : view.DoneCount()) + " / " +
-         std::to_string(view.TaskCount());
-}
-
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -300,9 +293,11 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
     card_->body().Child(part)->SetActive(readBy_ == 0 || UI::QueltPhoneSize::IsTablet());
 }
 
+// The number of the task, said as such, or of those that are done.
 std::string ObjectivesHud::FigureOf(const List& list) {
   const ObjectiveView& view = list.View();
-  return IsOnTheWay(list) ? QueltLoc::Get("objectives.number", {view.ShownNumber(), view.TaskCount()}) : CountOf(list);
+  if (IsOnTheWay(list)) return QueltLoc::Get("objectives.number", {view.ShownNumber(), view.TaskCount()});
+  return std::to_string(view.DoneCount()) + " / " + std::to_string(view.TaskCount());
 }
 
 // A list can end before its last task, time runs out for some, and a script may pass others over.
@@ -342,7 +337,9 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   title.SetAutoSize(Smallest * letters, letters);
   // What follows keeps its width. So narrow, the words would ask for a line that is only as high as small letters.
   title.node().Need<LayoutSize>().SetPreferredWidth(10).SetPreferredHeight(std::ceil(LineHeight * letters));
-  CreatorUI::Pill(head, CountOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
+  // "13 / 13" alone would say that the last task is done, too.
+  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet,
+                  IsOnTheWay(list) ? TextRole::Caption : TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
