@@ -69,14 +69,14 @@ void QueltInviteSendSheet::Build() {
   message_->limit = QueltInvites::MaxMessage;
   Label& status = CreatorUI::Words(halves.second, "", TextRole::BodySmall);
   status.SetWrap(true);
-  Factory::Size(status, -1, -1, 1).SetMinHeight(22);
+  Factory::Size(status, -1, StatusHeight, 1);
   status_ = status;
   Box& recent = CreatorUI::Column(halves.second, "Recent", 6);
   CreatorUI::Overline(recent, "invites.send.recent");
-  // It has its room before there is anybody, and so has the line above: "Close" must not come under the pointer that
-  // has just pressed "Invite".
+  // It has its room before there is anybody: "Close" must not come under the pointer that has just pressed "Invite".
   CreatorUI::List sent = CreatorUI::Scroll(recent, "Scroll");
-  Factory::Size(sent.view, -1, RecentHeight, 1);
+  sent_ = sent.view;
+  ShowStatus("");
   sent.content.node().Get<ColumnLayout>()->SetSpacing(6);
   nobody_ = CreatorUI::Hint(sent.content, "invites.send.recent.none").node();
   recent_ = CreatorUI::Column(sent.content, "List", 6).node();
@@ -105,11 +105,19 @@ void QueltInviteSendSheet::RefreshButton() {
 void QueltInviteSendSheet::Say(const SocialResult& result, bool typed) {
   if (open->Get() != this) return SocialViews::Toast(result, UI::ToastKind::Success);
   if (typed && result.IsAboutName()) {
-    status_->SetText("");
+    ShowStatus("");
     return UI::QueltField::Refuse(*to_, result.words);
   }
-  status_->SetText(result.words);
+  ShowStatus(result.words);
   CreatorUI::Tone(*status_, result.ok ? ColorRole::Success : ColorRole::Danger);
+}
+
+// It takes its room from the free one at the end of the list.
+void QueltInviteSendSheet::ShowStatus(const std::string& words) {
+  status_->SetText(words);
+  status_->node().SetActive(!words.empty());
+  const float spacing = status_->node().parent()->Get<ColumnLayout>()->spacing();
+  Factory::Size(*sent_, -1, RecentHeight + (words.empty() ? StatusHeight + spacing : 0), 1);
 }
 
 Task<> QueltInviteSendSheet::Send() {
