@@ -84,6 +84,7 @@ void KitWindow::Show(const std::string& tab) {
     const bool phone = DeviceManager::IsMobile();
     modal_ = CreatorUI::MakeModal("QueltKit", "kit.title", phone ? 1040 : 1120, phone ? 570 : 700, true, WindowOrder);
     modal_->FillWindow();
+    modal_->footer->node().SetActive(false);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
     modal_->Closing.Listen(Action<>(&KitWindow::Close));
