@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/people/players/PlayerFace.h"
 #include "app/room/RoomTool.h"
 #include "base/Text.h"
 #include "base/words/Dates.h"
@@ -96,7 +97,7 @@ void KitHost::Look() {
     if (owner.empty()) continue;
     const TeamDef* team = owner.starts_with("team-") ? QueltPlayers::TeamDefOf(player) : nullptr;
     readers_[owner] = {.name = team ? team->Name() : Net::NameOf(player),
-                       .colour = team ? team->Colour() : CreatorUI::C(ColorRole::Accent),
+                       .colour = team ? team->Colour() : Color(),
                        .clues = QueltKit::Count({}, player),
                        .team = team != nullptr};
   }
@@ -147,7 +148,11 @@ void KitHost::DrawList() {
         .clicked.Listen(Action<>(this, [this, owner = owner] { Choose(owner); }));
     Box& inside = CreatorUI::Row(row, "Row", 10, 62);
     inside.node().Get<RowLayout>()->SetPadding({10, 12, 6, 6});
-    CreatorUI::Dot(inside, reader.colour.WithAlpha(reader.here ? 1 : 0.4f), 26);
+    constexpr float Face = 38;
+    if (reader.team)
+      CreatorUI::Dot(inside, reader.colour.WithAlpha(reader.here ? 1 : 0.4f), Face);
+    else
+      PlayerFace::AddFor(inside, owner, reader.name, Face);
     Box& words = CreatorUI::Column(inside, "Words", 2);
     KitParts::OneLine(CreatorUI::Words(words, reader.name, TextRole::Body));
     const std::string count =

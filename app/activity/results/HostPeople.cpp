@@ -27,7 +27,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr float RowHeight = 32, BetweenRows = 3, Number = 100, OutOf = 176, Least = 10, NameGrows = 1.1f,
-                TaskGrows = 1.4f, MarkSize = 18, Margin = 14;
+                TaskGrows = 1.4f, MarkSize = 18, Face = 28, Margin = 14;
 constexpr int HeadLines = 3;  // trainers name the scores, often with several words
 constexpr size_t MostScores = 3;
 
@@ -188,7 +188,8 @@ void HostPeople::BuildHead(Node& table) {
     }
     return label.SetWrap(true).SetMaxLines(HeadLines);
   };
-  Factory::Size(Factory::Rect(head, "Marks"), 2 * MarkSize + 10, 1);
+  const float marks = QueltPlayers::Setup().HasTeams() ? 2 * MarkSize + 10 : MarkSize;
+  Factory::Size(Factory::Rect(head, "Marks"), Face + 10 + marks, 1);
   title(QueltLoc::Get("score.host.col.player"), Least, NameGrows, false);
   title(QueltLoc::Get("score.host.col.task"), Least, TaskGrows, false);
   Spare(title(QueltLoc::Get("score.host.col.since"), Number, 0, true));
@@ -206,7 +207,9 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   Box& card = ListRow(*rows_, "Player_" + std::to_string(player.actor), RowHeight);
   row.node = card.node();
   row.mark = CreatorUI::Icon(card, "front_hand", MarkSize, ColorRole::Warning);
+  PlayerFace::Add(card, player, Face);
   row.team = CreatorUI::Dot(card, {}, MarkSize);
+  row.team->node().SetActive(QueltPlayers::Setup().HasTeams());
   ::Label& letter = CreatorUI::Words(row.team->node(), "", TextRole::Caption);
   CreatorUI::Loose(letter.node());
   Factory::Stretch(letter.box());
