@@ -15,6 +15,7 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "base/words/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -27,7 +28,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float NumberWidth = 76, GradeWidth = 96;
+constexpr float NumberWidth = 76, GradeWidth = 96, StarSize = 20, Portrait = 30;
 
 double When(const Json& record, const char* name) {
   const auto moment = Dates::Parse(TextOf(record, name));
@@ -210,6 +211,13 @@ std::optional<GradeResult> PastSession::GradeOf(const Player& player) const {
     return std::nullopt;  // a team's or the room's: as it was said then
   }
   return QueltScore::GradeOf(setup.grade, value);
+}
+
+std::optional<GradeResult> PastSession::StarsOf(const Player& player) const {
+  std::optional<GradeResult> grade;
+  if (!player.host && setup.grade.style == GradeSetup::Stars) grade = GradeOf(player);
+  if (grade && grade->stars == 0) grade.reset();
+  return grade;
 }
 
 const ScoreDef* PastSession::FirstScore() const {
@@ -521,8 +529,9 @@ void PastSessions::DrawPlayers() {
   for (const PastSession::Player& player : session_->players) {
     Box& row = ListRow(part, "Player_" + std::to_string(player.user), 42);
     ShowChosen(row, player.user == player_);
-    Box& who = CreatorUI::Row(row, "Who", 8, 42);
+    Box& who = CreatorUI::Row(row, "Who", 10, 42);
     Factory::Size(who, 10, -1, 1.2f).SetMinWidth(0);
+    PlayerFace::AddFor(who, std::to_string(player.user), session_->NameOf(player.user), Portrait);
     // Its beginning is read in any case.
     Cell(who, session_->NameOf(player.user), 10, 0.01f, TextRole::BodyStrong).node().Need<LayoutSize>().SetMinWidth(40);
     if (player.host) {
@@ -549,9 +558,16 @@ void PastSessions::UpdatePlayers() {
         value == player.scores.end() ? "-" : ScoreHud::Words(*score, value->second),
         std::to_string(player.badges.size()),
         player.tasks ? std::to_string(player.tasks->first) + " / " + std::to_string(player.tasks->second) : "-"};
+    const std::optional<GradeResult> stars = session_->StarsOf(player);
     for (size_t cell = 0; cell < words.size(); ++cell) {
-      if (const auto& label = rows_[i].cells[cell]; label && label->text() != words[cell]) label->SetText(words[cell]);
+      const std::string& now = cell == 0 && stars ? std::string() : words[cell];
+      if (const auto& label = rows_[i].cells[cell]; label && label->text() != now) label->SetText(now);
     }
+    const int count = stars ? stars->stars : 0;
+    if (!rows_[i].cells[0] || std::exchange(rows_[i].stars, count) == count) continue;
+    Node& place = rows_[i].cells[0]->node();
+    if (Node* before = place.Child("Stars")) DestroyNow(*before);
+    if (stars) Factory::Stretch(ScoreHud::Stars(place, *stars, StarSize));
   }
 }
 
@@ -617,12 +633,15 @@ void PastSessions::FillRecord() {
   }
   studio_.Choose("person", session_->NameOf(player_));
   Box& facts = CreatorUI::Column(details, "Facts", 6);
-  const auto fact = [&](const std::string& name, const std::string& value) {
+  const auto fact = [&](const std::string& name, const std::string& value) -> Box& {
     Box& row = CreatorUI::Row(facts, "Fact", 10, 22);
     Cell(row, name, 10, 1);
     CreatorUI::Words(row, value, TextRole::BodyStrong).SetWrap(false).SetTags(false);
+    return row;
   };
-  fact(QueltLoc::Get("score.past.col.grade"), player->grade.empty() ? "-" : player->grade);
+  const std::optional<GradeResult> stars = session_->StarsOf(*player);
+  Box& grade = fact(QueltLoc::Get("score.past.col.grade"), stars ? "" : player->grade.empty() ? "-" : player->grade);
+  if (stars) ScoreHud::Stars(grade, *stars, StarSize);
   for (const ScoreDef& score : session_->setup.scores) {
     const auto value = player->scores.find(score.id);
     if (score.IsPersonal())

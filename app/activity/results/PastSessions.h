@@ -46,6 +46,7 @@ struct PastSession {
   std::vector<const Player*> Learners() const;
   const ScoreDef* FirstScore() const;                              // of a person; none if there is none
   std::optional<GradeResult> GradeOf(const Player& player) const;  // none where grades were off
+  std::optional<GradeResult> StarsOf(const Player& player) const;  // none unless learners saw some
   const Player* Find(int64_t user) const [[clang::lifetimebound]];
   std::string NameOf(int64_t user) const;
 };
@@ -94,6 +95,7 @@ class PastSessions final : public Object {
   struct Row {
     int64_t user = 0;
     std::array<Ref<::Label>, 4> cells;  // grade, score, badges, tasks
+    int stars = 0;                      // that stand for the grade
   };
   Ref<Box> list_, page_;                  // side by side on the stage
   Ref<Box> summary_, players_, quizzes_;  // one below the other on the page

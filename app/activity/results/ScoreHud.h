@@ -30,6 +30,7 @@ class ScoreHud final : public Component {
   static std::string Ordinal(int place);    // "2nd"
   static Box& Tile(Node& row, std::string_view value, std::string_view caption);
   static void SkillBar(Node& parent, const SkillDef& skill, float level);
+  static Box& Stars(Node& parent, const GradeResult& grade, float size);  // three, of which some are full
   static void BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned);
   // With how many there are.
   static void Badges(Node& parent, const std::vector<BadgeDef>& all, const std::vector<std::string>& earned,

@@ -1,6 +1,7 @@
 // Pieces that all screens about scores share.
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltPaper.h"
@@ -60,6 +61,22 @@ void ScoreHud::SkillBar(Node& parent, const SkillDef& skill, float level) {
   Factory::FillWidth(name);
   CreatorUI::Words(top, Percent(level), TextRole::BodyStrong).SetWrap(false);
   UI::ProgressBar::Add(column, "Track", std::isnan(level) ? 0 : level / 100).SetColor(skill.Colour());
+}
+
+Box& ScoreHud::Stars(Node& parent, const GradeResult& grade, float size) {
+  constexpr int All = 3;
+  constexpr Color Gold{0.98f, 0.75f, 0.14f, 1}, Amber{0.6f, 0.36f, 0.05f, 1};  // alone, gold can't be seen on cream
+  Box& row = CreatorUI::Row(parent, "Stars", std::round(size / 7), size, Align::MiddleRight);
+  for (int i = 0; i < All; ++i) {
+    const bool full = i < grade.stars;
+    Image& star = CreatorUI::Dot(row, full ? Gold : UI::QueltPaper::Legible(row, Amber).WithAlpha(0.5f), size);
+    star.SetSprite(full ? CreatorShapes::Star() : CreatorShapes::StarOutline());
+    if (full) Factory::Stretch(CreatorUI::Dot(star.node(), Amber, size).SetSprite(CreatorShapes::StarOutline()).box());
+    star.node().name = "Star";
+    star.pointerTarget = true;
+    UI::QueltTooltipTarget::Explain(&star, {})->SetText(grade.words);
+  }
+  return row;
 }
 
 void ScoreHud::BadgeIcon(Node& parent, const BadgeDef& badge, float size, bool earned) {

@@ -37,7 +37,7 @@ using Score = QueltScore;
 namespace {
 
 constexpr size_t MostFacts = 3;
-constexpr Color Gold{0.98f, 0.75f, 0.14f, 1}, Amber{0.6f, 0.36f, 0.05f, 1};  // alone, gold can't be seen on cream
+constexpr Color Amber{0.6f, 0.36f, 0.05f, 1};
 
 std::string SpaceTitle() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
@@ -362,7 +362,6 @@ void ScoreResults::FillReview(Node& column) const {
 
 void ScoreResults::AddGrade(const GradeResult& grade) {
   constexpr float StarSize = 44;
-  constexpr int Stars = 3;
   if (Score::Setup().grade.style == GradeSetup::Stars && grade.stars == 0) return;  // all empty, they'd say "bad"
   Node& head = *modal_->head;
   Box& row = CreatorUI::Row(head, "Grade", 6, 60, Align::MiddleRight);
@@ -376,16 +375,7 @@ void ScoreResults::AddGrade(const GradeResult& grade) {
     const Color colour = UI::QueltPaper::At(row, grade.passed ? ColorRole::Success : ColorRole::Warning);
     CreatorUI::Pill(row, grade.words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
   } else {
-    for (int i = 0; i < Stars; ++i) {
-      const bool full = i < grade.stars;
-      Image& star = CreatorUI::Dot(row, full ? Gold : Amber.WithAlpha(0.5f), StarSize);
-      star.SetSprite(full ? CreatorShapes::Star() : CreatorShapes::StarOutline());
-      if (full)
-        Factory::Stretch(CreatorUI::Dot(star.node(), Amber, StarSize).SetSprite(CreatorShapes::StarOutline()).box());
-      star.node().name = "Star";
-      star.pointerTarget = true;
-      UI::QueltTooltipTarget::Explain(&star, {})->SetText(grade.words);
-    }
+    ScoreHud::Stars(row, grade, StarSize);
   }
 }
 
