@@ -7,6 +7,7 @@
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
+#include "base/Text.h"
 
 using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
@@ -35,7 +36,7 @@ class CyclerWindow final : public Component {
     PlayPaper::Under(*window_);
     window_->Closing.Listen(this, &CyclerWindow::Close);
     Node& body = *window_->body;
-    Box& front = CreatorUI::Row(body, "Front", 10, Screen.y);
+    Box& front = CreatorUI::Row(body, "Front", 10);
     Image& plate = Factory::Panel(front, "Screen", ColorRole::SurfaceSunken, 12);
     Factory::Size(plate, Screen.x, Screen.y);
     Factory::FillWidth(plate);
@@ -77,6 +78,9 @@ class CyclerWindow final : public Component {
       words_->SetText(text);
       return words_->Preferred(Screen.x - 2 * Margin).y <= Screen.y - 2 * Margin;
     }));
+    if (runs) words_->SetText(Text::Trim(words_->text()));
+    const float running = words_->Preferred(Screen.x - 2 * Margin).y + 2 * Margin;
+    Factory::Size(*words_->node().parent(), Screen.x, runs ? running : Screen.y, 1);
   }
   void Close() { window_ = nullptr; }
 
