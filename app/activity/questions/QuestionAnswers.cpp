@@ -45,9 +45,10 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
   QuizLook::State rest_ = QuizLook::Rest;
 };
 
-constexpr size_t ShortAnswer = 24, OneWord = 10;  // letters
-constexpr float LargeAnswer = 22;                 // letters of short ones
-constexpr float Higher = 16;                      // large tiles, than a row
+constexpr size_t ShortAnswer = 24, ShorterAnswer = 14, OneWord = 10;  // letters
+constexpr float LeastForTiles = 600;
+constexpr float LargeAnswer = 22;  // letters of short ones
+constexpr float Higher = 16;       // large tiles, than a row
 
 // Few answers of a word or two are large tiles, two in each row.
 Node& SideBySide(Node& parent, float width) {
@@ -156,7 +157,9 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   if (phone && crowded && (texts.size() == 3 || texts.size() == 4) && longest <= OneWord)
     return InOneRow(parent, texts.size());
   const bool listed = phone && !crowded && texts.size() == 3;  // else there would be a hole, and an empty card below it
-  const bool tiles = !pairs && !listed && context.Wide() && longest <= ShortAnswer && texts.size() > 1;
+  const bool fits =
+      context.Wide() ? longest <= ShortAnswer : context.width >= LeastForTiles && longest <= ShorterAnswer;
+  const bool tiles = !pairs && !listed && fits && texts.size() > 1;
   if (tiles && !phone) return {texts.size(), &SideBySide(parent, context.width)};
   Box& column = CreatorUI::Column(parent, "Answers", QuizLook::Gap);
   QuizAnswersFit::LetGrow(column);
