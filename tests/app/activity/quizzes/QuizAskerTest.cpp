@@ -1,5 +1,6 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizPlayer.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
@@ -23,4 +24,7 @@ TEST(QuizAskerTest, WhoAsksIsSeenBesideTheCardThoughOneLookedDownFromAbove) {
   EXPECT_GT(face.x, mila.stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners()[2].x);
   EXPECT_LT(face.x, 0.95f * screen.x);
   EXPECT_NEAR(face.y, 0.66f * screen.y, 0.1f * screen.y) << "with room for the rest of them";
+  QuizPlayer::Close();
+  mila.Run(0.05);
+  EXPECT_FALSE(mila.stage.Find("FadingVeil/Veil").shown()) << "the bright room would turn dark for a moment";
 }

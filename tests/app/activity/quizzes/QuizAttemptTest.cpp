@@ -9,9 +9,11 @@
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -131,6 +133,52 @@ TEST_F(Attempts, SayWhatTheAuthorSaysToEachChosenAnswer) {
   attempt->Answer({"a", "c"});
   EXPECT_NE(Card().find("About a\nAbout c"), std::string::npos) << Card();
   EXPECT_EQ(Card().find("About b"), std::string::npos);
+  QuizPlayer::Close();
+}
+
+TEST_F(Attempts, LeaveAsMuchOfEachScreenFreeAsTheirQuestionsCan) {
+  const struct {
+    Vector2 screen;
+    std::vector<const char*> types;
+    float share;  // of the screen's width
+  } cases[]{{{1920, 1080}, {"single"}, 0.54f},
+            {{1600, 900}, {"single", "text"}, 0.54f},
+            {{1280, 720}, {"poll"}, 0.54f},
+            {{1600, 900}, {"single", "table"}, 0.7f}};
+  for (const auto& [screen, types, share] : cases) {
+    Screen::Set(screen);
+    Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::ForHeight(screen.y));
+    quiz.items.clear();
+    for (const char* type : types) {
+      QuizItem& item = Add("q" + std::to_string(quiz.items.size()));
+      item.type = type;
+      item.data = QuestionTypes::Get(type)->CreateDefault("en");
+    }
+    const Own<QuizAttempt> attempt = Start();
+    QuizPlayer::Show(*attempt);
+    stage.Run(1);
+    const auto corners = stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners();
+    EXPECT_NEAR((corners[2].x - corners[0].x) / screen.x, share, 0.01f) << types.back() << " at " << screen.x;
+    QuizPlayer::Close();
+  }
+}
+
+TEST_F(Attempts, AreNotAnsweredByAThumbBesideAMagnifier) {
+  AsPhone(stage);
+  QuizItem& item = Add("q1");
+  item.type = "picture";
+  item.data = {{"choices", {{{"id", "a"}, {"right", true}}, {{"id", "b"}}}}};
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  stage.Run(1);
+  const auto corners = stage.Shown("Answer_0/Picture/Zoom").Get<Box>()->Corners();
+  const float beside = (corners[2].x - corners[0].x) / 4;
+  stage.Tap(Vector2{corners[0].x - beside, corners[0].y - beside});
+  stage.Run(0.5);
+  EXPECT_EQ(attempt->Now(), QuizStep::Asking);
+  stage.Tap("Answer_0/Caption");
+  stage.Run(0.5);
+  EXPECT_EQ(attempt->Now(), QuizStep::Revealed);
   QuizPlayer::Close();
 }
 
