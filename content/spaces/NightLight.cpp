@@ -39,8 +39,13 @@ NightLight* NightLight::On(Node& space, const std::string& name) {
     made.people_ = plan["people inside"];
     made.peopleOutside_ = LightFrom(plan["people in the garden"]);
     const Json& moon = plan["moon"];
-    made.moon_ = {LightFrom(moon["from"]), LightFrom(moon["soft"]), LightFrom(moon["rim"]), ColourFrom(moon["colour"]),
-                  moon["strength"]};
+    made.moon_ = {LightFrom(moon["from"]),
+                  LightFrom(moon["soft"]),
+                  LightFrom(moon["rim"]),
+                  ColourFrom(moon["colour"]),
+                  moon["strength"],
+                  moon["height"],
+                  moon["mist"]};
     for (const char* kind : {"lamps", "windows"}) {
       const Json& lamps = plan[kind];
       const Color colour = ColourFrom(lamps["colour"]);

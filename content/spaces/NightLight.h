@@ -19,6 +19,9 @@ class NightLight final : public Component {
     Vector3 rim;         // of what grows
     Color colour;        // of its beams
     float strength = 0;
+    float height = 0;  // degrees over the horizon: it is seen lower than its light comes from, or lawns would be black
+    float mist = 1;    // how thick the air is below it
+    float Azimuth() const { return std::atan2(from.x, from.z) * ToDegrees; }
   };
   const Moon& moon() const { return moon_; }
 

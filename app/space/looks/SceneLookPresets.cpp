@@ -151,29 +151,29 @@ const Painted& PaintOf(std::string_view id) {
                                                                  0x898A8E,
                                                                  0x898A8E}},
                                                                {"moon",
-                                                                {0x3F5075,
-                                                                 0x32446D,
-                                                                 0x24345C,
-                                                                 0x19244A,
+                                                                {0x5A6E9E,
+                                                                 0x364A7E,
+                                                                 0x22325F,
+                                                                 0x141D44,
                                                                  1.6f,
                                                                  0xF6F1DE,
                                                                  1,
-                                                                 {.05f, .07f, .11f, 6},
-                                                                 {.12f, .14f, .17f, 90},
+                                                                 {.07f, .1f, .15f, 5},
+                                                                 {.2f, .22f, .25f, 90},
                                                                  0x2D3C56,
                                                                  0x263449,
                                                                  {.5f, .25f, .9f, 2.4f, 0x2F3E60, 0x7D90B2, 5, 40},
-                                                                 .6f}},
+                                                                 1}},
                                                                {"night",
-                                                                {0x2A3354,
-                                                                 0x222B52,
-                                                                 0x1A2146,
-                                                                 0x121736,
+                                                                {0x44548A,
+                                                                 0x2A3768,
+                                                                 0x192248,
+                                                                 0x0E1433,
                                                                  1.0f,
                                                                  0xEEF0EC,
                                                                  1,
-                                                                 {.02f, .03f, .05f, 6},
-                                                                 {.06f, .07f, .1f, 150},
+                                                                 {.05f, .07f, .1f, 6},
+                                                                 {.2f, .22f, .26f, 90},
                                                                  0x1C2337,
                                                                  0x181E30,
                                                                  {},
@@ -211,7 +211,7 @@ std::vector<SkyPreset> MakeSkies() {
           sky("night", -78.4f, 52, {.5f, .6f, 1}, .16f, {.118f, .133f, .188f}, .004f, 3, 0x9298AB, .24f)};
 }
 
-PerRun<std::map<std::string, Ref<Material>>> clad, open;
+PerRun<std::map<std::string, Ref<Material>>> clad;
 PerRun<std::map<std::string, std::pair<Ref<Texture>, Ref<Texture>>>> pictures;
 
 Own<Texture> Repeating(const Pixels& pixels, int samples) {

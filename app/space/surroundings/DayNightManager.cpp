@@ -2,6 +2,7 @@
 
 #include "app/files/models/QueltShaderWarmup.h"
 #include "app/network/hub/RoomEntries.h"
+#include "app/space/looks/SceneLookPresets.h"
 #include "app/space/surroundings/QueltAtmosphere.h"
 #include "app/space/surroundings/QueltSceneLook.h"
 #include "app/space/surroundings/RoomLight.h"
@@ -18,6 +19,11 @@ PerRun<Own<RoomRecord<std::string>>> kept;  // empty: day
 PerRoom<bool> byControl;
 PerRun<bool> shown;  // what people see, also while a new session begins in the same room
 
+SceneLookBlock UnderTheMoon(const NightLight::Moon& moon) {
+  constexpr const char* Sky = "moon";
+  return {.sky = Sky, .skyTurn = SceneLookPresets::Sky(Sky).sunYaw - moon.Azimuth(), .haze = moon.mist};
+}
+
 // Open ground has the night among its looks; a building has lamps.
 void Show() {
   const bool night = DayNightManager::IsNight();
@@ -29,11 +35,14 @@ void Show() {
   if (!lights && night) lights = NightLight::On(building->node(), building->identifier);
   if (lights) lights->Show(night);
   if (!night) return;
-  RoomLight::Wish wish = QueltAtmosphere::Wish({.sky = "night"}, building->node());
-  if (lights) {
+  RoomLight::Wish wish;
+  if (!lights) {
+    wish = QueltAtmosphere::Wish({.sky = "night"}, building->node());
+  } else {
+    const NightLight::Moon& moon = lights->moon();
+    wish = QueltAtmosphere::Wish(UnderTheMoon(moon), building->node(), moon.height);
     wish.grids = lights->Grids(RoomLight::Space().grids, RoomLight::Space().ambient);
     wish.ambient = lights->Garden(RoomLight::Space().ambient);
-    const NightLight::Moon& moon = lights->moon();
     wish.sun = {Quaternion::Looking(-moon.from.Unit()), moon.colour, moon.strength};
   }
   RoomLight::Say(RoomLight::Night, std::move(wish));

@@ -25,6 +25,7 @@ constexpr int Sharp = 1024, Soft = 256, Coarse = 32;  // pixels along a side of 
 // is read.
 struct Drawn {
   std::string id;
+  float height = 0;
   Ref<ReflectionProbe> sharp, soft, felt, seen;  // the last is one of the first two
   std::optional<QueltProbeLight::Around> around;
   Own<Material> worn;
@@ -116,6 +117,7 @@ void Draw(const SkyPreset& sky, Node& node) {
     drawn->sharp = Probe(holder, "Sharp", Sharp);
   }
   drawn->id = sky.id;
+  drawn->height = sky.sunPitch;
   drawn->around.reset();
   for (const Ref<ReflectionProbe>& cube : {drawn->felt, drawn->soft, drawn->sharp}) cube->sky = painted;
   drawn->felt->Render();
@@ -140,9 +142,10 @@ void Draw(const SkyPreset& sky, Node& node) {
 
 }  // namespace
 
-RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under) {
-  const SkyPreset& sky = SceneLookPresets::Sky(wanted.sky);
-  if (drawn->id != sky.id || !drawn->sharp) Draw(sky, under);
+RoomLight::Wish QueltAtmosphere::Wish(const SceneLookBlock& wanted, Node& under, std::optional<float> height) {
+  SkyPreset sky = SceneLookPresets::Sky(wanted.sky);
+  sky.sunPitch = height.value_or(sky.sunPitch);
+  if (drawn->id != sky.id || drawn->height != sky.sunPitch || !drawn->sharp) Draw(sky, under);
   if (!drawn->worn) return {};
   const Color tint = TintOf(wanted);
   Material& worn = *drawn->worn;

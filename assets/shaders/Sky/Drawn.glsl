@@ -108,9 +108,9 @@ vec3 Star(vec3 way) {
   vec2 cell = (at * 0.5 + 0.5) * Cells, low = floor(cell) + side * 31.0;
   float r = Random(low + 0.5), r2 = r * r, r4 = r2 * r2, r10 = r4 * r4 * r2;
   vec2 place = 0.1 + 0.8 * vec2(Random(low + 7.7), Random(low + 13.1));
-  float away = length(cell - floor(cell) - place) / Cells * 2.0 * Pixel, radius = 0.8 + 0.9 * r10;
+  float away = length(cell - floor(cell) - place) / Cells * 2.0 * Pixel, radius = 0.9 + 1.3 * r10;
   vec3 tint = mix(vec3(0.8, 0.9, 1.15), vec3(1.15, 1.0, 0.82), Random(low + 3.3));
-  return tint * ((0.06 + 1.1 * r10 * r2) * (1.0 - smoothstep(radius - 0.6, radius + 0.6, away)));
+  return tint * ((0.08 + 1.8 * r4 * r4) * (1.0 - smoothstep(radius - 0.6, radius + 0.6, away)));
 }
 
 float Ridge(float around, float top) {
@@ -133,7 +133,7 @@ vec4 Fragment() {
     float band = dot(way, normalize(vec3(0.35, 0.42, 0.84)));
     float dust = exp(-band * band * 30.0) * (0.4 + 0.6 * Layers(way.xz * 5.0 + way.y * 3.0));
     vec3 stars = Star(way) * smoothstep(7.0 * Degree, 8.0 * Degree, away) + vec3(0.010, 0.011, 0.016) * dust;
-    light += stars * _Stars.x * smoothstep(4.0, 25.0, high);
+    light += stars * _Stars.x * smoothstep(3.0, 14.0, high);
   }
   light += (_Glow.rgb * pow(near, _Glow.w) + _Halo.rgb * pow(near, _Halo.w)) * rising;
   if (_Sun.w > 0.0) light = mix(_Disc.rgb, light, smoothstep(_Sun.w - _Disc.w, _Sun.w + _Disc.w, away));
