@@ -407,6 +407,7 @@ void CameraOrbit::OnLateFrame() {
   constexpr float Chest = 0.4f, Trunk = 0.35f, Head = 0.15f;  // metres: below the eyes; half their heights
   InTheWay::Person seen{head - Up * Chest, looksAtOwn && !stand_.isNowhere() ? Trunk : 0, own->node().position().y};
   if (const Vector3* talker = TalkView::Face()) {
+    if (seen.half > 0 && !ownBodyHidden_) seen.own = seen.middle;
     seen.middle = Lerp(seen.middle, *talker, TalkView::Share());
     seen.half = std::lerp(Trunk, Head, TalkView::Share());
   }

@@ -44,7 +44,7 @@ class Lines {
     int across, up;
   };
   // The last one for words: no letter slips through.
-  static constexpr Grid Coarse{3, 3}, Fine{5, 5}, Wide{9, 5}, Finest{10, 6};
+  static constexpr Grid Coarse{3, 3}, Fine{5, 5}, Body{7, 5}, Wide{9, 5}, Finest{10, 6};
   Lines(const Camera& view, Vector3 middle, Vector3 up, Vector3 aside, Grid grid = Coarse)
       : eye_(view.node().position()), count_(grid.across * grid.up) {
     const auto share = [](int at, int of) { return 2 * static_cast<float>(at) / static_cast<float>(of - 1) - 1; };
@@ -55,7 +55,11 @@ class Lines {
     }
   }
   static Lines To(const Camera& view, const InTheWay::Person& person) {
-    return {view, person.middle, Up * person.half, view.node().rotation() * Right * (person.half / 2)};
+    return To(view, person.middle, person.half, person.half / 2);
+  }
+  // So close to each other that no post slips through.
+  static Lines To(const Camera& view, Vector3 body, float half, float wide) {
+    return {view, body, Up * half, view.node().rotation() * Right * wide, Body};
   }
   // To a little inside its edges, and not quite there: it doesn't hide itself, nor does its frame.
   static Lines To(const Camera& view, const InTheWay::Goal& goal) {
@@ -74,7 +78,7 @@ class Lines {
     return InPicture(view, side * (1 + Edge) / 2, (1 - Edge) / 2, Fine);
   }
   // In the upper part of the picture, where the sky is.
-  static Lines Above(const Camera& view) { return InPicture(view, 0, 1, Wide, 1.3f, 0.8f); }
+  static Lines Above(const Camera& view) { return InPicture(view, 0, 1, Finest, 1.3f, 0.8f); }
   bool toWords = false;
   Vector3 eye() const { return eye_; }
   Vector3 middle() const { return to_[count_ / 2]; }
@@ -213,6 +217,13 @@ bool IsFlat(const Renderer& drawn) {
   return least < Flat * most;
 }
 
+// One sees over it, and what lies on it counts.
+bool IsTable(const Bounds& bounds) {
+  constexpr float Low = 0.95f, Wide = 0.9f;  // metres
+  const Vector3 size = bounds.size();
+  return size.y < Low && std::max(size.x, size.z) > Wide;
+}
+
 struct Covering {
   Thing thing;
   uint64_t lines;
@@ -228,7 +239,8 @@ std::span<const Lines> ToGoals(const Camera& view) {
   return lines;
 }
 
-// What stands lower than their hips, such as a table, hides nobody, unless one looks up from below. What is large and
+// What stands lower than their hips, such as a table, hides nobody, unless one looks up from below; but a chair or a
+// railing may stand before their legs. What is large and
 // nearer to the view than they are isn't to hide much of the room, either, nor is the back of a board. Of what counts
 // now, hardly a corner may be hidden, and of words nothing. What is far closer than the person fills the picture: any
 // of it counts, and at an edge of the picture or in its sky, much of it.
@@ -238,8 +250,11 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   if (who.half <= 0) return found;
   constexpr float Hips = 0.9f;  // metres
   const float hips = std::min(who.ground + Hips, view.node().position().y);
-  const Lines person = Lines::To(view, who), ahead = Lines::Ahead(view), left = Lines::Beside(view, -1),
-              right = Lines::Beside(view, 1), above = Lines::Above(view);
+  constexpr float Trunk = 0.35f, Leg = 0.4f, Wide = 0.17f;  // metres: half of each
+  const Vector3 body = who.own.value_or(who.middle);
+  const Lines person = Lines::To(view, who), own = Lines::To(view, body, Trunk, Wide),
+              legs = Lines::To(view, {body.x, who.ground + Leg + 0.05f, body.z}, Leg, Wide), ahead = Lines::Ahead(view),
+              left = Lines::Beside(view, -1), right = Lines::Beside(view, 1), above = Lines::Above(view);
   const std::span<const Lines> goals = ToGoals(view);
   const auto note = [](const Thing& thing, uint64_t met) {
     if (!met) return;
@@ -251,8 +266,9 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   };
   const auto mayHide = [&](const Bounds& bounds) {
     const auto meets = [&](const Lines& lines) { return lines.MayMeet(bounds); };
-    return bounds.max.y > hips && (meets(person) || meets(ahead) || meets(left) || meets(right) || meets(above) ||
-                                   std::ranges::any_of(goals, meets));
+    if (meets(legs) && !IsTable(bounds)) return true;
+    return bounds.max.y > hips && (meets(person) || meets(own) || meets(ahead) || meets(left) || meets(right) ||
+                                   meets(above) || std::ranges::any_of(goals, meets));
   };
   const auto hidesGoal = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
     constexpr int Corner = 2;  // lines
@@ -263,13 +279,23 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     }
     return met;
   };
+  // `much`: of the lines to that part of them.
+  const auto hidesBody = [](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, const Lines& part,
+                            int much) -> uint64_t {
+    const int met = std::popcount(Hides(drawn, triangles, bounds, part));
+    return met >= much ? Lines::All : met > 0 ? 1 : 0;
+  };
   const auto hides = [&](const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds, bool isBack) {
     const int much = isBack ? 1 : 2;  // lines
     constexpr float Large = 0.3f;     // metres
     constexpr float Close = 0.65f;    // of the way to the person
     constexpr float Far = 1000;
     constexpr int Much = 9, MuchOfClose = 5;  // lines to an edge of the picture
-    const uint64_t met = Hides(drawn, triangles, bounds, person) | hidesGoal(drawn, triangles, bounds);
+    const uint64_t ofLegs = IsTable(bounds) ? 0 : hidesBody(drawn, triangles, bounds, legs, 7);
+    if (bounds.max.y <= hips) return ofLegs;
+    const uint64_t met = ofLegs | hidesBody(drawn, triangles, bounds, person, 5) |
+                         (who.own ? hidesBody(drawn, triangles, bounds, own, 5) : 0) |
+                         hidesGoal(drawn, triangles, bounds);
     const Vector3 size = bounds.size(), eye = person.eye();
     // Its middle may be far away: one thing can be a whole row of posts.
     const float toPerson = Distance(person.middle(), eye);
@@ -283,9 +309,10 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     const bool isClose = away < Close * toPerson;
     if (!isClose && (!isLarge || (!isBack && away > toPerson))) return met;
     if (isLarge && (std::popcount(before) >= much || (isClose && anywhere))) return Lines::All;
-    if (std::max({beside, over, isLarge ? 0 : std::popcount(anywhere)}) >= (isClose ? MuchOfClose : Much))
+    const int muchAbove = !isLarge ? 12 : isClose ? 2 : 4;  // posts reach up there, lamps hang there
+    if (over >= muchAbove || std::max(beside, isLarge ? 0 : std::popcount(anywhere)) >= (isClose ? MuchOfClose : Much))
       return Lines::All;
-    return met | before | (beside + over > 0 ? 1 : 0);
+    return met | before | (beside > 0 || (isLarge && over > 0) ? 1 : 0);
   };
   for (const Renderer* drawn : Renderer::All()) {
     const Bounds& bounds = drawn->WorldBounds();
@@ -392,7 +419,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
 // Nothing is left of it but its shadow: a tint over the room would look like a fault of the picture.
 void Fade(const Camera& view) {
   constexpr float Seconds = 0.2f;
-  constexpr double Begins = 0.2, Ends = 0.6;  // seconds after the change
+  constexpr double Begins = 0.05, Ends = 0.6;  // seconds after the change: who walks is past a post soon
   const double now = Clock::RealTime();
   const float step = Clock::RealDelta() / Seconds;
   std::erase_if(looked->thinned, [&](const Thinned& one) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "base/AnyOf.h"
@@ -18,6 +19,7 @@ class InTheWay {
     Vector3 middle;  // of what is to be seen of them
     float half;      // its height, in metres; 0: of nobody
     float ground;
+    std::optional<Vector3> own = {};  // the middle of one's own body, where the view is about somebody beside it
   };
   // What people look at now, such as the face of who speaks, or a sign: its middle, and from there half of it to the
   // right and upwards.

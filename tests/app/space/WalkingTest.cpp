@@ -131,6 +131,21 @@ TEST_F(WalkingTest, WhatIsRightBeforeTheEyeTurnsToGlassHoweverLongOrNarrowItIs) 
   EXPECT_TRUE(IsGlass(beam));
 }
 
+TEST_F(WalkingTest, NeitherAThinPoleNorAChairNorALampHidesThePerson) {
+  stage.Run(3);
+  const Node& eye = orbit->node();
+  const Vector3 between = Lerp(eye.position(), player.position() + Up, 0.5f);
+  const Vector3 back = (eye.position() - player.position()).Unit(), before = player.position() + back * 0.7f;
+  const Vector3 above = eye.position() + eye.rotation() * Vector3{-0.25f, 0.55f, 1.5f};
+  const MeshRenderer &pole = Drawn(between + eye.rotation() * Right * 0.05f, {0.06f, 3, 0.06f}),
+                     &chair = Drawn({before.x, 0.4f, before.z}, {0.45f, 0.8f, 0.45f}),
+                     &lamp = Drawn(above, {0.45f, 0.25f, 0.45f}),
+                     &aside = Drawn({before.x + 0.8f, 0.4f, before.z}, {0.45f, 0.8f, 0.45f});
+  stage.Run(3);
+  for (const MeshRenderer* one : {&pole, &chair, &lamp}) EXPECT_TRUE(IsGlass(*one)) << one->node().position().y;
+  EXPECT_FALSE(IsGlass(aside));
+}
+
 TEST_F(WalkingTest, WhoLooksUpFromBelowSeesPastLowThings) {
   stage.Run(3);
   MeshRenderer& globe = Drawn({0.5f, 0.6f, 0}, {0.4f, 0.4f, 0.4f});
