@@ -11,7 +11,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/ForPeople.h"
@@ -31,7 +31,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound;
+using UI::QueltLoc, UI::PlayNotice, UI::QueltUICue, UI::QueltUISound;
 
 namespace {
 
@@ -230,14 +230,14 @@ bool QueltControl::HandFits() const {
 }
 
 void QueltControl::Pressed() {
-  if (!MayUse()) return QueltToasts::ShowKey("objects.notForYou.toast");
+  if (!MayUse()) return PlayNotice::ShowKey("objects.notForYou.toast");
   if (const double left = lockedUntil_ - Clock::RealTime(); left > 0)
-    return QueltToasts::ShowKeyWith("objects.keypad.wait", UI::ToastKind::Info, {static_cast<int>(std::ceil(left))});
+    return PlayNotice::ShowKeyWith("objects.keypad.wait", UI::ToastKind::Info, {static_cast<int>(std::ceil(left))});
   if (!HandFits()) {
     const std::string message = block().use.message.Get();
     QueltUISound::Play(QueltUICue::Warning);
-    return QueltToasts::Show(message.empty() ? QueltLoc::Get("objects.needItem", {ItemWords(*block().use.item)})
-                                             : message);
+    return PlayNotice::Show(message.empty() ? QueltLoc::Get("objects.needItem", {ItemWords(*block().use.item)})
+                                            : message);
   }
   if (block().use.hold <= 0) return Complete();
   holding_ = 0;

@@ -9,7 +9,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/QueltStandingNotice.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -437,7 +437,7 @@ void DialogueHud::ShowPause() {
     return QueltStandingNotice::Words{QueltLoc::Get("dialogues.play.paused", {name}),
                                       QueltLoc::Get("dialogues.play.paused.back")};
   };
-  QueltStandingNotice::Raise(PauseNotice, WalkerIcon, say, ColorRole::Accent);
+  UI::PlayNotice::Raise(PauseNotice, WalkerIcon, say, ColorRole::Accent);
   QueltStandingNotice::Press(PauseNotice, {this, [this] {
                                              const QueltCharacter* waits = run_ ? run_->Anchor() : nullptr;
                                              if (waits) GoBeside(waits->node());

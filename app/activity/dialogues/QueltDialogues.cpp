@@ -2,7 +2,7 @@
 
 #include "app/activity/dialogues/DialogueOwnRuns.h"
 #include "app/activity/dialogues/SharedRuns.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -60,7 +60,7 @@ Own<DialogueRun> QueltDialogues::Start(Dialogue dialogue, DialogueCast cast, Dia
   const Own<DialogueRun> now = *current;
   if (now && now->State() != Phase::Ended) {
     if (!how.preview && now->State() != Phase::Paused) {
-      UI::QueltToasts::ShowKey("dialogues.play.busy");
+      UI::PlayNotice::ShowKey("dialogues.play.busy");
       return nullptr;
     }
     now->Stop();

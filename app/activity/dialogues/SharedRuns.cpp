@@ -2,7 +2,7 @@
 
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/HubRights.h"
 #include "base/Random.h"
 #include "engine/scene/Scene.h"
@@ -10,7 +10,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltToasts, UI::ToastKind;
+using UI::PlayNotice, UI::ToastKind;
 
 namespace {
 
@@ -29,7 +29,7 @@ std::string SharedCharacter(const SharedState& one, const SharedState& other) {
 
 void SayBusy(const std::string& character) {
   const QueltCharacter* busy = QueltCharacter::Get(character);
-  QueltToasts::ShowKeyWith("dialogues.shared.busy", ToastKind::Info, {busy ? busy->Name() : ""});
+  PlayNotice::ShowKeyWith("dialogues.shared.busy", ToastKind::Info, {busy ? busy->Name() : ""});
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include "app/activity/documents/DocPages.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/making/documents/QueltLibraryUsage.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/QueltSessions.h"
@@ -166,7 +166,7 @@ std::vector<std::string> QueltDocs::Given(const RoomPlayer* player) {
 namespace {
 Task<> SayGiven(std::string reference) {
   const std::string name = co_await QueltDocs::NameOfAsync(reference);
-  UI::QueltToasts::ShowIcon(QueltLoc::Get("docs.given.toast", {name}), "description");
+  UI::PlayNotice::ShowIcon(QueltLoc::Get("docs.given.toast", {name}), "description");
 }
 }  // namespace
 

@@ -9,7 +9,7 @@
 #include "app/files/pictures/CreatorSounds.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -250,7 +250,7 @@ void QueltGate::UseKey(const Near& near) {
 
 void QueltGate::SpendKey() {
   const std::vector<ItemUnit> used = QueltBag::Remove(KeyFor(nullptr), 1);
-  if (!used.empty()) UI::QueltToasts::Show(UI::QueltLoc::Get("gates.key.used", {used.front().Name()}));
+  if (!used.empty()) UI::PlayNotice::Show(UI::QueltLoc::Get("gates.key.used", {used.front().Name()}));
 }
 
 // ---- a turnstile

@@ -5,7 +5,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
 #include "app/activity/items/QueltItems.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/sound/QueltUISound.h"
@@ -21,7 +21,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Offer final : Object {
   void Answer(bool yes) {
     if (std::exchange(answered, true)) return;
     if (yes && QueltBag::Full(way.unit)) {
-      QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+      PlayNotice::ShowKey("items.bag.full", ToastKind::Warning);
       yes = false;
     }
     Net::Request(ItemDesk::AskAnswer, ItemDesk::Answer{id, yes});
@@ -116,10 +116,10 @@ Task<> Ask(std::string id, ItemOnWay way) {
 void Answered(RoomPlayer*, const ItemDesk::OfferAnswered& answer) {
   const RoomPlayer* who = Net::Find(answer.by);
   const std::string name = who ? Net::NameOf(who) : "#" + std::to_string(answer.by);
-  QueltToasts::ShowKeyWith(answer.ok     ? "items.give.accepted"
-                           : answer.late ? "items.give.noAnswer"
-                                         : "items.give.declined",
-                           answer.ok ? ToastKind::Success : ToastKind::Info, {name});
+  PlayNotice::ShowKeyWith(answer.ok     ? "items.give.accepted"
+                          : answer.late ? "items.give.noAnswer"
+                                        : "items.give.declined",
+                          answer.ok ? ToastKind::Success : ToastKind::Info, {name});
   if (answer.ok) (*ItemGiving::Given)(answer.unit, answer.by);
 }
 
@@ -141,7 +141,7 @@ void ItemGiving::Choose(int slot) {
   if (slot < 0 || slot >= static_cast<int>(slots.size())) return;
   const ItemUnit unit = slots[static_cast<size_t>(slot)].back();  // the bag may change while one chooses
   const std::vector<RoomPlayer*> near = Nearby();
-  if (near.empty()) return QueltToasts::ShowKey("items.give.nobody");
+  if (near.empty()) return PlayNotice::ShowKey("items.give.nobody");
   chooser = CreatorUI::MakeModal("QueltItemGive", "items.give.title", 480, 0, true, CreatorUI::ModalOrder + 3);
   CreatorModal& modal = **chooser;
   PlayPaper::Under(modal);
@@ -155,7 +155,7 @@ void ItemGiving::Choose(int slot) {
                                             Action<>([close, unit, actor = player->actor, name = Net::NameOf(player)] {
                                               close();
                                               if (RoomPlayer* to = Net::Find(actor)) return Give(unit, *to);
-                                              QueltToasts::ShowKeyWith("world.left", ToastKind::Info, {name});
+                                              PlayNotice::ShowKeyWith("world.left", ToastKind::Info, {name});
                                             }));
     if (button.label) button.label->SetText(Net::NameOf(player));
     UI::QueltUIFactory::FillWidth(button);
@@ -173,7 +173,7 @@ void ItemGiving::Give(const ItemUnit& wanted, RoomPlayer& to) {
   const std::optional<ItemUnit> unit = QueltBag::TakeOut(static_cast<int>(slot - slots.begin()), false);
   Net::Request(ItemDesk::AskGive, ItemDesk::Offer{Secure::HexId().substr(0, 10), *unit, to.actor,
                                                   ItemDecision::Written(MyFeet().value_or(Vector3{}))});
-  QueltToasts::ShowKeyWith("items.give.sent", ToastKind::Info, {Net::NameOf(&to)});
+  PlayNotice::ShowKeyWith("items.give.sent", ToastKind::Info, {Net::NameOf(&to)});
 }
 
 void ItemGiving::Boot() {

@@ -2,7 +2,7 @@
 
 #include "app/activity/items/ItemFrame.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -21,7 +21,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
   constexpr size_t MostTags = 4;
   const auto def = unit.Def();
   if (!def) return;
-  if (!def->lookCloser) return UI::QueltToasts::Show(def->Name());
+  if (!def->lookCloser) return UI::PlayNotice::Show(def->Name());
   if (!*window) {
     window = CreatorUI::MakeModal("QueltItemCloser", "", 560, 0, true, CreatorUI::ModalOrder + 2);
     PlayPaper::Under(**window);

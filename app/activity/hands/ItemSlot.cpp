@@ -4,7 +4,7 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -18,11 +18,11 @@
 
 namespace Quelt::Creator {
 
-using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 
-void BagIsFull() { QueltToasts::ShowKey("items.bag.full", ToastKind::Warning); }
+void BagIsFull() { PlayNotice::ShowKey("items.bag.full", ToastKind::Warning); }
 void Click() { QueltUISound::Play(QueltUICue::Click); }
 
 Label& Corner(Node& slot, std::string_view words, Align align, ColorRole colour, const Label::Margins& inset) {
@@ -68,13 +68,13 @@ bool ItemSlot::TakeOut(int slot) {
   if (slot < 0 || slot >= static_cast<int>(slots.size())) return false;
   const auto def = slots[static_cast<size_t>(slot)].back().Def();
   if (def && !def->carry.hand) {
-    QueltToasts::ShowKey("items.bag.staysInBag");
+    PlayNotice::ShowKey("items.bag.staysInBag");
     return false;
   }
   const ItemUnit* held = QueltBag::Hand();  // it would go into the bag
   const auto heldDef = held ? held->Def() : nullptr;
   if (heldDef && !heldDef->carry.bag) {
-    QueltToasts::ShowKey("items.bag.notThis");
+    PlayNotice::ShowKey("items.bag.notThis");
     return false;
   }
   const bool out = QueltBag::TakeOut(slot, true).has_value();

@@ -10,7 +10,7 @@
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -35,7 +35,7 @@
 
 namespace Quelt::Creator {
 
-using UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 constexpr double LookEvery = 0.1;  // seconds
@@ -265,7 +265,7 @@ void QueltItemInput::HearPress() {
     if (pressed->IsBelow(*thing.node)) meant = thing;
   });
   if (!meant) return;
-  if (Distance(NearestIn(meant.Area(), chest), chest) > Reach) return QueltToasts::ShowKey("interact.comeCloser");
+  if (Distance(NearestIn(meant.Area(), chest), chest) > Reach) return PlayNotice::ShowKey("interact.comeCloser");
   if (!DeviceManager::IsMobile()) return;
   aimed_ = meant;
   nextBest_ = Clock::RealTime() + LookEvery;
@@ -302,8 +302,8 @@ bool QueltItemInput::FitsBag() {
 void QueltItemInput::PutInBag() {
   if (const ItemUnit* held = QueltBag::Hand()) {
     const auto def = held->Def();
-    if (def && !def->carry.bag) return QueltToasts::ShowKey("items.bag.notThis");
-    if (!QueltBag::Stow()) return QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+    if (def && !def->carry.bag) return PlayNotice::ShowKey("items.bag.notThis");
+    if (!QueltBag::Stow()) return PlayNotice::ShowKey("items.bag.full", ToastKind::Warning);
     QueltUISound::Play(QueltUICue::Click);
   } else if (Instance && Instance->about_ && Instance->offer_ != Offer::Found) {
     Instance->aimed_.Take(true);
@@ -347,7 +347,7 @@ void QueltItemInput::HearPressOnPlace() {
     return spot->Shown() && !spot->Person() && !spot->IsClosed() && pressed->IsBelow(spot->node()) &&
            spot->Accepts(*held);
   };
-  if (pressed && std::ranges::any_of(QueltDropSpot::Present(), isMeant)) QueltToasts::ShowKey("interact.comeCloser");
+  if (pressed && std::ranges::any_of(QueltDropSpot::Present(), isMeant)) PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltItemInput::OnFrame() {

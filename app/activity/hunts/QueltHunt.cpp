@@ -13,7 +13,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 
@@ -220,7 +220,7 @@ void QueltHunt::HearProgress() {
                           : block().scope == HuntBlock::Team ? std::string(QueltPlayers::TeamOf())
                                                              : "room";
   QueltUISound::Play(QueltUICue::Success);
-  QueltToasts::ShowKeyWith("items.hunt.done", ToastKind::Success, {Title()});
+  PlayNotice::ShowKeyWith("items.hunt.done", ToastKind::Success, {Title()});
   if (alone || progress.last == QueltItemRoom::MyActor()) {
     QueltSessions::Record(
         {.sys = "items", .type = "hunt.done", .ref = Id(), .data = Json{{"scope", block().scope}, {"found", found}}});

@@ -11,7 +11,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::ToastKind;
 
 namespace {
 
@@ -52,7 +52,7 @@ Task<> Receive(std::string type, int count) {
   while (fitted < count && QueltBag::Add(unit, false)) ++fitted;
   QueltBag::Publish();
   if (fitted && ((*received)[type] += fitted) == fitted) TellOf(type).Forget();
-  if (fitted < count) QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+  if (fitted < count) PlayNotice::ShowKey("items.bag.full", ToastKind::Warning);
 }
 
 // A gift that was given before may still wait for its kind.

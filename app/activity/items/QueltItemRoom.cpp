@@ -20,7 +20,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 
@@ -37,7 +37,7 @@ struct RoomState {
 PerRun<RoomState> roomState;
 PerRun<int> beginnings;  // of the person here: in a room, and anew in it
 
-void BagIsFull() { QueltToasts::ShowKey("items.bag.full", ToastKind::Warning); }
+void BagIsFull() { PlayNotice::ShowKey("items.bag.full", ToastKind::Warning); }
 
 // The hand is free for a thing, or there is room in the bag.
 bool MakeRoom(const ItemUnit& unit, bool hand) {
@@ -82,7 +82,7 @@ bool QueltItemRoom::GoesToHand(const ItemDef* def, bool wantsBag, bool touched) 
 
 void QueltItemRoom::Take(QueltItem& item, bool wantsBag, bool touched) {
   if (!item.Def() || !item.ShownForMe() || roomState->asked.contains(item.Id())) return;
-  if (!item.TakeableNow()) return QueltToasts::ShowKey("items.take.notYet");
+  if (!item.TakeableNow()) return PlayNotice::ShowKey("items.take.notYet");
   const ItemUnit unit = item.Unit();
   const bool hand = GoesToHand(item.Def().get(), wantsBag, touched);
   if (!MakeRoom(unit, hand)) return;
@@ -307,7 +307,7 @@ void QueltItemRoom::OnFrame() {
 void QueltItemRoom::Boot() {
   const auto answered = [](RoomPlayer*, const ItemDesk::Answer& answer) {
     roomState->asked.erase(answer.id);
-    if (!answer.ok) QueltToasts::ShowKey("items.tooSlow");
+    if (!answer.ok) PlayNotice::ShowKey("items.tooSlow");
   };
   Net::OnNotice(ItemDesk::Took, answered, &Net::Anybody);
   Net::OnNotice(ItemDesk::Picked, answered, &Net::Anybody);

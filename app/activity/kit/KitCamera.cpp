@@ -8,7 +8,7 @@
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/ReadBack.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -302,7 +302,7 @@ void KitCamera::Mark() {
 void KitCamera::Shoot() {
   if (taking_) return;
   if (QueltKit::PhotosTaken() >= QueltKit::PhotoLimit())
-    return UI::QueltToasts::ShowKey("kit.camera.fullToast", UI::ToastKind::Warning);
+    return UI::PlayNotice::ShowKey("kit.camera.fullToast", UI::ToastKind::Warning);
   const Camera* eye = QueltViewer::Camera();
   if (!eye) return;
   subjects_ = Find(*eye);  // what is there now, not a moment ago

@@ -12,7 +12,7 @@
 #include "app/activity/roles/RoleRows.h"
 #include "app/backend/session/PersonMemory.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/panels/ChipLines.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -305,7 +305,7 @@ Task<> KitDocuments::Announce(std::string reference) {
   if (!listed) co_return;
   looking->fresh.insert(reference);
   const std::string name = co_await QueltDocs::NameOfAsync(reference);
-  UI::QueltToasts::ShowKeyWith("docs.kit.newDoc", UI::ToastKind::Info, {name});
+  UI::PlayNotice::ShowKeyWith("docs.kit.newDoc", UI::ToastKind::Info, {name});
 }
 
 // ---- which bases a role may read

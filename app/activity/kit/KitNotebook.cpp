@@ -5,6 +5,7 @@
 #include "app/backend/client/Outbox.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/client/QueltRealtime.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/PlayValues.h"
@@ -246,8 +247,8 @@ void KitNotebook::Take(const Notebook& change) {
   for (const NoteClue& clue : clues) {
     if (std::ranges::find(had, clue.id) != had.end()) continue;
     if (clue.by != Net::AccountOf(nullptr))
-      UI::QueltToasts::ShowIcon(UI::QueltLoc::Get("kit.toast.teamClue", {clue.byName, clue.title}), "lightbulb",
-                                UI::ToastKind::Info, QueltKit::ToastSeconds);
+      UI::PlayNotice::ShowIcon(UI::QueltLoc::Get("kit.toast.teamClue", {clue.byName, clue.title}), "lightbulb",
+                               UI::ToastKind::Info, QueltKit::ToastSeconds);
     (*QueltKit::ClueAdded)(clue.id);
   }
 }

@@ -8,7 +8,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -183,7 +183,7 @@ void KitScanner::Hide() {
 // ---- a reading
 
 void KitScanner::Scan() {
-  if (!aimed_) return UI::QueltToasts::ShowKey("kit.scanner.missed");
+  if (!aimed_) return UI::PlayNotice::ShowKey("kit.scanner.missed");
   if (!card_) {
     card_ = CreatorUI::MakeModal("QueltKitScanned", "", 440, 0, true, CreatorUI::ModalOrder + 2);
     PlayPaper::Under(*card_);

@@ -11,7 +11,6 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/RoleGifts.h"
 #include "app/interface/notices/QueltNotices.h"
-#include "app/interface/notices/RoomNotice.h"
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Log.h"
@@ -24,8 +23,8 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
+using UI::PlayNotice;
 using UI::QueltLoc;
-using UI::QueltToasts;
 using UI::ToastKind;
 
 namespace {
@@ -234,7 +233,7 @@ void QueltKit::Found(const SceneClue& clue, const std::string& source) {
                                                                           : def.picture};
   Apply(Only(found));
   if (def.notify != ClueDef::Silent && HasTool(KitSettings::Notebook))
-    UI::RoomNotice::Tell("kit.toast.clue", found.title, "lightbulb", true);
+    UI::PlayNotice::Tell("kit.toast.clue", found.title, "lightbulb", true);
   Record("clue", found.id, {{"source", found.source}});
   (*ClueAdded)(found.id);
 }
@@ -299,12 +298,12 @@ bool QueltKit::Pin(NotePin pin) {
     if (pin.page > 0) pin.id += "#" + std::to_string(pin.page);
   }
   if (std::ranges::count(Book().pinned, pin.id, &NotePin::id)) {
-    QueltToasts::ShowKey("kit.toast.alreadyKept", ToastKind::Info, ToastSeconds);
+    PlayNotice::ShowKey("kit.toast.alreadyKept", ToastKind::Info, ToastSeconds);
     return false;
   }
   pin.at = Book().TimeToAdd("pin:" + pin.id, Now());
   Apply({.pinned = {pin}});
-  QueltToasts::ShowIcon(QueltLoc::Get("kit.toast.kept", {pin.title}), "flag", ToastKind::Success, ToastSeconds);
+  PlayNotice::ShowIcon(QueltLoc::Get("kit.toast.kept", {pin.title}), "flag", ToastKind::Success, ToastSeconds);
   Record("pin", pin.id, {{"kind", pin.kind}});
   return true;
 }

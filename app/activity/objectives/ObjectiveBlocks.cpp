@@ -6,7 +6,7 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -167,7 +167,7 @@ void ScriptHint::Boot() {
   Net::OnNotice(
       HintNotice,
       [](RoomPlayer*, const std::string& words) {
-        UI::QueltToasts::ShowIcon(UI::QueltLoc::Get("objectives.hint.toast", {words}), "lightbulb");
+        UI::PlayNotice::ShowIcon(UI::QueltLoc::Get("objectives.hint.toast", {words}), "lightbulb");
       },
       [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"objectives_hint"}); });
 }

@@ -6,7 +6,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -163,7 +163,7 @@ void ObjectivesNews::Finished(QueltObjectives& list) {
   const std::string& ending = list.block().ending;
   if (ending == ObjectiveBlock::EndNone) return;
   if (DeviceManager::IsHeadset() || ending == ObjectiveBlock::EndToast)
-    return UI::QueltToasts::ShowIcon(
+    return UI::PlayNotice::ShowIcon(
         QueltLoc::Get(ObjectivesHud::DidAll(list) ? "objectives.finished.toast" : "objectives.finished.toastOver",
                       {list.Title()}),
         ObjectivesHud::DidAll(list) ? "check_circle" : "flag");

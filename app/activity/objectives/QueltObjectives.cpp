@@ -14,7 +14,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 // ---- which lists there are
 
@@ -177,8 +177,8 @@ void QueltObjectives::ShowClosed(const ObjectiveProgress& before) const {
     const TaskDef* task = before.missed.contains(id) ? nullptr : View().Find(id);
     if (!task) continue;
     const bool lost = TaskConditions::Get(task->done.kind).Lost(task->done, nullptr);
-    QueltToasts::ShowKeyWith(lost ? "objectives.toast.lost" : "objectives.toast.missed", ToastKind::Warning,
-                             {task->Title()});
+    PlayNotice::ShowKeyWith(lost ? "objectives.toast.lost" : "objectives.toast.missed", ToastKind::Warning,
+                            {task->Title()});
   }
 }
 
@@ -196,7 +196,7 @@ void QueltObjectives::ShowHints(const ObjectiveProgress& before) const {
     if (ObjectivesHud::ShowsHint(*this, *task))
       QueltUISound::Play(QueltUICue::Notify);
     else
-      QueltToasts::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task->hint.text.Get()}), "lightbulb");
+      PlayNotice::ShowIcon(QueltLoc::Get("objectives.hint.toast", {task->hint.text.Get()}), "lightbulb");
     LogTold("hint", *task);
   }
 }
@@ -210,7 +210,7 @@ void QueltObjectives::Announce() {
   announced_ = what;
   const bool aloud = block().announce != ObjectiveBlock::AnnounceQuiet;
   if ((aloud && ObjectivesNews::Announce(*this, single ? current : nullptr)) || !single) return;
-  QueltToasts::ShowIcon(QueltLoc::Get("objectives.toast.new", {current->Title()}), "flag", ToastKind::Info);
+  PlayNotice::ShowIcon(QueltLoc::Get("objectives.toast.new", {current->Title()}), "flag", ToastKind::Info);
 }
 
 // ---- its life

@@ -8,7 +8,7 @@
 #include "app/activity/quizzes/results/QuizLog.h"
 #include "app/activity/quizzes/results/QuizMemory.h"
 #include "app/interface/focus/ScreenTurns.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/PlayValues.h"
 #include "base/Log.h"
 #include "engine/scene/Scene.h"
@@ -16,7 +16,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltToasts;
+using UI::PlayNotice;
 
 namespace {
 
@@ -96,7 +96,7 @@ void QuizTaking::Look() {
   if (!next || next->run == waiting_) return;
   const bool busy = now_ && !now_->preview && (!now_->Over() || !next->live);
   if (!busy) return Prepare(*next).Forget();
-  if (!now_->Over() && told_.insert(next->run).second) QueltToasts::ShowKey("quiz.play.alreadyPlaying");
+  if (!now_->Over() && told_.insert(next->run).second) PlayNotice::ShowKey("quiz.play.alreadyPlaying");
 }
 
 // A live one doesn't wait for its turn on the screen: its clock runs.

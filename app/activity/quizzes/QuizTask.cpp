@@ -7,7 +7,7 @@
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "engine/scene/Clock.h"
 
@@ -130,7 +130,7 @@ void QuizTask::Open(const TaskCondition& condition) const {
   }
   const std::string quiz(condition.Target());
   if (IsPlaying()) return;
-  if (ScreenBusy::Now()) UI::QueltToasts::ShowKey("quiz.play.opensLater");
+  if (ScreenBusy::Now()) UI::PlayNotice::ShowKey("quiz.play.opensLater");
   if (QueltQuizzes::GoOn(quiz) || Clock::RealTime() - *askedAt < Takes || !QueltQuizzes::MayTake(quiz)) return;
   askedAt = Clock::RealTime();
   QueltQuizzes::Launch(quiz, {.forTask = true}).Forget();

@@ -5,8 +5,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -130,7 +129,7 @@ void QueltRolePicker::Show(const PickNotice& notice) {
 
 void QueltRolePicker::Wait(bool on) {
   if (on)
-    UI::QueltStandingNotice::Raise(WaitingKey, 0xE88B, [] {
+    UI::PlayNotice::Raise(WaitingKey, 0xE88B, [] {
       return UI::QueltStandingNotice::Words{QueltLoc::Get("players.waiting", {People::HostWord()}), ""};
     });
   else if (waiting_)
@@ -372,7 +371,7 @@ void QueltRolePicker::Settle() {
 void QueltRolePicker::Refused(const std::string& reason) {
   asked_ = false;
   if (IsOpen()) Refresh();
-  UI::QueltToasts::ShowKey("players.refused." + (reason.empty() ? "full" : reason), UI::ToastKind::Warning);
+  UI::PlayNotice::ShowKey("players.refused." + (reason.empty() ? "full" : reason), UI::ToastKind::Warning);
 }
 
 }  // namespace Quelt::Creator

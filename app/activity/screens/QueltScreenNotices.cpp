@@ -3,7 +3,7 @@
 #include "app/activity/screens/ScreenBell.h"
 #include "app/activity/screens/ScreenDesk.h"
 #include "app/activity/screens/ScreenValues.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "base/Text.h"
 #include "engine/scene/Scene.h"
 #include "engine/sound/SoundSource.h"
@@ -11,7 +11,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::ToastKind;
 
 namespace {
 
@@ -74,9 +74,9 @@ void Arrive(RoomPlayer*, const Told& told) {
                    (*QueltScreenNotices::Seen)(id);
                  }));
   const std::string title = Text::Trim(told.title.value_or(""));
-  QueltToasts::ShowIcon(title.empty() ? QueltLoc::Get("screens.notice.toast", {screen->Name()})
-                                      : QueltLoc::Get("screens.notice.toastTitle", {title, screen->Name()}),
-                        "notifications", ToastKind::Info, 6);
+  PlayNotice::ShowIcon(title.empty() ? QueltLoc::Get("screens.notice.toast", {screen->Name()})
+                                     : QueltLoc::Get("screens.notice.toastTitle", {title, screen->Name()}),
+                       "notifications", ToastKind::Info, 6);
   Chime();
 }
 

@@ -4,7 +4,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/CameraManager.h"
@@ -118,7 +118,7 @@ void QueltSitting::LoseIfOthersWereFirst() {
            Net::Info(player, SeatPlaces::InfoKey) == told_;
   });
   if (!lost) return;
-  UI::QueltToasts::ShowKey("seats.taken", UI::ToastKind::Warning);
+  UI::PlayNotice::ShowKey("seats.taken", UI::ToastKind::Warning);
   Free(announced_);
   announced_ = false;
   StandUp();

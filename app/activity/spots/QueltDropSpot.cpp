@@ -8,7 +8,7 @@
 #include "app/activity/spots/SpotDesk.h"
 #include "app/activity/spots/SpotLabel.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/hub/QueltSessions.h"
@@ -27,7 +27,7 @@
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltLoc, UI::QueltToasts, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
+using UI::QueltLoc, UI::PlayNotice, UI::QueltUICue, UI::QueltUISound, UI::ToastKind;
 
 namespace {
 
@@ -145,14 +145,14 @@ void QueltDropSpot::PutIn(const ItemUnit& unit) {
   const bool right = Accepts(unit);
   const auto wrong = [&](const char* otherwise) {
     const std::string own = block().wrong.message.Get();
-    QueltToasts::Show(own.empty() ? QueltLoc::Get(otherwise, {ShownName()}) : own, ToastKind::Warning);
+    PlayNotice::Show(own.empty() ? QueltLoc::Get(otherwise, {ShownName()}) : own, ToastKind::Warning);
     QueltUISound::Play(QueltUICue::Warning);
   };
   if (!right && block().wrong.action == DropWrong::Refuse) {
     wrong("items.spot.wrong");
     return (*Refused)(*this, unit, Net::Me());
   }
-  if (Full()) return QueltToasts::ShowKeyWith("items.spot.full", ToastKind::Info, {ShownName()});
+  if (Full()) return PlayNotice::ShowKeyWith("items.spot.full", ToastKind::Info, {ShownName()});
   SpotEntry entry{.unit = *QueltBag::Release(),
                   .right = right,
                   .by = QueltItemRoom::MyActor(),
@@ -196,7 +196,7 @@ void QueltDropSpot::Counted(const SpotEntry& entry) {
 
 void QueltDropSpot::TakeBack(const SpotEntry& entry) {
   if (block().after != DropSpotBlock::TakeBack) return;
-  if (QueltBag::Hand() && !QueltBag::Stow()) return QueltToasts::ShowKey("items.bag.full", ToastKind::Warning);
+  if (QueltBag::Hand() && !QueltBag::Stow()) return PlayNotice::ShowKey("items.bag.full", ToastKind::Warning);
   if (IsShared()) return Net::Request(AskTake, SpotDesk::TakeWish{Id(), entry.id});
   const ItemUnit unit = entry.unit;  // the entry itself goes now
   const std::string id = entry.id;
@@ -268,7 +268,7 @@ void QueltDropSpot::LookAtGoal() {
   const std::optional<bool> before = std::exchange(complete_, Complete());
   if (before != false || !*complete_) return;
   QueltUISound::Play(QueltUICue::Success);
-  if (block().notice) QueltToasts::ShowKeyWith("items.spot.reached", ToastKind::Success, {ShownName()});
+  if (block().notice) PlayNotice::ShowKeyWith("items.spot.reached", ToastKind::Success, {ShownName()});
   // Everybody sees it, but it happened once.
   if (!IsShared() || Net::Decides())
     Record(*this, "spot.complete", {{"right", RightCount()}, {"wrong", WrongCount()}, {"total", Total()}});
@@ -371,7 +371,7 @@ void QueltDropSpot::HearBack(const ItemUnit& unit) {
       sent_, [&](const auto& one) { return one.first.unit.type == unit.type && one.first.unit.src == unit.src; });
   if (sent != sent_.end()) sent_.erase(sent);
   Refresh();
-  QueltToasts::ShowKeyWith(
+  PlayNotice::ShowKeyWith(
       Accepts(unit) || block().wrong.action != DropWrong::Refuse ? "items.spot.full" : "items.spot.wrong",
       ToastKind::Info, {ShownName()});
 }

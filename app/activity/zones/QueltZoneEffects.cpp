@@ -5,7 +5,7 @@
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonePresence.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/PerRoom.h"
@@ -61,7 +61,7 @@ void QueltZoneEffects::SayNotes() {
   if (notes_.empty() || !UI::ScreenNews::CanShow(UI::ScreenNews::Greeting)) return;
   for (const Note& note : std::exchange(notes_, {})) {
     note.shown();
-    UI::QueltToasts::ShowIcon(note.words, "location_on");
+    UI::PlayNotice::ShowIcon(note.words, "location_on");
   }
 }
 

@@ -6,6 +6,7 @@
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/pages/RoomEffects.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -30,7 +31,7 @@
 #include "engine/scene/Waits.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
-using Quelt::UI::QueltLoc, Quelt::UI::QueltToasts;
+using Quelt::UI::QueltLoc, Quelt::UI::PlayNotice, Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -212,7 +213,7 @@ void TellWhoStops(const PageData& page) {
 
 void HearWhoStopped(RoomPlayer* by, const std::string&) {
   if (by && by != Net::Me() && PageExecutionRegistry::RunningIds().empty())
-    QueltToasts::ShowKeyWith("flow.stopped.by", Quelt::UI::ToastKind::Info, {Net::NameOf(by)});
+    PlayNotice::ShowKeyWith("flow.stopped.by", Quelt::UI::ToastKind::Info, {Net::NameOf(by)});
 }
 
 }  // namespace

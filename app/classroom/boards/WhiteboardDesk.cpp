@@ -9,6 +9,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -159,7 +160,7 @@ void WhiteboardDesk::Pressed(QueltWhiteboard& board) {
   if (DeviceManager::IsHeadset()) {
     if (Clock::RealTime() < nextHint.Get() || QueltWorldClicks::Blocked()) return;
     nextHint = Clock::RealTime() + HintPause;
-    return QueltToasts::ShowKey("whiteboard.toast.takePen", ToastKind::Info, 5);
+    return PlayNotice::ShowKey("whiteboard.toast.takePen", ToastKind::Info, 5);
   }
   if (!Instance || Instance->active_ || !CanStart() || !InReach(board)) return;
   const std::span<const PointerWay::Step> way =
@@ -182,7 +183,7 @@ void WhiteboardDesk::Enter(QueltWhiteboard& board) {
   if (!toolbar_) toolbar_ = WhiteboardToolbar::Create(*this);
   toolbar_->Show(true);
   before_->Watch(&board);
-  QueltToasts::Show(HowToDraw(), ToastKind::Info, 5);
+  PlayNotice::Show(HowToDraw(), ToastKind::Info, 5);
   Wake();
 }
 
@@ -327,7 +328,7 @@ void WhiteboardDesk::Undo() {
 }
 
 void WhiteboardDesk::UndoOn(QueltWhiteboard& board) {
-  if (!board.UndoMine()) QueltToasts::ShowKey("whiteboard.nothingToUndo");
+  if (!board.UndoMine()) PlayNotice::ShowKey("whiteboard.nothingToUndo");
 }
 
 void WhiteboardDesk::Clear() {
@@ -343,7 +344,7 @@ Task<> WhiteboardDesk::AskToClear(Ref<QueltWhiteboard> board) {
   const Answer answer = co_await QueltPopup::Ask(
       {.title = title, .message = body, .confirm = confirm, .cancel = cancel, .destructive = true});
   if (answer != Answer::Yes || !board) co_return;
-  if (board->ClearForEveryone()) QueltToasts::ShowKey("whiteboard.cleared", ToastKind::Success);
+  if (board->ClearForEveryone()) PlayNotice::ShowKey("whiteboard.cleared", ToastKind::Success);
 }
 
 }  // namespace Quelt::Whiteboard

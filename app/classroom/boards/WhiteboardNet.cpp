@@ -2,7 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/classroom/boards/DeletedBoards.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Random.h"
@@ -12,7 +12,7 @@
 
 using Quelt::Creator::QueltCreatorNet;
 using Quelt::Creator::QueltPlayers;
-using Quelt::UI::QueltToasts;
+using Quelt::UI::PlayNotice;
 using Quelt::UI::ToastKind;
 
 namespace Quelt::Whiteboard {
@@ -194,7 +194,7 @@ void WhiteboardNet::OnMessage(const RoomEvent& event) {
       // The room has no place for it.
       if (event.sender == LocalActor() && Clock::RealTime() - now.toldFullAt > 5) {
         now.toldFullAt = Clock::RealTime();
-        QueltToasts::ShowKey("whiteboard.full", ToastKind::Warning, 8);
+        PlayNotice::ShowKey("whiteboard.full", ToastKind::Warning, 8);
       }
       return;
     case WhiteboardOp::None: return;

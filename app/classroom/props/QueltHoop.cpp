@@ -1,7 +1,7 @@
 #include "app/classroom/props/QueltHoop.h"
 
 #include "app/classroom/props/QueltSceneProp.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/LineDistance.h"
 #include "engine/physics/Body.h"
@@ -114,5 +114,5 @@ void QueltHoop::Left(const Contact& contact) {
   const bool basket = contact.other.bounds().center().y < enteredY_ - Drops && now - enteredAt_ < Quiet;
   if (!basket || now - saidAt_ <= Quiet) return;
   saidAt_ = now;
-  Quelt::UI::QueltToasts::ShowKey("sport.basket", Quelt::UI::ToastKind::Success, 2);
+  Quelt::UI::PlayNotice::ShowKey("sport.basket", Quelt::UI::ToastKind::Success, 2);
 }

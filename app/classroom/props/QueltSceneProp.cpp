@@ -4,7 +4,7 @@
 #include "app/classroom/props/QueltHoop.h"
 #include "app/classroom/props/SittingBtn.h"
 #include "app/interface/focus/EditMode.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/headset/QueltXRRig.h"
@@ -24,7 +24,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::UI::QueltToasts, Quelt::UI::ToastKind;
+using Quelt::UI::PlayNotice, Quelt::UI::ToastKind;
 
 namespace {
 
@@ -158,7 +158,7 @@ void QueltSceneProp::TakeInFront() {
   turned_ = onPalm.value_or(Heading().Inverse() * node().rotation());
   ShowPrompt();
   if (!useHintKey.empty())
-    QueltToasts::ShowKey(useHintKey + (DeviceManager::IsMobile() ? ".touch" : ".mouse"), ToastKind::Info, 4);
+    PlayNotice::ShowKey(useHintKey + (DeviceManager::IsMobile() ? ".touch" : ".mouse"), ToastKind::Info, 4);
 }
 
 // A thrown thing doesn't hit the person who threw it.

@@ -5,7 +5,9 @@
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -81,6 +83,10 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
 QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
   Image& pill = Factory::Panel(*stack_, "Sign", ColorRole::SurfaceRaised, LargeRadius());
   pill.pointerTarget = false;
+  if (PlayNotice::Now()) {
+    pill.node().Add<QueltPaper>().window = true;
+    pill.node().Get<QueltThemedImage>()->Apply();
+  }
   Factory::Size(pill.node(), -1, 56);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Size(Factory::Outline(pill.node(), "Outline", tint, LargeRadius()).node()).SetIgnored(true);

@@ -8,8 +8,10 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -224,14 +226,15 @@ void QueltToasts::Raise(const Wanted& wanted) {
 
 QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   Look look = LookOf(wanted.kind);
-  QueltTheme* theme = QueltThemes::Current();
+  Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
+  box.SetPivot({0, 0.5f});
+  Node& row = box.node();
+  if (PlayNotice::Now()) row.Add<QueltPaper>().window = true;
+  QueltTheme* theme = QueltPaper::ThemeAt(row);
   auto color = [&](ColorRole role, Color plain) { return theme ? theme->Resolve(role) : plain; };
   Color accent = color(look.color, {1, 1, 1, 1});
   float small = (theme ? theme->typography.bodySmall : 14) * QueltPhoneSize::ShareOfLetters(stack_->node());
 
-  Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
-  box.SetPivot({0, 0.5f});
-  Node& row = box.node();
   Image& background =
       AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
   QueltUIFactory::Row(row, 12, {14, 16, 12, 12});

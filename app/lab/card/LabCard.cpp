@@ -3,7 +3,7 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
@@ -42,7 +42,7 @@ namespace Quelt::Interactables {
 
 using namespace Creator;
 using Factory = UI::QueltUIFactory;
-using UI::QueltToasts;
+using UI::PlayNotice;
 using UI::ToastKind;
 
 namespace {
@@ -82,7 +82,7 @@ void LabCard::Show(LabObject& lab) {
     LabStation* station = LabStation::Of(lab);
     if (lab.MayUse() && LabClaims::Claim(lab) && station) station->Used();
     if (!LabNet::TryTake(lab))
-      QueltToasts::ShowKeyWith("lab.toast.inUse", ToastKind::Info, {LabCardPage::HolderOf(lab)});
+      PlayNotice::ShowKeyWith("lab.toast.inUse", ToastKind::Info, {LabCardPage::HolderOf(lab)});
   }
   nextLock_ = Clock::RealTime() + LockEvery;
   open_ = true;
@@ -459,7 +459,7 @@ void LabCard::Act(const std::string& id) {
 
 void LabCard::Set(const std::string& param, const Json& value) {
   if (!lab_) return;
-  if (!lab_->Set(param, value)) QueltToasts::ShowKey("lab.toast.notAllowed");
+  if (!lab_->Set(param, value)) PlayNotice::ShowKey("lab.toast.notAllowed");
   Refresh();
 }
 

@@ -1,6 +1,6 @@
 #include "app/lab/core/LabWear.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabScene.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -8,7 +8,7 @@
 namespace Quelt::Interactables {
 
 using Net = Creator::QueltCreatorNet;
-using UI::QueltToasts, UI::ToastKind;
+using UI::PlayNotice, UI::ToastKind;
 
 std::string LabWear::Of(Player player) { return std::string(Net::Info(player ? player : Net::Me(), Key)); }
 
@@ -25,7 +25,7 @@ void LabWear::Set(char letter, bool on) {
     std::erase(worn, letter);
   Net::SetInfo(Net::Me(), Key, worn);
   (*Changed)(Net::Me(), letter, on);
-  QueltToasts::ShowKey(std::string(on ? "lab.wear.on." : "lab.wear.off.") + letter, ToastKind::Success);
+  PlayNotice::ShowKey(std::string(on ? "lab.wear.on." : "lab.wear.off.") + letter, ToastKind::Success);
 }
 
 bool LabWear::Ready(char letter, Player player) {
@@ -36,7 +36,7 @@ bool LabWear::Ready(char letter, Player player) {
 
 bool LabWear::Blocks(bool corrosive) {
   if (!corrosive || Ready(Goggles)) return false;
-  QueltToasts::ShowKey("lab.toast.goggles", ToastKind::Warning);
+  PlayNotice::ShowKey("lab.toast.goggles", ToastKind::Warning);
   return true;
 }
 

@@ -1,5 +1,5 @@
 #include "app/activity/results/NewSession.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabNet.h"
@@ -64,7 +64,7 @@ void StartLabCore(Start& start) {
     CarryRules::Refuses->Add([](const Node& thing) {
       const auto* lab = thing.Get<LabObject>();
       if (!lab || lab->MayUse()) return false;
-      Quelt::UI::QueltToasts::ShowKey("lab.toast.notAllowed", Quelt::UI::ToastKind::Warning);
+      Quelt::UI::PlayNotice::ShowKey("lab.toast.notAllowed", Quelt::UI::ToastKind::Warning);
       return true;
     });
     LabDeeds::Boot();

@@ -1,6 +1,6 @@
 #include "app/lab/devices/LabSafety.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
@@ -21,7 +21,7 @@ bool BurnsMe(const LabContainer& glass) {
          !LabWear::Wears(LabWear::Tongs);
 }
 
-void Warn() { UI::QueltToasts::ShowKey("lab.toast.hot", UI::ToastKind::Warning); }
+void Warn() { UI::PlayNotice::ShowKey("lab.toast.hot", UI::ToastKind::Warning); }
 
 // Warns of things that have become hot in somebody's hand.
 void Check() {

@@ -2,7 +2,7 @@
 
 #include "app/activity/players/QueltPlayers.h"
 #include "app/classroom/boards/WhiteboardNet.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabState.h"
 #include "base/Numbers.h"
@@ -27,7 +27,7 @@ bool Refuse(const char* why) {
   static PerRun<double> next;
   if (Clock::RealTime() >= next) {
     next = Clock::RealTime() + Quiet;
-    UI::QueltToasts::ShowKey(why, UI::ToastKind::Info, 3.5f);
+    UI::PlayNotice::ShowKey(why, UI::ToastKind::Info, 3.5f);
   }
   return false;
 }

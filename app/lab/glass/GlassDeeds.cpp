@@ -1,7 +1,7 @@
 #include "app/lab/glass/GlassDeeds.h"
 
 #include "app/activity/players/QueltPlayers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabDeeds.h"
@@ -15,7 +15,7 @@ namespace Quelt::Interactables {
 
 using Creator::QueltPlayers;
 using Net = Creator::QueltCreatorNet;
-using UI::QueltToasts, UI::ToastKind;
+using UI::PlayNotice, UI::ToastKind;
 
 namespace {
 
@@ -205,7 +205,7 @@ void Tell(const Asked& asked, const Json& result) {
     (*LabContainer::ContentChanged)(glass, by);
     if (!outcome.overflowed) continue;
     (*LabContainer::Overflowed)(glass, by);
-    QueltToasts::ShowKey("lab.toast.overflow", ToastKind::Warning);
+    PlayNotice::ShowKey("lab.toast.overflow", ToastKind::Warning);
   }
   const size_t handled = asked.glasses.size() - (asked.hose ? 1 : 0);
   if (outcomes.poured > 0 && handled == 2 && asked.glasses[0] && asked.glasses[1])
@@ -256,7 +256,7 @@ bool LabContainer::Add(const std::string& substance, double ml, As who) {
   if (who == As::Player) {
     const SubstanceDef* added = LabSubstances::Get(substance);
     if (!Receives()) {
-      QueltToasts::ShowKey("lab.toast.noReceive", ToastKind::Warning);
+      PlayNotice::ShowKey("lab.toast.noReceive", ToastKind::Warning);
       return false;
     }
     if (!added || LabWear::Blocks(added->Corrosive())) return false;
@@ -285,7 +285,7 @@ void LabContainer::Spill(double ml) {
 
 void LabContainer::Shake() {
   if (Lab().kind == "tube" && !Lab().Bool("stopper") && Volume() > vessel_.MaxMl() / 2)
-    QueltToasts::ShowKey("lab.toast.shakeOpen", ToastKind::Info);
+    PlayNotice::ShowKey("lab.toast.shakeOpen", ToastKind::Info);
   GlassDeeds::Ask({this}, "glass.shake", Json::object(), As::Player);
 }
 

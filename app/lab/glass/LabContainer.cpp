@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabEdit.h"
 #include "app/lab/core/LabEvents.h"
@@ -81,7 +81,7 @@ void LabContainer::OnLab(LabObject& lab, const LabChange& change) {
   MixChanged();
   const Camera* eye = Camera::Main();
   if (wasWhole && mix_->cracked && eye && Distance(eye->node().position(), node().position()) < 4)
-    UI::QueltToasts::ShowKey("lab.toast.cracked", UI::ToastKind::Error);
+    UI::PlayNotice::ShowKey("lab.toast.cracked", UI::ToastKind::Error);
 }
 
 void LabContainer::OnSubstancesChanged() {

@@ -2,7 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/PlayPaper.h"
@@ -28,7 +28,7 @@
 namespace Quelt::Interactables {
 
 using namespace Creator;
-using UI::QueltToasts, UI::ToastKind;
+using UI::PlayNotice, UI::ToastKind;
 
 namespace {
 constexpr float WalkedAway = 5;       // metres
@@ -99,7 +99,7 @@ void LabPour::Begin(LabObject& source, bool drops) {
     const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
     if (me) instance_->stood_ = me->node().position();
   }
-  QueltToasts::ShowKey("lab.pour.pick", ToastKind::Info);
+  PlayNotice::ShowKey("lab.pour.pick", ToastKind::Info);
 }
 
 bool LabPour::Pick(LabObject& target) {
@@ -112,11 +112,11 @@ bool LabPour::Pick(LabObject& target) {
     return false;
   }
   if (!into->Receives()) {
-    QueltToasts::ShowKey("lab.toast.noReceive", ToastKind::Warning);
+    PlayNotice::ShowKey("lab.toast.noReceive", ToastKind::Warning);
     return true;
   }
   if (!into->Lab().MayUse()) {
-    QueltToasts::ShowKey("lab.toast.notAllowed", ToastKind::Warning);
+    PlayNotice::ShowKey("lab.toast.notAllowed", ToastKind::Warning);
     return true;
   }
   instance_->waiting_ = {};

@@ -1,6 +1,6 @@
 #include "app/lab/glass/LabTiltPour.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/core/LabRunner.h"
@@ -106,7 +106,7 @@ void Tick() {
   LabContainer* into = LabContainer::Below(lip, held, 0.4f);
   if (into && !into->Receives()) into = nullptr;
   if (into && !into->Lab().MayUse() && !std::exchange(pour->refused, true))
-    UI::QueltToasts::ShowKey("lab.toast.notAllowed", UI::ToastKind::Warning);
+    UI::PlayNotice::ShowKey("lab.toast.notAllowed", UI::ToastKind::Warning);
   if (pour->refused) {
     pour->pending = 0;
     return HideStream();

@@ -2,7 +2,7 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/stations/LabReset.h"
@@ -185,11 +185,11 @@ std::vector<LabObject*> LabStation::ToReset() const {
 }
 
 void LabStation::RequestReset() {
-  if (!LabReset::MayReset(*lab_)) return UI::QueltToasts::ShowKey("lab.toast.notAllowed");
+  if (!LabReset::MayReset(*lab_)) return UI::PlayNotice::ShowKey("lab.toast.notAllowed");
   const std::vector<LabObject*> things = ToReset();
   LabReset::Ask(things, {this, [things = std::vector<Ref<LabObject>>(things.begin(), things.end())] {
                            LabReset::BringHome(things);
-                           UI::QueltToasts::ShowKey("lab.toast.stationReset", UI::ToastKind::Success);
+                           UI::PlayNotice::ShowKey("lab.toast.stationReset", UI::ToastKind::Success);
                          }});
 }
 

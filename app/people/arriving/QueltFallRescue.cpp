@@ -1,6 +1,6 @@
 #include "app/people/arriving/QueltFallRescue.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -34,5 +34,5 @@ void QueltFallRescue::BackToStart() {
   if (!walker_ || !spawner) return;
   walker_->changeMyPosition(spawner->spawnPosition.position);
   height_.reset();
-  Quelt::UI::QueltToasts::ShowKey("world.fellBack");
+  Quelt::UI::PlayNotice::ShowKey("world.fellBack");
 }

@@ -1,7 +1,7 @@
 #include "app/people/pointing/QueltInteractable.h"
 
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
@@ -20,7 +20,7 @@
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 
-using Quelt::UI::QueltToasts;
+using Quelt::UI::PlayNotice;
 
 namespace {
 
@@ -289,14 +289,14 @@ void QueltInteractable::Decide() {
     else if (goes || (now.focused && now.focused->HasJustCome()))
       now.usePressed = false;
   }
-  if (isTooFar && now.usePressed && !seen) QueltToasts::ShowKey("interact.comeCloser");
+  if (isTooFar && now.usePressed && !seen) PlayNotice::ShowKey("interact.comeCloser");
   ReadClick();
   if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby shall not seem to be lost.
   const bool tooFar = std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
     return ClickedOn(one->Target()) && one->mode != Mode::Aim && one->ByClick() && !one->Near() && one->Allowed();
   });
-  if (tooFar) QueltToasts::ShowKey("interact.comeCloser");
+  if (tooFar) PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

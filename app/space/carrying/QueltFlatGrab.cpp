@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -33,7 +34,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::UI::QueltToasts, Quelt::UI::ToastKind, Quelt::XR::GrabPolicy;
+using Quelt::UI::PlayNotice, Quelt::UI::QueltToasts, Quelt::UI::ToastKind, Quelt::XR::GrabPolicy;
 
 namespace {
 
@@ -246,10 +247,10 @@ void QueltFlatGrab::Carry(RuntimeMadeObject& element) {
   CarryTurnButtons::Ensure();
   if (std::exchange(hintShown.Get(), true)) return;
   if (DeviceManager::IsMobile())
-    QueltToasts::ShowKey("interact.turn.hint.touch", ToastKind::Info, 5);
+    PlayNotice::ShowKey("interact.turn.hint.touch", ToastKind::Info, 5);
   else
-    QueltToasts::ShowKeyWith("interact.turn.hint.mouse", ToastKind::Info,
-                             {Keyboard::Label(Key::Q), Keyboard::Label(Key::R)});
+    PlayNotice::ShowKeyWith("interact.turn.hint.mouse", ToastKind::Info,
+                            {Keyboard::Label(Key::Q), Keyboard::Label(Key::R)});
 }
 
 void QueltFlatGrab::Claim() {

@@ -1,6 +1,6 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_PipetteAction.h"
@@ -93,7 +93,7 @@ void SDK_Chimie_Protocol::Advance() {
     etape_inter = 1;
   }
   if (board) board->Turn(etape_en_cour, etape_inter);
-  if (!Expected()) Quelt::UI::QueltToasts::ShowKey("practical.done", Quelt::UI::ToastKind::Success);
+  if (!Expected()) Quelt::UI::PlayNotice::ShowKey("practical.done", Quelt::UI::ToastKind::Success);
   Advanced();
   KeepLiquids();
 }

@@ -1,7 +1,7 @@
 #include "app/worlds/practical/SDK_Chimie_Tubeessai.h"
 
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/worlds/practical/SDK_Chimie_Main.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "app/worlds/practical/SDK_Chimie_Wobble.h"
@@ -73,11 +73,11 @@ void SDK_Chimie_Tubeessai::GestionEventJette() {
   if (Clock::Time() < throwAgain_ || Tilt() <= Pours || !Liquid().Hasliquide()) return;
   if (!OverBin()) {
     Liquid().RemoveLiquide(Liquid().Getliquide());
-    return Quelt::UI::QueltToasts::ShowAction(QueltLoc::Get("practical.spilled"), "warning",
-                                              QueltLoc::Get("practical.reset"), Action<>([] {
-                                                if (SDK_Chimie_Main* main = SDK_Chimie_Main::Instance.Get())
-                                                  main->ResetPos();
-                                              }));
+    return Quelt::UI::PlayNotice::ShowAction(QueltLoc::Get("practical.spilled"), "warning",
+                                             QueltLoc::Get("practical.reset"), Action<>([] {
+                                               if (SDK_Chimie_Main* main = SDK_Chimie_Main::Instance.Get())
+                                                 main->ResetPos();
+                                             }));
   }
   throwAgain_ = Clock::Time() + Between;
   infoTp::Etape report;

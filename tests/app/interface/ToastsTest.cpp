@@ -3,8 +3,7 @@
 #include "app/Start.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/QueltStandingNotice.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -64,6 +63,31 @@ TEST_F(ToastsTest, StayUnderThePointerAndDoWhatTheyOffer) {
   EXPECT_EQ(undo.done, 1);
   stage.Run(0.3);
   EXPECT_EQ(Count(), 0u);
+}
+
+// What the activity tells is on paper, as its cards are. The program's own notices stay dark, also right after it.
+TEST_F(ToastsTest, OfTheActivityAreOnPaper) {
+  const auto isPaper = [&](const char* plate, const char* words) {
+    const auto light = [](Color colour) { return colour.r + colour.g + colour.b > 1.5f; };
+    const bool ground = light(stage.Find(plate).Get<Image>()->color());
+    EXPECT_NE(ground, light(stage.Find(words).Get<Label>()->color())) << "nobody can read it";
+    return ground;
+  };
+  PlayNotice::Show("Mars is back");
+  stage.Run(0.3);
+  EXPECT_TRUE(isPaper("Toast/Plate", "Toast/Message"));
+  QueltToasts::DismissAll();
+  stage.Run(0.5);
+  QueltToasts::Show("Saved");
+  stage.Run(0.3);
+  EXPECT_FALSE(isPaper("Toast/Plate", "Toast/Message"));
+
+  PlayNotice::Raise("ada", 0xE536, [] { return QueltStandingNotice::Words{"Ada waits for you", ""}; });
+  EXPECT_TRUE(isPaper("Signs/Sign", "Signs/Sign/Words/Title"));
+  QueltStandingNotice::Lower("ada");
+  stage.Run(0.1);
+  QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "Muted");
+  EXPECT_FALSE(isPaper("Signs/Sign", "Signs/Sign/Words/Title"));
 }
 
 TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {

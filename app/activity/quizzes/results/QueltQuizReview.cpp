@@ -8,14 +8,14 @@
 #include "app/activity/quizzes/results/QuizLog.h"
 #include "app/activity/quizzes/results/QuizMemory.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/QueltSessions.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
 using Net = QueltCreatorNet;
-using UI::QueltToasts, UI::ToastKind, UI::QueltLoc, UI::QueltNumbers;
+using UI::PlayNotice, UI::ToastKind, UI::QueltLoc, UI::QueltNumbers;
 
 namespace {
 
@@ -149,9 +149,9 @@ void QueltQuizReview::Accept(QuizAttempt& attempt, QuizAnswer& answer) {
   const float held = std::exchange(answer.held, 0.0f);
   answer.points += held;
   if (held > 0)
-    QueltToasts::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Say(held, "0.#")});
+    PlayNotice::ShowKeyWith("quiz.review.acceptedPoints", ToastKind::Success, {QueltNumbers::Say(held, "0.#")});
   else
-    QueltToasts::ShowKey("quiz.review.accepted", ToastKind::Success);
+    PlayNotice::ShowKey("quiz.review.accepted", ToastKind::Success);
 }
 
 void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note) {
@@ -161,9 +161,9 @@ void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std
   const bool comesBack = !attempt.Over() && !attempt.Live();
   const std::string key = comesBack ? "quiz.review.redo" : "quiz.review.refused";
   if (note.empty())
-    QueltToasts::ShowKey(key + "Asked", ToastKind::Warning);
+    PlayNotice::ShowKey(key + "Asked", ToastKind::Warning);
   else
-    QueltToasts::ShowKeyWith(key + "Note", ToastKind::Warning, {note});
+    PlayNotice::ShowKeyWith(key + "Note", ToastKind::Warning, {note});
   if (comesBack) attempt.AskRedo(std::string(answer.q));  // the next answer earns them
 }
 

@@ -5,10 +5,10 @@
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
 #include "app/blocks/language/events/Events.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "base/Text.h"
 
-using Quelt::UI::QueltToasts;
+using Quelt::UI::PlayNotice;
 using Quelt::UI::ToastKind;
 
 namespace {
@@ -78,7 +78,7 @@ void Show(const std::string& payload, const ScriptRun& cause) {
   auto notice = Record::Read<Notice>(payload);
   if (!notice || notice->Text.empty()) return;
   float seconds = std::clamp(0.06f * static_cast<float>(Text::Length(notice->Text)) + 2.5f, 3.5f, 10.f);
-  QueltToasts::Show(notice->Text, static_cast<ToastKind>(std::clamp(notice->Kind, 0, 3)), seconds);
+  PlayNotice::Show(notice->Text, static_cast<ToastKind>(std::clamp(notice->Kind, 0, 3)), seconds);
   (*received)(notice->Text, cause);
 }
 

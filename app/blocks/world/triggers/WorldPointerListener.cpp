@@ -3,7 +3,7 @@
 #include "app/blocks/world/triggers/WorldClickPrompt.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
@@ -21,8 +21,8 @@
 #include "engine/scene/Screen.h"
 #include "engine/scene/Waits.h"
 
+using Quelt::UI::PlayNotice;
 using Quelt::UI::QueltParts;
-using Quelt::UI::QueltToasts;
 
 namespace {
 
@@ -149,7 +149,7 @@ void WorldPointerListener::Fire() {
   if (WithinReach())
     Count();
   else if (HasClick())
-    QueltToasts::ShowKey("interact.comeCloser");
+    PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void WorldPointerListener::UseFromPrompt() {
