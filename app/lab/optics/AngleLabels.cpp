@@ -1,5 +1,7 @@
 #include "app/lab/optics/AngleLabels.h"
 
+#include "app/interface/kit/CreatorShapes.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/LettersInRoom.h"
@@ -18,6 +20,8 @@ namespace {
 
 // Small letters have round edges only on a canvas with many units to the metre.
 constexpr float Finer = 0.1f, LetterSize = 0.18f, LetterHeight = LetterSize / 10;  // the last one in metres
+
+constexpr float DotSize = 0.56f, DotStep = 0.68f, BesideDots = 0.2f;  // in heights of the letters
 
 // On the bench, outside the glass or behind the mirror, as far from the light as it gets.
 Vector3 PlaceFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light) {
@@ -77,9 +81,9 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
       const std::string words = mark.Words();
       const auto same = std::ranges::find(rows, words, &Row::words);
       if (same == rows.end())
-        rows.push_back({words, mark.angleOut, colour});
-      else if (same->colour != colour)
-        same->colour = SeveralColours;
+        rows.push_back({words, mark.angleOut, {colour}});
+      else if (std::ranges::find(same->colours, colour) == same->colours.end())
+        same->colours.push_back(colour);
     }
   }
   for (AngleLabel& label : std::span(labels_).first(count_)) Write(label);
@@ -89,52 +93,69 @@ void AngleLabels::Fill(const std::vector<const BeamPaths*>& light) {
 }
 
 void AngleLabels::Build() {
-  constexpr int OverLight = 2, Edge = 3;
+  constexpr int OverLight = 2;
   constexpr float OnBench = 1.5f;  // metres: what stands on the bench before it doesn't hide it, but walls do
   Node& holder = node().AddChild("Angle");
   ElementText& text = ElementText::Build(holder);
   text.node().Get<Canvas>()->SetOrder(OverLight);
   text.node().Add<OverWorld>().within = OnBench;
   text.SetSize(LetterSize / Finer);
-  text.SetColor({1, 1, 1, 1});
   text.label->SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);
-  Image& plate = UI::QueltUIFactory::Panel(text.node(), "Plate", UI::ColorRole::Surface, 10);
-  Destroy(*plate.node().Get<UI::QueltThemedImage>());
-  plate.SetColor({0.09f, 0.14f, 0.18f, 0.85f});
+  // Paper, as all that things say of themselves: it is read before the white bench and before a dark board.
+  text.node().Add<UI::QueltPaper>().window = true;
+  text.SetColor(UI::QueltPaper::At(text.node(), UI::ColorRole::TextPrimary));
+  Image& plate = UI::QueltUIFactory::Panel(text.node(), "Plate", UI::ColorRole::Background, 14);
   plate.pointerTarget = false;
   plate.node().SetIndex(0);
-  Image& edge = UI::QueltUIFactory::Outline(plate.node(), "Edge", UI::ColorRole::Border, 10, Edge);
-  Destroy(*edge.node().Get<UI::QueltThemedImage>());
-  edge.pointerTarget = false;
-  edge.box().Fill();
   Image& line = UI::QueltUIFactory::Rect(text, "Line").node().Add<Image>();
-  line.SetColor(plate.color());
+  line.SetColor(UI::QueltPaper::At(text.node(), UI::ColorRole::TextSecondary));
   line.pointerTarget = false;
   line.box().SetPivot({0, 0.5f});
   line.node().SetIndex(0);
-  labels_.push_back({text, plate, edge, line});
+  labels_.push_back({text, plate, line});
 }
 
-// Its edge has the colour of the rays, unless they have several: then each line has its own.
 void AngleLabels::Write(AngleLabel& label) {
-  const auto ink = [](size_t colour) {
-    return colour == SeveralColours ? Color{1, 1, 1, 1} : LabLight::Tint(LabLight::Colours[colour]);
-  };
   std::ranges::sort(label.rows, {}, &Row::angle);
-  const size_t colour = label.rows.front().colour;
-  const bool isOfOne = std::ranges::all_of(label.rows, [&](const Row& row) { return row.colour == colour; });
   std::string words;
+  size_t dots = 0;  // of the row that has most of them
   for (const Row& row : label.rows) {
-    constexpr float Pale = 0.45f;  // on the dark plate
-    const Color shade = isOfOne ? Color{1, 1, 1, 1} : Lerp(ink(row.colour), {1, 1, 1, 1}, Pale);
     if (!words.empty()) words += '\n';
-    words += "<color=" + UI::QueltTheme::ToHex(shade) + ">" + row.words + "</color>";
+    words += row.words;
+    dots = std::max(dots, row.colours.size());
   }
-  label.edge->SetColor(ink(isOfOne ? colour : SeveralColours));
+  const float letters = label.text->label->format().size;
+  label.text->label->SetMargins({.left = letters * (DotStep * static_cast<float>(dots) + BesideDots)});
   label.text->SetText(words);
   const Vector2 size = label.text->label->Preferred();
   label.text->node().Get<Box>()->SetSize(size);
   label.plate->box().SetSize(size + Vector2{30, 10});
+  AddDots(label, size);
+}
+
+// Before the words of each row; the last ones stand below each other.
+void AngleLabels::AddDots(AngleLabel& label, Vector2 size) {
+  const float letters = label.text->label->format().size, line = size.y / static_cast<float>(label.rows.size());
+  const float last = label.text->label->margins().left - letters * (BesideDots + DotStep / 2) - size.x / 2;
+  size_t count = 0;
+  for (size_t i = 0; i < label.rows.size(); ++i) {
+    const std::vector<size_t>& colours = label.rows[i].colours;
+    for (size_t k = 0; k < colours.size(); ++k, ++count) {
+      if (count == label.dots.size()) {
+        Image& made = UI::QueltUIFactory::Rect(*label.text, "Dot").node().Add<Image>();
+        made.SetSprite(Creator::CreatorShapes::Disc());
+        made.pointerTarget = false;
+        made.box().SetSize(Vector2{1, 1} * (letters * DotSize));
+        label.dots.emplace_back(made);
+      }
+      Image& dot = *label.dots[count];
+      dot.SetColor(LabLight::Tint(LabLight::Colours[colours[k]]));
+      dot.box().SetAnchoredPosition({last - letters * DotStep * static_cast<float>(colours.size() - 1 - k),
+                                     size.y / 2 - line * (static_cast<float>(i) + 0.5f)});
+      dot.node().SetActive(true);
+    }
+  }
+  for (; count < label.dots.size(); ++count) label.dots[count]->node().SetActive(false);
 }
 
 void AngleLabels::OnLateFrame() {

@@ -9,22 +9,22 @@ class Camera;
 namespace Quelt::Interactables {
 
 // Says the angles where light meets a surface, for all lasers together: one sign for a surface, with a line for each
-// angle, in the colour of its ray. No sign lies over another or under a card, as seen by who looks.
+// angle, and dots in the colours of its rays. No sign lies over another or under a card, as seen by who looks.
 class AngleLabels final : public Component {
  public:
   static void Show(const std::vector<const BeamPaths*>& light);
   void OnLateFrame() override;
 
  private:
-  static constexpr size_t SeveralColours = LabLight::Colours.size();
   struct Row {
     std::string words;
-    float angle = 0;    // by which they are ordered
-    size_t colour = 0;  // of the ray, by its place in LabLight::Colours
+    float angle = 0;              // by which they are ordered
+    std::vector<size_t> colours;  // of the rays, by their places in LabLight::Colours
   };
   struct AngleLabel {
     Ref<ElementText> text;
-    Ref<Image> plate, edge, line;
+    Ref<Image> plate, line;
+    std::vector<Ref<Image>> dots;
     std::vector<Row> rows;
     Vector3 at, normal, beside;  // the point, its surface, and where there is room to tell of it
     Vector2 aside;               // from there, in widths and heights of the plate: it keeps off what else is seen
@@ -33,6 +33,7 @@ class AngleLabels final : public Component {
   AngleLabel& SignFor(const BeamPaths::Mark& mark, const std::vector<const BeamPaths*>& light);
   void Build();
   static void Write(AngleLabel& label);
+  static void AddDots(AngleLabel& label, Vector2 size);
   bool Place(AngleLabel& label, const Camera& camera, bool mayMove);
   static void PointBack(const AngleLabel& label, const Node& eye);
 

@@ -1,6 +1,7 @@
 // The optics bench in a room: lasers, mirrors and targets as learners use them.
 #include "app/Start.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/optics/LabBeamTrace.h"
@@ -9,6 +10,7 @@
 #include "app/lab/optics/LabTarget.h"
 #include "app/lab/optics/OpticModels.h"
 #include "base/Rects.h"
+#include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -117,6 +119,14 @@ TEST_F(OpticsTest, EachSideOfABlockHasOneSignForAllOfItsRays) {
   std::ranges::sort(words, {}, &std::string::size);
   EXPECT_EQ(words[0], "θi 0°  θr 0°");
   EXPECT_EQ(std::ranges::count(words[1], '\n'), 2) << words[1];
+  for (const Node* sign : stage.Find("Angles").children()) {  // a dot for each line, in the colour of its ray
+    if (!sign->shown()) continue;
+    const Node& text = *sign->Find("Dot")->parent();
+    const auto dots = std::ranges::count_if(text.children(), [](const Node* part) {
+      return part->name == "Dot" && part->shown() && part->Get<Image>()->color() == LabLight::Tint("red");
+    });
+    EXPECT_EQ(dots, std::ranges::count(sign->Below<Label>()->layout().text(), '\n') + 1);
+  }
 }
 
 // What play turns is a piece of it: the pose of the element is its maker's.
