@@ -1,16 +1,21 @@
 #include "app/lab/optics/LabTarget.h"
 
-#include "app/interface/notices/QueltToasts.h"
+#include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabResults.h"
+#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/effects/ReadyEffects.h"
 #include "app/space/elements/scene/SceneMaker.h"
+#include "base/Rects.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
@@ -32,6 +37,7 @@ void LabTarget::ResetHits(LabObject& lab) { LabDeeds::Ask(lab, "target.reset"); 
 void LabTarget::OnCreate() {
   lab_ = node().Get<LabObject>();
   if (const Node* piece = glow ? nullptr : LabParts::Find(&node(), "_Glow")) glow = piece->Get<Renderer>();
+  if (const Node* piece = rim ? nullptr : LabParts::Find(&node(), "_Rim")) rim = piece->Get<Renderer>();
   if (const Node* piece = lamp ? nullptr : LabParts::Find(&node(), "_Lamp")) lamp = piece->Get<Renderer>();
 }
 
@@ -42,20 +48,34 @@ void LabTarget::OnLab(LabObject& lab, const LabChange& change) {
   if (isHit && !before && !change.Everything()) Run(Celebrate());
 }
 
-// For all who see it.
+// In the picture, where no card lies over it.
+bool LabTarget::IsLookedAt() const {
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye) return false;
+  const Vector3 seen = eye->ToScreen(node().position());
+  return seen.z > 0 && eye->Area().Contains({seen.x, seen.y}) &&
+         UI::ClearOfCards::ShowsRoom(ShareOf({seen.x, seen.y, 0, 0}, eye->Area()));
+}
+
+// For all who see it, right there: that is where they look.
 Routine LabTarget::Celebrate() {
-  constexpr float Lasts = 5, Small = 0.35f, Near = 6, Around = 2.5f;  // seconds; of a room full of confetti; metres
+  constexpr float Lasts = 5, Small = 0.2f, Near = 6, Around = 2.5f, Above = 0.2f;  // seconds; of a room full; metres
+  const Ref<Node> cheer(node().AddChild("Cheer"));
+  cheer->SetLocalPosition(Up * Above);
   const std::optional<Vector3> me = MyFeet();
   if (me && Distance(*me, node().position()) < Near) {
     UI::QueltUISound::Play(UI::QueltUICue::Success);
-    UI::QueltToasts::ShowKey("lab.toast.hit", UI::ToastKind::Success);
+    if (IsLookedAt())
+      Creator::CreatorMarkers::Name(*cheer, UI::QueltLoc::Get("lab.toast.hit"), Up * 0.04f);
+    else
+      UI::PlayNotice::ShowKey("lab.toast.hit", UI::ToastKind::Success);
   }
-  const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti");
-  if (!confetti) co_return;
   QueltInteractable::Rest(node().position(), Around, Lasts);
-  const Ref<Node> cheer(node().AddChild("Cheer"));
-  cheer->SetLocalScale(One * Small);
-  confetti->build(*cheer);
+  if (const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti")) {
+    Node& fountain = cheer->AddChild("Confetti");
+    fountain.SetLocalScale(One * Small);
+    confetti->build(fountain);
+  }
   co_await Seconds(Lasts);
   if (cheer) Destroy(*cheer);
 }
@@ -101,7 +121,9 @@ void LabTarget::Glow(float time) {
   if (!*own_) {
     own_ = glow->material() ? glow->material()->Copy() : nullptr;
     glow->SetMaterial(*own_);
-    if (lamp) lamp->SetMaterial(*own_);
+    for (Renderer* piece : {rim.Get(), lamp.Get()}) {
+      if (piece) piece->SetMaterial(*own_);
+    }
   }
   if (!*own_) return;
   constexpr Color Rest{0.12f, 0.3f, 0.12f, 1}, Fading{0.15f, 0.4f, 0.15f, 1};

@@ -13,7 +13,8 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   static inline PerRun<Event<LabTarget&, const std::string&>> Hit;
   static inline PerRun<Event<LabTarget&>> Lost;
 
-  Ref<Renderer> glow, lamp;  // by default the pieces "_Glow" and "_Lamp"; the latter is seen from all sides
+  // By default the pieces "_Glow", "_Rim" and "_Lamp": the last two are seen from all sides.
+  Ref<Renderer> glow, rim, lamp;
 
   LabObject* Lab() const { return lab_.Get(); }
   bool IsLit() const { return lit_; }
@@ -35,6 +36,7 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   void Settle();
   void Glow(float time);
   void Judge();
+  bool IsLookedAt() const;
   Routine Celebrate();
 
   Ref<LabObject> lab_;

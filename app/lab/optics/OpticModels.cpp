@@ -119,6 +119,10 @@ void FillTarget(Node& root) {
   Node& glow = Piece(part, "Target_Glow", Mesh::Cylinder(), -Forward * 0.0015f, {0.055f, 0.0007f, 0.055f},
                      {0.12f, 0.3f, 0.12f, 1});
   glow.SetLocalRotation(Quaternion::Around(Right, 90));
+  // Around the head, so that one sees from all sides, and in daylight, that light has come.
+  Node& rim =
+      Piece(part, "Target_Rim", Mesh::Cylinder(), -Forward * 0.008f, {0.136f, 0.002f, 0.136f}, {0.12f, 0.3f, 0.12f, 1});
+  rim.SetLocalRotation(Quaternion::Around(Right, 90));
   Piece(part, "Target_Lamp", Mesh::Sphere(), {0, 0.072f, 0.006f}, One * 0.026f, {0.12f, 0.3f, 0.12f, 1});
   part.Add<LabTargetOptic>();
   AddBox(root, {0.12f, 0.17f, 0.12f});
