@@ -10,7 +10,6 @@
 #include "app/interface/kit/KeyLine.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
-#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -61,7 +60,6 @@ void ItemBagHud::Build() {
   stale_ = true;
   if (DeviceManager::IsMobile()) return;
   keys_ = ScreenPlaces::Add(ScreenPlace::Bottom, "ItemKeys", 10);
-  PlayPaper::Under(keys_->body());  // they are about what lies in the hand
   deeds_ = {};
 }
 

@@ -91,8 +91,7 @@ void KeepWidth(Node& figure) {  // the words are cut
 
 void ScreenCard::Build() {
   Factory::Column(node(), 0).SetExpand(false, false);
-  // Cards are the activity's; at the lower edge, the program says which keys there are.
-  if (place_ != ScreenPlace::Bottom) node().Add<QueltPaper>().window = true;
+  node().Add<QueltPaper>().window = true;  // all of them are the activity's
   const bool score = place_ == ScreenPlace::Scores;
   Node& body = Plate(node(), "Body", score ? PillHeight / 2 : 16, IsCount(place_));
   body_ = body;
