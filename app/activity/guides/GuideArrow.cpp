@@ -3,6 +3,7 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -62,6 +63,21 @@ std::optional<Rect> AreaOfOneself() {
   return back ? std::optional(ScreenPlaces::AreaOfShare(*back)) : std::nullopt;
 }
 
+// Who stands near: heads with what is below them. An arrow on somebody's chest would seem to be about them.
+std::vector<Rect> AreasOfPeople() {
+  constexpr float Near = 0.09f, Wide = 2.4f, High = 4;  // of the picture's height; in heads
+  std::vector<Rect> areas;
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye) return areas;
+  for (const Rect& head : HeadsInView::OfOthers(*eye)) {
+    if (head.height < Near) continue;
+    const float low = std::max(head.top() - High * head.height, 0.0f);
+    areas.push_back(
+        ScreenPlaces::AreaOfShare({head.x - head.width * (Wide - 1) / 2, low, head.width * Wide, head.top() - low}));
+  }
+  return areas;
+}
+
 // The chevron stands on this place of the screen, counted from its lower left corner.
 bool IsCovered(Vector2 place, Vector2 screen) {
   return !ScreenPlaces::IsFree({place.x - Chevron / 2, screen.y - place.y - Chevron, Chevron, Chevron});
@@ -110,8 +126,10 @@ void GuideArrow::Build() {
   Box& arrow = Factory::Rect(screen, "GuideArrow");
   arrow.SetSize({Plate, Plate}).SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
   arrow.node().Add<Group>();
+  arrow.node().Add<UI::QueltPaper>();  // it leads to a task, and belongs to its card
   Factory::Stretch(Factory::Panel(arrow.node(), "Plate", ColorRole::Surface, Plate / 2).box());
-  Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "arrow_upward", 34, colour_);
+  Image& icon = UI::QueltIconSprites::Make(arrow.node(), "Icon", "arrow_upward", 34,
+                                           UI::QueltPaper::Legible(arrow.node(), colour_));
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon_ = icon.node();
   Box& under = Factory::Panel(arrow.node(), "Distance", ColorRole::Surface, 12).box();  // on light floors, too
@@ -195,10 +213,12 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   }
   const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
   const std::optional<Rect> prompt = AreaOfPrompt(), own = AreaOfOneself();
+  const std::vector<Rect> people = AreasOfPeople();
   const auto touches = [&](Vector2 spot) {
     const Rect plate = AreaAt(spot, arrow_->node(), screen),
                area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
     return !ScreenPlaces::IsFree(area) || (prompt && Overlap(area, *prompt)) || (own && Overlap(plate, *own)) ||
+           std::ranges::any_of(people, [&](const Rect& one) { return Overlap(plate, one); }) ||
            LiesOnAnother(plate, arrow_->node(), screen);
   };
   Vector2 spot = towards * Least;  // where there is no room at all
