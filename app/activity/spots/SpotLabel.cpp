@@ -105,6 +105,7 @@ void SpotLabel::Turn(Look wanted) {
   plate_->node().SetActive(look_ != None);
   if (look_ == None) return;
   words_->node().SetActive(look_ == Words);
+  ShowIcon();
   plate_->node().SetLocalScale(One * (look_ == Words ? 1 : SignAlone));
 }
 
@@ -123,6 +124,11 @@ void SpotLabel::OnLateFrame() {
   Turn(wanted);
 }
 
+// Alone, the sign of the words would be that of a download.
+void SpotLabel::ShowIcon() {
+  UI::QueltIconSprites::Set(icon_.Get(), complete_.value_or(false) ? "check" : look_ == Sign ? "add" : "download");
+}
+
 void SpotLabel::Say(const std::string& text, bool complete) {
   constexpr double Told = 4;  // seconds
   if (words_->text() != text) {
@@ -132,7 +138,7 @@ void SpotLabel::Say(const std::string& text, bool complete) {
   if (std::exchange(complete_, complete) == complete) return;
   plate_->node().Need<UI::QueltThemedImage>().SetRole(complete ? ColorRole::Success : ColorRole::SurfaceRaised);
   CreatorUI::Tone(*words_, complete ? ColorRole::TextOnAccent : ColorRole::TextPrimary);
-  UI::QueltIconSprites::Set(icon_.Get(), complete ? "check" : "download");
+  ShowIcon();
   icon_->SetColor(UI::QueltPaper::At(node(), complete ? ColorRole::TextOnAccent : ColorRole::TextSecondary));
 }
 

@@ -29,6 +29,7 @@ class SpotLabel final : public Component {
   bool IsThingSeen(const Camera& eye) const;
   bool IsClose() const;
   void Turn(Look wanted);  // into it; it fades between two of them
+  void ShowIcon();
 
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;
