@@ -9,6 +9,7 @@
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorLists.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -249,21 +250,15 @@ void CharacterTab::AddWander(Node& page) {
   for (const QueltPoint* point : points) {
     const std::string id = point->Id();
     const bool chosen = std::ranges::find(strolls, id) != strolls.end();
-    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
-                                            {this,
-                                             [this, id] {
-                                               Change(
-                                                   [&](CharacterPlacement& changed) {
-                                                     if (!changed.idle) changed.idle = feature()->Def()->behaviour.idle;
-                                                     std::vector<std::string>& ids = changed.idle->wander.points;
-                                                     if (std::erase(ids, id) == 0) ids.push_back(id);
-                                                   },
-                                                   true);
-                                             }},
-                                            ControlSize::Small);
-    button.SetSelected(chosen);
-    button.label->SetText(UI::QueltDefaultNames::Show(point->Name()));
-    button.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
+    const auto press = [this, id] {
+      const auto change = [&](CharacterPlacement& changed) {
+        if (!changed.idle) changed.idle = feature()->Def()->behaviour.idle;
+        std::vector<std::string>& ids = changed.idle->wander.points;
+        if (std::erase(ids, id) == 0) ids.push_back(id);
+      };
+      Change(change, true);
+    };
+    CreatorLists::Chip(grid, {id, UI::QueltDefaultNames::Show(point->Name())}, chosen, {this, press});
   }
 }
 

@@ -8,9 +8,10 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/TickBox.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/QueltTick.h"
@@ -201,7 +202,7 @@ void Panel::BuildAccessories(Node& page) {
     CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
                      worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)
         .SetAlign(AlignX::Center, AlignY::Middle);
-    if (worn) ShowChosen(card);
+    ShowTicked(card, worn);
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
       RoleDef* role = Role();
@@ -340,9 +341,11 @@ void Panel::BuildBriefing(Node& page) {
                                },
                                true)});
   if (briefing.kind != RoleBriefing::Card) return;
+  FieldName(page, "players.does.briefing.title");
   CreatorUI::Field(
       page, "players.does.briefing.titlePlaceholder", briefing.title.Get(),
       {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.title.Set(typed); })});
+  FieldName(page, "players.does.briefing.text");
   CreatorUI::Area(page, "players.does.briefing.textPlaceholder", briefing.text.Get(),
                   {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.text.Set(typed); })},
                   120);

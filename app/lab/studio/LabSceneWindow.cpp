@@ -189,13 +189,10 @@ void LabSceneWindow::AddSubstances(Node& page) {
   Box& grid = CreatorUI::Grid(page, "Subs", {280, 40}, 8);
   listed_ = LabSubstances::All().size();
   EachOffered(shown_, [&](const SubstanceDef& one, bool offered) {
-    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, offered ? "check" : "",
-                                            {this, [this, id = one.id] { Toggle(id); }}, ControlSize::Small);
-    button.SetSelected(offered);
+    QueltButton& button =
+        Creator::CreatorLists::Chip(grid, {one.id, one.Name()}, offered, {this, [this, id = one.id] { Toggle(id); }});
     button.node().name = "Sub_" + one.id;
-    Factory::FillWidth(button);
-    Label& name = button.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis).SetText(one.Name());
-    Factory::Size(name).SetMinWidth(0).SetPreferredWidth(name.Preferred().x + 1);
+    Factory::Size(*button.label).SetMinWidth(0).SetPreferredWidth(button.label->Preferred().x + 1);
   });
 }
 

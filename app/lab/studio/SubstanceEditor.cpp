@@ -1,5 +1,6 @@
 #include "app/lab/studio/SubstanceEditor.h"
 
+#include "app/interface/widgets/QueltTick.h"
 #include "app/lab/chemistry/LabChem.h"
 #include "app/lab/studio/LabLibrary.h"
 #include "app/lab/studio/LabStudio.h"
@@ -71,10 +72,11 @@ void SubstanceEditor::FillHazards() {
         draft.hazards.emplace_back(code);
       FillHazards();
     };
-    QueltButton& button = CreatorUI::Button(*hazards_, std::string("lab.hazard.") + code, ButtonVariant::Secondary,
-                                            has ? "check" : "", {this, toggle}, ControlSize::Small);
+    QueltButton& button = CreatorUI::Button(*hazards_, std::string("lab.hazard.") + code, ButtonVariant::Secondary, "",
+                                            {this, toggle}, ControlSize::Small);
     button.node().name = code;
     button.SetSelected(has);
+    UI::QueltTick::Add(button);
   }
 }
 
