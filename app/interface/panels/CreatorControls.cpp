@@ -90,15 +90,16 @@ class EvenRow final : public LineLayout {
   }
 };
 
-// A switch ends where the fields above and below it do. In a wide window that would be far from what it is for, so it
-// stands close behind its words there, and below the switches of others whose words are short.
+// A switch ends where the fields above and below it do. On a large tablet that would be far from what it is for, so in
+// wide forms it stands close behind its words there, and below the switches of others whose words are short.
 class SwitchLine final : public LineLayout {
  public:
   SwitchLine() : LineLayout(0) {}
   void Arrange(int axis) override {
-    const float form = UI::QueltPhoneSize::IsTablet() ? 480 : 760;
+    constexpr float Form = 480;
     const std::span<Box* const> items = Items();
-    if (axis || Inner(0) <= form || items.size() != 2) return LineLayout::Arrange(axis);
+    if (axis || !UI::QueltPhoneSize::IsTablet() || Inner(0) <= Form || items.size() != 2)
+      return LineLayout::Arrange(axis);
     constexpr float Short = 240;
     const float wide = Layout::Preferred(*items[1], 0), at = padding().left;
     const float words = std::min(std::max(Layout::Preferred(*items[0], 0), Short), Inner(0) - wide - spacing());
