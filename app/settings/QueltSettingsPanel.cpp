@@ -177,8 +177,11 @@ void QueltSettingsPanel::AddGeneral(Node& body) {
            }));
   }
   AddGraphics(body);
-  Choice(body, "settings.subtitles", {"settings.subtitles.on", "settings.subtitles.off"}, QueltSubtitles::On() ? 0 : 1,
-         Action<int>([](int chosen) { QueltSubtitles::Set(chosen == 0); }));
+  const auto subtitles =
+      Choice(body, "settings.subtitles", {"settings.subtitles.on", "settings.subtitles.off"},
+             QueltSubtitles::On() ? 0 : 1, Action<int>([](int chosen) { QueltSubtitles::Set(chosen == 0); }));
+  subtitles[0]->node().name = "SubtitlesOn";
+  subtitles[1]->node().name = "SubtitlesOff";
 }
 
 void QueltSettingsPanel::AddGraphics(Node& body) {
