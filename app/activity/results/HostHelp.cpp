@@ -105,7 +105,7 @@ void HostHelp::Build(RoomPlayer& player) {
   Box& task = CreatorUI::Column(body, "TaskHelp", 8);  // side by side, French words would be cut
   const auto button = [&](const char* name, const std::string& key, const char* icon, ButtonVariant look,
                           void (HostHelp::*press)()) -> QueltButton& {
-    QueltButton& made = CreatorUI::Button(task, key, look, icon, {this, press}, ControlSize::Medium, key + ".tip");
+    QueltButton& made = CreatorUI::Button(task, key, look, icon, {this, press}, ControlSize::Small, key + ".tip");
     made.node().name = name;
     Factory::FillWidth(made);
     return made;
@@ -132,7 +132,7 @@ void HostHelp::Build(RoomPlayer& player) {
   Node& foot = UI::QueltPhoneSize::IsPhone() ? body : studio_.detailsFoot().node();
   const auto below = [&](const char* name, const std::string& key, const char* icon, const Action<>& press) {
     QueltButton& made =
-        CreatorUI::Button(foot, key, ButtonVariant::Secondary, icon, press, ControlSize::Medium, key + ".tip");
+        CreatorUI::Button(foot, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, key + ".tip");
     made.node().name = name;
     Factory::FillWidth(made);
   };
@@ -161,8 +161,8 @@ void HostHelp::BuildPoints(Node& body) {
   why_ = Field(body, "Why", "score.host.help.why", LongestReason);
   Box& give = CreatorUI::Row(body, "Give", 8, 40);
   const auto button = [&](const char* name, const char* key, const char* icon, float sign) {
-    QueltButton& made =
-        CreatorUI::Button(give, key, ButtonVariant::Secondary, icon, {this, [this, sign] { Give(sign); }});
+    QueltButton& made = CreatorUI::Button(give, key, ButtonVariant::Secondary, icon,
+                                          {this, [this, sign] { Give(sign); }}, ControlSize::Small);
     made.node().name = name;
     Factory::FillWidth(made);
     Factory::Size(made, 10);  // both are equally wide

@@ -24,10 +24,9 @@ void ObjectRows::Build(Node& page, RuntimeMadeObject& object) {
     if (row.fits && !row.fits(object)) continue;
     QueltButton& button = CreatorUI::Button(page, row.key, ButtonVariant::Secondary, row.icon,
                                             Action<>(&object, [&object, press = row.press] { press(object); }),
-                                            ControlSize::Medium, row.key + ".tip");
+                                            ControlSize::Small, row.key + ".tip");
     button.node().name = row.name;
     UI::QueltUIFactory::FillWidth(button);
-    UI::QueltUIFactory::Size(button, -1, 44);
   }
 }
 
