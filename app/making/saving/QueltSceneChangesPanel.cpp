@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
@@ -20,6 +21,7 @@
 #include "app/making/saving/SceneSaver.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -209,6 +211,8 @@ void QueltSceneChangesPanel::Build() {
   Node& seldom = phone ? list.content.node() : card.node();
   Box& more = CreatorUI::Row(seldom, "More", 10, 36);
   auto_ = Factory::Switch(more, "AutoSave", "scene.changes.auto");
+  LocalizedText::Say(auto_->node().Child("Label")->Get<Label>(), "scene.changes.auto",
+                     {Numbers::RoundToInt(SceneSaver::AutoSaveSeconds / 60)});
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
   Box& files = CreatorUI::Row(seldom, "Files", 10, 36);

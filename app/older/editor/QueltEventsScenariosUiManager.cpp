@@ -98,7 +98,7 @@ void QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions() {
   const bool may = MayEdit();
   for (const Ref<QueltButton>& button : {launchAllGroupsBtn_, stopAllGroupsBtn_, startEventsBtn_})
     button->SetInteractable(may);
-  saveBtn_->node().SetActive(may);
+  ShowSaved();
   list_->Refresh();
   if (may || !studio_->IsShown()) return;
   Warn("events.older.revoked");
@@ -285,6 +285,7 @@ Task<> QueltEventsScenariosUiManager::AskToUnlist(std::string task) {
 // ---- saving
 
 void QueltEventsScenariosUiManager::ShowSaved() {
+  saveBtn_->node().SetActive(MayEdit() && !saving_ && LegacyEvents::Unsaved());
   if (saving_) return studio_->SetSaved(Studio::Saving);
   if (LegacyEvents::Unsaved())
     studio_->SetSaved(Studio::NotSaved, {this, &QueltEventsScenariosUiManager::OnClickSaveConfirm});
