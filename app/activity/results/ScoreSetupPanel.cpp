@@ -177,10 +177,10 @@ void ScoreSetupPanel::BuildSetup(Node& body) {
   };
   link("Rules", "score.setup.rules", "tune", ScoreEvents::Rules(*draft_).size(), Page::Rules);
   link("Badges", "score.setup.badges", "celebration", draft_->badges.size(), Page::Badges);
-  Box& top = CreatorUI::Row(body, "Top", 18, -1, Align::UpperLeft);
+  Box& top = CreatorUI::Row(body, "Top", 32, -1, Align::UpperLeft);
   BuildScores(Section(top, "score.setup.scores"));
   BuildSkills(Section(top, "score.setup.skills"));
-  Box& bottom = CreatorUI::Row(body, "Bottom", 18, -1, Align::UpperLeft);
+  Box& bottom = CreatorUI::Row(body, "Bottom", 32, -1, Align::UpperLeft);
   BuildGrade(Section(bottom, "score.setup.grade"));
   BuildVisibility(Section(bottom, "score.setup.see"));
   BuildLeaderboard(Section(bottom, "score.setup.board"));

@@ -26,7 +26,9 @@ Box& ChoiceCard(Node& parent, std::string name, std::string_view key, bool chose
 }
 
 Box& SettingsGroup(Node& parent, std::string name, std::string_view titleKey) {
-  Box& group = CreatorUI::Card(parent, std::move(name), ColorRole::SurfaceRaised, 14, 16, 10);
+  const bool onPlate = GroundOf(parent) == ColorRole::Surface;  // that of the window is enough
+  Box& group = CreatorUI::Card(parent, std::move(name), onPlate ? ColorRole::Transparent : ColorRole::SurfaceRaised, 14,
+                               onPlate ? 0 : 16, 10);
   CreatorUI::Overline(group, titleKey);
   return group;
 }

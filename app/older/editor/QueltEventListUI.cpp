@@ -1,5 +1,6 @@
 // One step in the form of an event.
 #include "app/interface/kit/QueltThemed.h"
+#include "app/interface/panels/CalmFields.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
 #include "engine/interface/controls/DropDown.h"
@@ -47,7 +48,7 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
     if (at < form.draft_.targetObjects.size()) apply(form.draft_.targetObjects[at]);
     form.ShowSteps();
   };
-  Box& card = CreatorUI::Card(parent, "Step_" + std::to_string(at + 1), ColorRole::SurfaceSunken, 10, 10, 6);
+  Box& card = CreatorUI::Card(parent, "Step_" + std::to_string(at + 1), ColorRole::SurfaceRaised, 10, 10, 6);
 
   Box& head = CreatorUI::Row(card, "Head", 4, 30);
   CreatorUI::Words(head,
@@ -124,9 +125,10 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
     case Extra::Animation: {
       const std::vector<std::string> names = EventTargets::AnimationsOf(step.target);
       const auto now = std::ranges::find(names, step.AdditionalTargetName);
+      Box& line = CreatorUI::LabelledRow(card, "events.older.step.animation", Caption);
+      line.node().name = "Animation";
       DropDown& list = CreatorUI::Dropdown(
-          CreatorUI::LabelledRow(card, "events.older.step.animation", Caption), names,
-          now == names.end() ? -1 : static_cast<int>(now - names.begin()),
+          line, names, now == names.end() ? -1 : static_cast<int>(now - names.begin()),
           {&form, [change, names](int row) {
              change([&](DoubleTarget& step) { step.AdditionalTargetName = names[static_cast<size_t>(row)]; });
            }});
@@ -143,6 +145,7 @@ void QueltEventListUI::Build(Node& parent, QueltTriggerEventsUiManager& form, si
       break;
     }
   }
+  CalmFields(card.node());
 }
 
 }  // namespace Quelt::Creator

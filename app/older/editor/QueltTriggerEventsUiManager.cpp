@@ -243,14 +243,17 @@ void QueltTriggerEventsUiManager::ShowSteps() {
   for (size_t i = 0; i < draft_.targetObjects.size(); ++i) QueltEventListUI::Build(*steps_, *this, i);
 }
 
-// Shows which step the message is about. The first one has number 1; 0 marks none.
-void QueltTriggerEventsUiManager::MarkStep(size_t number) {
-  for (Node* card : steps_->children()) {
-    if (Node* old = card->Child("Wrong")) DestroyNow(*old);
-  }
+// Shows which field of which step the message is about. The first step has number 1; 0 marks none.
+void QueltTriggerEventsUiManager::MarkStep(size_t number, std::string_view problem) {
+  while (Node* old = steps_->Find("Wrong")) DestroyNow(*old);
   Node* card = steps_->Child("Step_" + std::to_string(number));
   if (!card) return;
-  Image& edge = Factory::Outline(*card, "Wrong", ColorRole::Danger, 10);
+  Node* field = card->Child(problem == "events.older.error.event"       ? "Kind"
+                            : problem == "events.older.error.value"     ? "Value"
+                            : problem == "events.older.error.animation" ? "Animation"
+                                                                        : "Target");
+  if (field && field->name != "Kind") field = field->children().back();  // its name stands before it
+  Image& edge = Factory::Outline(field ? *field : *card, "Wrong", ColorRole::Danger, 10);
   CreatorUI::Loose(edge);
   Factory::Stretch(edge.box());
   UI::QueltTabKey::ScrollIntoView(card->Get<Box>(), 8);
@@ -310,7 +313,7 @@ bool QueltTriggerEventsUiManager::CheckFields() {
     problem = Problem(draft_.targetObjects[checked]);
   if (problem.empty()) return true;
   if (problem == "events.older.error.gone") ShowSteps();  // with what there is now
-  MarkStep(checked);
+  MarkStep(checked, problem);
   if (problem == "events.older.error.name") UI::QueltField::Refuse(*name_);
   if (problem.ends_with("Description")) UI::QueltField::Refuse(*description_);
   SetError(problem);

@@ -49,7 +49,7 @@ class QueltTriggerEventsUiManager final : public Component {
   void AskForGroup();
   void AddStep(bool isEvent);
   void ShowSteps();
-  void MarkStep(size_t number);
+  void MarkStep(size_t number, std::string_view problem);
   bool CheckFields();
   std::string Problem(const DoubleTarget& step) const;  // the key of what is wrong with it; empty if nothing is
   void SetError(std::string_view key);

@@ -90,6 +90,13 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
     form.PhotonCreateEvent();
     EXPECT_EQ(Says("QueltOlderEvents/Card/Details/Foot/Error"), message);
   }
+  const std::pair<DoubleTarget, const char*> marked[]{{{.target = "lamp"}, "Step_2/Kind/Wrong"},
+                                                      {{.kind = "HideObject"}, "Step_2/Target/Field/Wrong"}};
+  for (const auto& [wrong, field] : marked) {
+    form.Edit(step(wrong));
+    form.PhotonCreateEvent();
+    EXPECT_TRUE(stage.Has(field)) << "the message doesn't say which field it means";
+  }
   stage.Run(3.1);
   EXPECT_EQ(Says("QueltOlderEvents/Card/Details/Foot/Error"), "");
   EXPECT_TRUE(Events::queltEventsList().empty());

@@ -53,7 +53,7 @@ void DialogueSettingsDialog::Build() {
 }
 
 void DialogueSettingsDialog::Fill() {
-  constexpr float Between = 18;
+  constexpr float Between = 32;
   const float playingWidth = UI::QueltPhoneSize::IsPhone() ? 560 : 440;  // as its letters
   Box& columns = CreatorUI::Row(*modal_->body, "Columns", Between, -1, Align::UpperLeft);
   columns.node().Get<RowLayout>()->SetExpand(false, true);  // both end at the same height

@@ -179,7 +179,7 @@ void SortBoard::BuildGroups() {
 
 void SortBoard::BuildGroup(Node& row, size_t index, float width) {
   const std::string id = groups_[index].Id();
-  Box& card = CreatorUI::Card(row, "Group", ColorRole::SurfaceSunken, 12, 10, 8);
+  Box& card = CreatorUI::Card(row, "Group", ColorRole::Transparent, 12, 0, 8);  // its head is a plate already
   Factory::Size(card, width, -1, pyramid_ ? 0 : 1).SetMinWidth(0);
   card.node().Get<Image>()->pointerTarget = true;
   QueltButton& head =
