@@ -198,19 +198,20 @@ void AnimationsTab::Change(F change) {
 void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) {
   WayBack::Add(CreatorUI::Row(page, "Head", 8, 36), "animations.back", {this, [this] { OpenOne(""); }},
                ControlSize::Small);
-  TextField& name = CreatorUI::Field(page, "animations.name", animation.animationName,
-                                     {this, [this](const std::string& typed) {
-                                        const std::string wanted = Text::Trim(typed);
-                                        AnimationSystem* system = System();
-                                        if (!system || wanted == open_) return;
-                                        const bool taken = system->GetAnimationByName(wanted);
-                                        if (taken) QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
-                                        // Then the field says the name that it still has.
-                                        if (taken || wanted.empty()) return QueltInspectorTabs::Rebuild(Id());
-                                        // Else the thing would stand still halfway.
-                                        if (system->Playing() && system->Playing()->name == open_) system->Stop();
-                                        Change([&](CustomAnimation& changed) { changed.animationName = wanted; });
-                                      }});
+  TextField& name =
+      CreatorUI::Field(CreatorUI::LabelledRow(page, "animations.name", LabelWidth), "", animation.animationName,
+                       {this, [this](const std::string& typed) {
+                          const std::string wanted = Text::Trim(typed);
+                          AnimationSystem* system = System();
+                          if (!system || wanted == open_) return;
+                          const bool taken = system->GetAnimationByName(wanted);
+                          if (taken) QueltToasts::ShowKey("animations.nameTaken", ToastKind::Warning);
+                          // Then the field says the name that it still has.
+                          if (taken || wanted.empty()) return QueltInspectorTabs::Rebuild(Id());
+                          // Else the thing would stand still halfway.
+                          if (system->Playing() && system->Playing()->name == open_) system->Stop();
+                          Change([&](CustomAnimation& changed) { changed.animationName = wanted; });
+                        }});
   name.limit = NameLength;
   AddPlaying(page, animation);
   CreatorUI::SwitchRow(page, "animations.loop", "animations.loop.hint", animation.isLoop,

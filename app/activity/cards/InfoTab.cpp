@@ -4,6 +4,7 @@
 #include "app/activity/clues/ClueEditor.h"
 #include "app/files/downloads/Link.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -79,6 +80,7 @@ void InfoTab::AddWords(Node& page, const InfoBlock& block) {
                                                       language_ = code;
                                                       QueltInspectorTabs::Rebuild(Id());
                                                     }});
+  FieldName(page, "info.title");
   TranslationHint::Add(
       CreatorUI::Field(page, "info.title.placeholder", block.title.In(language_),
                        {this,
@@ -87,6 +89,7 @@ void InfoTab::AddWords(Node& page, const InfoBlock& block) {
                         }}),
       block.title, language_)
       .limit = InfoBlock::TitleLength;
+  FieldName(page, "info.text");
   TranslationHint::Add(
       CreatorUI::Area(page, "info.text.placeholder", block.text.In(language_),
                       {this,

@@ -7,6 +7,7 @@
 #include "app/blocks/pages/ProjectRepository.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -81,6 +82,7 @@ void AddWords(Node& card, const Shared& open) {
     state->language = code;
     open->edit.redraw();
   });
+  FieldName(card, "kit.clue.title");
   TextField& title = CreatorUI::Field(card, "kit.clue.title.placeholder", open->clue.title.In(ClueEditor::Language()),
                                       [open, &card](const std::string& typed) {
                                         const std::string id = open->clue.id;
@@ -91,6 +93,7 @@ void AddWords(Node& card, const Shared& open) {
                                       });
   title.node().name = "ClueTitle";
   title.limit = ClueDef::LongestTitle;
+  FieldName(card, "kit.clue.text");
   CreatorUI::Area(
       card, "kit.clue.text.placeholder", open->clue.text.In(ClueEditor::Language()),
       [open](const std::string& typed) {

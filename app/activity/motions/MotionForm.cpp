@@ -37,12 +37,13 @@ static auto Changing(const MotionForm::Find& motion, const Action<bool>& changed
 
 void MotionForm::AddName(Node& column, const Find& motion, const Action<bool>& changed) {
   const auto change = Changing(motion, changed);
-  TextField& field = CreatorUI::Field(column, "motions.form.name", motion()->name.Get(),
-                                      Action<const std::string&>([change](const std::string& typed) {
-                                        const std::string name = Text::Trim(typed);
-                                        if (!name.empty())
-                                          change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
-                                      }));
+  TextField& field =
+      CreatorUI::Field(CreatorUI::LabelledRow(column, "motions.form.name", LabelWidth), "", motion()->name.Get(),
+                       Action<const std::string&>([change](const std::string& typed) {
+                         const std::string name = Text::Trim(typed);
+                         if (!name.empty())
+                           change([&](MotionDef& open) { open.name.Set(Text::Cut(name, LongestName)); });
+                       }));
   field.limit = LongestName;
   KeepsName(field, [motion] {
     const MotionDef* open = motion();

@@ -62,7 +62,7 @@ void NPC_UI_Manager::BuildForm(Node& parent) {
     made.isChanged = [this] { return IsWritten(); };
     made.save = [this] { return Save(); };
   });
-  name_ = CreatorUI::Field(page, "npc.name", "", {});
+  name_ = CreatorUI::Field(CreatorUI::LabelledRow(page, "npc.name"), "", "", {});
   name_->limit = NPC_Creator::LongestName;
   const auto metres = [](float value) { return QueltLoc::Get("npc.metres", {std::to_string(std::lround(value))}); };
   talkDistance_ = CreatorUI::SliderRow(page, "npc.talkDistance", 1, MostMetres, MostMetres / 2, metres, {}, 170);

@@ -7,6 +7,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/TallRow.h"
 #include "app/making/library/LibraryNames.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -60,9 +61,10 @@ void ModelUpload::Build() {
   CreatorUI::Hint(CreatorUI::Column(body, "About", 0, {0, 0, 0, 14}), "models.upload.about");
   FileRow("models.upload.model", "models.upload.model.tip", {".glb", ".gltf"}, model_);
   FileRow("models.upload.picture", "models.upload.picture.tip", {".jpg", ".jpeg", ".png"}, picture_);
-  name_ = CreatorUI::Field(body, "models.upload.name", "", {});
+  name_ =
+      CreatorUI::Field(CreatorUI::LabelledRow(body, "models.upload.name"), "models.upload.name.placeholder", "", {});
   name_->limit = 100;
-  about_ = CreatorUI::Area(body, "models.upload.description", "", {});
+  about_ = CreatorUI::Area(TallRow(body, "models.upload.description"), "models.upload.description.placeholder", "", {});
   about_->limit = 2000;
   auto choice = [&](std::string_view key) -> DropDown& {
     return CreatorUI::Dropdown(CreatorUI::LabelledRow(body, key), {}, 0, {});
@@ -83,7 +85,7 @@ ModelUpload::QueltButton& ModelUpload::FileRow(std::string_view key, std::string
                                                std::vector<std::string> endings, std::string& path) {
   Box& row = CreatorUI::LabelledRow(*modal_->body, key);
   QueltButton& choose = CreatorUI::Button(row, "models.upload.choose", ButtonVariant::Secondary, "upload_file", {},
-                                          ControlSize::Medium, tip);
+                                          ControlSize::Small, tip);
   Factory::FillWidth(choose);
   choose.label->SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   chosen_.push_back(choose.label);

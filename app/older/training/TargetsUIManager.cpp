@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/TallRow.h"
 #include "app/network/UnsavedForm.h"
 #include "app/older/training/ScrollField.h"
 #include "app/older/training/TargetsCreator.h"
@@ -81,7 +82,7 @@ void TargetsUIManager::BuildStep(Node& body) {
   stepTitle_ =
       CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.step.name"), "targets.step.name.placeholder", "", {});
   stepEstimatedTime_ = CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.time"), "", "", {}, 140, true);
-  stepDescription_ = CreatorUI::Area(about, "targets.step.about", "", {});
+  stepDescription_ = CreatorUI::Area(TallRow(about, "targets.step.description"), "targets.step.about", "", {});
   CreatorUI::FieldBoxOf(*stepDescription_).name = "About";
   stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.step.picture"),
                                   "targets.step.picture.placeholder", "", {});

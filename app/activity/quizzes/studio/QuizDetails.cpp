@@ -8,6 +8,7 @@
 #include "app/activity/scoring/SkillPicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
@@ -196,8 +197,7 @@ void QuizDetails::AddMore(Node& page, const QuizItem& item, bool graded) {
                       Change([&](QuizItem& open) { open.speaker = name.empty() ? std::nullopt : std::optional(name); });
                     }})
       .limit = LongestSpeaker;
-  CreatorUI::Label(page, "quiz.options.name", TextRole::BodySmall);
-  CreatorUI::Field(page, "quiz.options.name.placeholder", item.name.value_or(""),
+  CreatorUI::Field(Row(page, "quiz.options.name"), "quiz.options.name.placeholder", item.name.value_or(""),
                    {this,
                     [this](const std::string& typed) {
                       const std::string name = Text::Cut(ScriptName(typed), LongestName);
@@ -211,9 +211,11 @@ void QuizDetails::AddFeedback(Node& page, const QuizItem& item) {
   CreatorUI::Overline(page, "quiz.edit.feedback");
   const auto field = [&](const char* key, const char* icon, ColorRole tone, LocText QuizFeedback::* text) {
     constexpr float TwoLines = 62;
-    Box& row = CreatorUI::Row(page, key, 8);
-    Factory::Size(CreatorUI::Icon(row, icon, 20, tone), 20, 20, 0);
-    TextField& words = CreatorUI::Area(row, key, (item.feedback.*text).In(studio_->language()), {}, TwoLines);
+    Box& part = CreatorUI::Column(page, key, 4);
+    Box& head = CreatorUI::Row(part, "Head", 8);
+    Factory::Size(CreatorUI::Icon(head, icon, 20, tone), 20, 20, 0);
+    FieldName(head, key);
+    TextField& words = CreatorUI::Area(part, "", (item.feedback.*text).In(studio_->language()), {}, TwoLines);
     TranslationHint::Add(words, item.feedback.*text, studio_->language());
     words.limit = static_cast<int>(LongestFeedback);
     words.changed.Listen(Action<const std::string&>(this, [this, text, key, id = item.id](const std::string& typed) {
