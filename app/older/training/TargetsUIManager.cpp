@@ -83,7 +83,6 @@ void TargetsUIManager::BuildStep(Node& body) {
       CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.step.name"), "targets.step.name.placeholder", "", {});
   stepEstimatedTime_ = CreatorUI::Field(CreatorUI::LabelledRow(name, "targets.time"), "", "", {}, 140, true);
   stepDescription_ = CreatorUI::Area(TallRow(about, "targets.step.description"), "targets.step.about", "", {});
-  CreatorUI::FieldBoxOf(*stepDescription_).name = "About";
   stepPicture_ = CreatorUI::Field(CreatorUI::LabelledRow(about, "targets.step.picture"),
                                   "targets.step.picture.placeholder", "", {});
   columns_.insert(columns_.end(), {name, about});

@@ -91,9 +91,10 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
     EXPECT_EQ(Says("QueltOlderEvents/Card/Details/Foot/Error"), message);
   }
   const std::pair<DoubleTarget, const char*> marked[]{{{.target = "lamp"}, "Step_2/Kind/Wrong"},
-                                                      {{.kind = "HideObject"}, "Step_2/Target/Field/Wrong"}};
+                                                      {{.kind = "HideObject"}, "Step_2/Target/PickField/Wrong"}};
   for (const auto& [wrong, field] : marked) {
     form.Edit(step(wrong));
+    stage.Run(0.1);  // the steps of the event before are gone
     form.PhotonCreateEvent();
     EXPECT_TRUE(stage.Has(field)) << "the message doesn't say which field it means";
   }

@@ -115,7 +115,7 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   const auto addStep = [&](const char* title, const char* about, const char* minutes) {
     editor.onClickAddStep();
     Write("Step/targets.step.name", title);
-    Write("Step/About", about);
+    Write("Step/targets.step.description", about);
     Write("Step/targets.time", minutes);
     editor.onClickSaveStep();
   };
