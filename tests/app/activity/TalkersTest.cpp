@@ -32,7 +32,7 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   ASSERT_TRUE(space.Until([&] { return use.interactable(); }));
   space.stage.Click(use.node());
   space.stage.Run(0.3);
-  space.stage.TypeInto("NpcFields/Field", "Zo");
+  space.stage.TypeInto("NpcFields/npc.name/Field", "Zo");
   Node& create = *space.stage.Find("Form/Footer").children()[1];
   space.stage.Click(create);
   EXPECT_TRUE(NPC_UI_Manager::IsOpen()) << "the name is too short";
@@ -41,7 +41,7 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   ASSERT_TRUE(QueltPopup::IsOpen()) << "what she has written would be gone";
   space.stage.Press(Key::Escape);
   space.stage.Run(0.3);
-  space.stage.TypeInto("NpcFields/Field", "e");
+  space.stage.TypeInto("NpcFields/npc.name/Field", "e");
   space.stage.TypeInto("Message/Field", "Welcome aboard!");
   space.stage.Run(0.5);
   space.stage.Click(create);
