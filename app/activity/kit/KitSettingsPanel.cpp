@@ -6,9 +6,9 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/ChipLines.h"
 #include "app/interface/panels/FieldName.h"
-#include "app/interface/panels/TickBox.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
@@ -67,16 +67,13 @@ void KitSettingsPanel::BuildTools(Node& page) {
     const std::string tool(name);
     const bool on = draft_->Has(tool);
     Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceSunken, 12, 14, 8);
-    ShowTicked(card, on);
+    if (on) ShowChosen(card);
     Box& head = CreatorUI::Row(card, "Head", 10, 32);
     CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::Accent : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(head, "kit.tool." + tool, TextRole::BodyStrong).SetWrap(false), 10, 26, 1);
-    Box& box = Factory::Rect(head, "Switch");
-    Factory::Size(box, 52, 32, 0);
-    box.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
-    ::Toggle& button = box.node().Add<::Toggle>();
+    ::Toggle& button = Factory::Switch(head, "Switch", "", true);
+    Factory::Size(button, 52, 32, 0);
     button.SetQuietly(on);
-    card.node().Add<Button>().clicked.Listen(Action<>(&button, [&button] { button.SetOn(!button.isOn()); }));
     button.changed.Listen(Action<bool>(this, [this, tool](bool use) {
       const std::vector<std::string> before = draft_->tools;
       draft_->tools.clear();

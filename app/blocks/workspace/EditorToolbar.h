@@ -16,7 +16,7 @@ class EditorToolbar final : public Component {
  private:
   void Show();
   void Rename();
-  Ref<Node> run_, stop_, save_;
+  Ref<Node> run_, stop_;
   Ref<Label> name_;
   Ref<Quelt::Creator::StudioChip> saved_;
 };

@@ -307,7 +307,7 @@ TEST_F(InvestigationKit, ItsMakerChoosesToolsCategoriesAndCluesOfScripts) {
   EditMode::editors->Add([] { return true; });
   KitSettingsPanel::Toggle();
   stage.Run(0.5);
-  stage.Click("Tool_notebook");
+  stage.Click("Tool_notebook/Head/Switch");
   ASSERT_TRUE(Until([&] { return stage.Has("kit.settings.addCategory"); }, 3));
   stage.Run(1);
   const auto click = [&](const char* name) {
