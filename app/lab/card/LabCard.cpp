@@ -53,6 +53,17 @@ constexpr float Radius = 22, Margin = 18;                           // units
 constexpr float WalkedAway = 5, WalkedAwayInVr = 3.2f;              // metres
 constexpr double LookEvery = 0.25, LockEvery = 5, TurnEvery = 0.1;  // seconds
 
+float WidthOfWords(const Box& box) {
+  float width = 0;
+  for (const Node* part : box.node().children()) {
+    if (const auto* label = part->Get<Label>()) width = std::max(width, label->Preferred().x);
+  }
+  return width;
+}
+
+// Of what else is in its row, nothing pushes it together.
+void KeepWidth(Box& part) { Factory::Size(part, -1, -1, 0).SetMinWidth(Layout::Preferred(part, 0)); }
+
 }  // namespace
 
 // ---- opening and closing
@@ -117,7 +128,7 @@ void LabCard::Build() {
   sheet.Add<Group>();
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
   Factory::Stretch(*list.view.node().Get<Box>(), Margin);
-  Factory::Column(list.content, 12, {6, 6, 4, 18});
+  Factory::Column(list.content, 12);
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
   Fill();
@@ -151,7 +162,7 @@ Node& LabCard::BuildOnScreen() {
   UI::QueltPhoneSize::On(*canvas_, {0, LeastHigh});
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
   if (UI::QueltPhoneSize::IsPhone()) {
-    sheet.SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 100});
+    sheet.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({1000, 100});
     sheet.node().Add<WholeWidth>();
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
@@ -167,10 +178,16 @@ Node& LabCard::BuildOnScreen() {
   return sheet.node();
 }
 
-// As high as what it holds, as far as there is room: of a phone it takes no more than the lower half.
+// As large as what it holds, as far as there is room: of a phone it takes no more than the lower half.
 void LabCard::HugContent() {
   if (!sheet_) return;
-  const float screen = canvas_->node().Get<Box>()->height();
+  const auto [wide, screen] = canvas_->node().Get<Box>()->size();
+  if (UI::QueltPhoneSize::IsPhone()) {
+    constexpr float Aside = 12;
+    const float most = wide - 2 * Aside;
+    const float width = IsFolded() ? std::min(Layout::Preferred(*content_, 0) + 2 * Margin, most) : most;
+    if (std::abs(sheet_->width() - width) > 0.5f) sheet_->SetSize(0, width);
+  }
   const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 : screen - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
   if (std::abs(sheet_->height() - high) <= 0.5f) return;
@@ -258,7 +275,8 @@ void LabCard::Fill() {
   CreatorUI::Clear(*content_);
   Node& content = content_->node();
   Node& head = AddHead(content);
-  const bool folded = MayFold() && !unfolded_;
+  const bool folded = IsFolded();
+  content.Get<ColumnLayout>()->SetPadding({6, 6, 4, folded ? 4.0f : 18.0f});
   if (!folded && !Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
   if ((*filled)(content, *lab_)) return;
@@ -289,6 +307,8 @@ Node& LabCard::AddHead(Node& content) {
 // Half of a phone's screen would hide what one works with, the way of the light for example.
 bool LabCard::MayFold() const { return UI::QueltPhoneSize::IsPhone() && !shown_.editing; }
 
+bool LabCard::IsFolded() const { return MayFold() && !unfolded_; }
+
 void LabCard::AddFold(Node& head) {
   const auto turn = [this] {
     unfolded_ = !unfolded_;
@@ -299,46 +319,50 @@ void LabCard::AddFold(Node& head) {
   fold.node().SetIndex(head.Child("Close")->index());
 }
 
-// One row: its figures, its dangers, and the control that is used most.
+// One row: its figures, its dangers, and the control that is used most. Only a long name gives way there.
 void LabCard::AddFolded(Node& head) {
-  constexpr float Control = 480;
+  head.Get<RowLayout>()->SetSpacing(18);
   AddReadings(head, *lab_);
-  NarrowReadings(head);
   AddContents(*head.Child("Words"), *lab_);
   const int end = head.Child(ResetsInHead() ? "lab.a.reset" : "Fold")->index();
-  Box& most = CreatorUI::Column(head, "Most", 4);
-  most.node().SetIndex(end);
   if (!shown_.hazards.empty()) {
     Box& signs = CreatorUI::Row(head, "Hazards", 4);
     signs.node().SetIndex(end);
     for (const std::string& code : shown_.hazards) HazardSign::Add(signs, code);
+    KeepWidth(signs);
   }
-  if (!shown_.deeds.empty()) {
+  Box& most = CreatorUI::Row(head, "Most", 14);
+  most.node().SetIndex(end + !shown_.hazards.empty());
+  if (!shown_.deeds.empty())
     AddDeed(most, shown_.deeds.front());
-    most.node().Below<QueltButton>()->label->SetWrap(false);
-    Factory::Size(most, -1, -1, 0);
-    return;
+  else if (const LabCardPage::Row* used = MostUsed())
+    AddMostUsed(most, *used);
+  else
+    return most.node().SetActive(false);
+  KeepWidth(most);
+}
+
+// Its name stands beside it.
+void LabCard::AddMostUsed(Box& row, const LabCardPage::Row& used) {
+  constexpr float Slider = 360, Control = 480;
+  const bool isAngle = used.param == "angle";
+  const ParamType type = isAngle ? ParamType::Number : lab_->Def()->Param(used.param)->type;
+  if (type != ParamType::Bool && type != ParamType::Number) {
+    Box& column = CreatorUI::Column(row, "Control", 4);
+    Factory::Size(column, Control, -1, 0);
+    return AddControl(column, used);
   }
+  AddControl(row, used);
+  if (type == ParamType::Number) Factory::Size(*row.node().Child(used.param), Slider, -1, 0);
+}
+
+const LabCardPage::Row* LabCard::MostUsed() const {
   const LabCardPage::Row* used = nullptr;
   for (const LabCardPage::Row& row : shown_.rows) {
     const bool first = !used || (used->param != "on" && (row.param == "on" || row.param == "angle"));
     if (row.mayChange && first) used = &row;
   }
-  if (!used) return most.node().SetActive(false);
-  Factory::Size(most, Control, -1, 0);
-  AddControl(most, *used);
-}
-
-// Beside the name and the buttons, each figure is as wide as its own words.
-void LabCard::NarrowReadings(Node& head) {
-  Node* row = ReadingsAt(head, "Readings");
-  if (!row) return;
-  row->Get<RowLayout>()->SetSpacing(20);
-  Factory::Size(*row, -1, -1, 0);
-  for (Node* tile : row->children()) {
-    Factory::Size(*tile, -1, -1, 0).SetMinWidth(-1).SetPreferredWidth(-1);
-    for (Label* words : tile->AllBelow<Label>()) words->SetWrap(false);
-  }
+  return used;
 }
 
 // Phones have few rows, but wide ones: there, figures stand in one that has room.
@@ -356,9 +380,15 @@ void LabCard::AddReadings(Node& parent, LabObject& lab) {
   if (readings.empty()) return;
   Box& row = CreatorUI::Row(parent, "Readings", 8, 64);
   if (const Node* words = parent.Child("Words")) row.node().SetIndex(words->index() + 1);  // buttons stay at the end
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
   for (const ILabReadout::Reading& reading : readings) {
     Box& tile = CreatorUI::StatTile(row, "", reading.key);
-    Follow(*tile.node().Below<Label>(), reading.value);
+    Label& figure = *tile.node().Below<Label>();
+    Follow(figure, reading.value);
+    if (!isPhone) continue;
+    constexpr float Digit = 14;  // the next one must not move what stands beside it
+    const float width = std::max(figure.Preferred().x + Digit, WidthOfWords(tile));
+    Factory::Size(tile, width, -1, 0).SetMinWidth(width);
   }
 }
 
@@ -383,6 +413,7 @@ void LabCard::AddDeeds(Node& content) {
 void LabCard::AddDeed(Node& parent, const LabCardPage::Deed& deed) {
   QueltButton& button = CreatorUI::Button(parent, deed.label, ButtonVariant::Secondary, deed.icon,
                                           {this, [this, id = deed.id] { Act(id); }});
+  if (IsFolded()) return;
   LabRows::FillCell(button);
   button.label->SetWrap(true);
 }

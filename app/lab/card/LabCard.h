@@ -26,7 +26,6 @@ class LabCard final : public Component {
   static inline PerRun<AnyOf<>> inUse;  // something on the card is held: it must not be built anew now
   static void Refresh();                // builds it anew, as soon as nothing on it is held
   static Node* ReadingsAt(Node& content, std::string_view row);  // this row of it, or all of it
-  static void NarrowReadings(Node& head);
   static void AddReadings(Node& parent, LabObject& lab);                 // what it measures
   static void AddContents(Node& content, LabObject& lab);                // what is in it
   static void Follow(Label& label, std::function<std::string()> words);  // shown again four times a second
@@ -47,8 +46,11 @@ class LabCard final : public Component {
   void Fill();
   Node& AddHead(Node& content);
   bool MayFold() const;
+  bool IsFolded() const;
   void AddFold(Node& head);
   void AddFolded(Node& head);
+  const LabCardPage::Row* MostUsed() const;
+  void AddMostUsed(Box& row, const LabCardPage::Row& used);
   void AddHazards(Node& content);
   void AddDeeds(Node& content);
   bool ResetsInHead() const;

@@ -157,6 +157,30 @@ TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
   for (const char* part : {"Readings", "colour"}) EXPECT_GE(stage.Shown(part).Get<Box>()->Corners()[0].y, foot) << part;
 }
 
+// The name of the thing gives way, and the figures are what one has come for.
+TEST_F(LabCardTest, OnAPhoneEveryFigureIsWholeBesideALongNameAndManyDangers) {
+  struct Meters final : Component, ILabReadout, ILabContents {
+    void Readouts(std::vector<Reading>& into) override {
+      for (const char* key : {"lab.read.volume", "lab.read.ph", "lab.read.temp"})
+        into.push_back({key, [] { return "1024.0 mL"; }});
+    }
+    std::string ContentsWords() const override { return ""; }
+    std::vector<std::string> HazardCodes() const override { return {"corrosive", "flammable", "toxic", "harmful"}; }
+  };
+  AsPhone(stage);
+  Open();
+  LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Meters>(); });
+  LabBlock block = laser.Block();
+  block.label = "The laser that we borrowed from the university";
+  laser.Save(block);
+  OnlyPlay();
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  const std::vector<Label*> words = stage.Shown("Readings").AllBelow<Label>();
+  EXPECT_EQ(words.size(), 6u);
+  for (const Label* one : words) EXPECT_GE(one->box().width(), one->Preferred().x - 0.5f) << one->text();
+}
+
 TEST_F(LabCardTest, OnATabletItStandsBesideTheThing) {
   AsPhone(stage);
   Screen::Set({1280, 960});
