@@ -8,6 +8,7 @@
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/room/InteractionsManager.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RoomTool.h"
 #include "app/space/surroundings/DayNightManager.h"
@@ -77,7 +78,7 @@ void LeftMenuManager::OnFrame() {
   const auto show = [&](const char* name, bool shown) {
     if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);
   };
-  show("Animations", !editing && !(*PlayerMovement::Led)());  // who sits can't play any
+  show("Animations", !editing && !(*PlayerMovement::Led)() && !QueltSharedHud::RailRests());  // who sits can't play any
   show("Tools", !editing);
   // The line parts them from what features have added below.
   const Node* line = node().Child("Divider");

@@ -15,6 +15,7 @@
 #include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
+#include "app/room/QueltToolsPanel.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -29,6 +30,9 @@ PerRun<bool> besidePanel;       // which has the place of the top bar
 
 // Under fingers, all of it is larger.
 float RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : QueltPhoneSize::IsPhone() ? 76 : 68; }
+
+// It is on, or has news.
+bool IsUrgent(const RoomTool& tool) { return tool.IsLit() || (tool.badge && tool.badge() > 0); }
 
 RoomTools::View ToolsOf(QueltSharedHud::Bar bar) {
   return RoomTools::Of(bar == QueltSharedHud::Bar::Top ? RoomTool::Group::Top : RoomTool::Group::Rail);
@@ -47,6 +51,8 @@ Node* QueltSharedHud::Find(Bar bar, std::string_view name) {
 bool QueltSharedHud::IsFolded(const KeptTool& tool) {
   return Current && std::ranges::find(Current->folded_, tool) != Current->folded_.end();
 }
+
+bool QueltSharedHud::RailRests() { return Current && Current->railRests_; }
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
 
@@ -136,6 +142,7 @@ void QueltSharedHud::ShowBars() {
 void QueltSharedHud::OnLateFrame() {
   const bool panel = RightPanels::HaveAllHeight() && !(*FaintFrame::IsPointedOut)();
   if (std::exchange(*besidePanel, panel) != panel) ShowBars();
+  RestRail();
   const bool anew = version_ != RoomTools::Version();
   if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;
@@ -143,6 +150,18 @@ void QueltSharedHud::OnLateFrame() {
   FoldRail();
   for (const Bar bar : {Bar::Top, Bar::Rail}) ShowTools(bar, anew);
   ShowBars();
+}
+
+// On phones the rail would lie on much of what one plays. "More" is left of it, and what is on or has news. It unfolds
+// with the card that "More" opens, not under the finger: nothing moves away from a press.
+void QueltSharedHud::RestRail() {
+  constexpr double Stays = 6;  // seconds
+  const double now = Clock::RealTime();
+  const bool isUsed = !QueltPhoneSize::IsPhone() || EditMode::IsOn() || QueltToolsPanel::IsOpen() ||
+                      (*FaintFrame::IsPointedOut)() || (!railRests_ && FaintFrame::WakeUnder(*rail_));
+  if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
+  const bool rests = now > railUsedAt_ + Stays;
+  if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;
 }
 
 // Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. While
@@ -159,7 +178,7 @@ void QueltSharedHud::FoldRail() {
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
         std::back_inserter(folded_), [](const KeptTool& tool) {
           const bool stays = tool->inPlay || (tool->inEditing && EditMode::IsOn());
-          return !stays && !tool->IsLit() && !(tool->badge && tool->badge() > 0);
+          return !stays && !IsUrgent(*tool);
         });
     return;
   }
@@ -202,7 +221,8 @@ void QueltSharedHud::ShowTools(Bar bar, bool anew) {
 }
 
 Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* next) {
-  const bool shown = tool->IsShown() && !IsFolded(tool);
+  const bool rests = railRests_ && &panel == &rail_->node() && !IsUrgent(*tool),
+             shown = tool->IsShown() && !IsFolded(tool) && !rests;
   Node* node = panel.Child(tool->id);
   if (!node && !shown) return nullptr;
   if (!node) {

@@ -582,6 +582,21 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
   EXPECT_LT(CameraOrbit::Current()->DesiredDistance(), before);
 }
 
+TEST_F(RoomScreenTest, OnPhonesTheRailFoldsWhileNobodyUsesIt) {
+  Open(DeviceManager::MOBILE);
+  const auto isUnfolded = [&] { return stage.Find("ToolRail/Animations").shown(); };
+  EXPECT_TRUE(isUnfolded());  // who comes in sees what there is
+  stage.Run(8);
+  EXPECT_FALSE(isUnfolded());
+  stage.Click("ToolRail/Tools");
+  stage.Run(0.5);
+  EXPECT_TRUE(isUnfolded());
+  stage.Click("ToolRail/Tools");
+  stage.Run(2);
+  stage.Click("ToolRail/Animations");
+  EXPECT_TRUE(MainSceneUI::Instance->reactions->shown());
+}
+
 TEST_F(RoomScreenTest, InTheCardWhatOneDoesOneselfComesFirstAndWhatOnlyMakersUseLast) {
   using Row = RoomTool::OnWrist::Row;
   bool later = false;
