@@ -105,6 +105,7 @@ class Arrangement final : public Component {
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
   std::optional<PiecePlace> BestBeside(const PieceEntry& entry, const std::vector<Rect>& words);
+  std::optional<PiecePlace> OffHeads(const PieceEntry& entry, const PiecePlace& usual);
   std::optional<PiecePlace> OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
@@ -295,13 +296,28 @@ std::optional<PiecePlace> Arrangement::BestBeside(const PieceEntry& entry, const
   return best;
 }
 
+// Hair alone isn't missed: then the card stays at the side, off the way ahead. Where it has to go, it lies on no sign
+// either, if there is such a place.
+std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const PiecePlace& usual) {
+  constexpr float Hair = 0.3f;  // of a head
+  const Rect area = AreaAt(entry, usual);
+  const std::vector<Rect>& heads = WordsInRoom::Heads();
+  const bool hides = std::ranges::any_of(heads, [&](const Rect& head) {
+    const Rect common = Common(head, area);
+    return common.width * common.height > Hair * head.width * head.height;
+  });
+  if (!hides) return usual;
+  std::vector<Rect> all = heads;
+  all.insert(all.end(), WordsInRoom::Signs().begin(), WordsInRoom::Signs().end());
+  std::optional<PiecePlace> beside = BestBeside(entry, all);
+  if (!beside) beside = BestBeside(entry, heads);
+  return beside ? beside : usual;
+}
+
 // The task as a pill makes way for what one reads in the room; an open card folds first, and stands beside heads. It
 // stays where it has gone as long as one reads, though the words move a little with the view.
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
-  if (sizes_[usual.form].y > Pill * unit_) {
-    const std::optional<PiecePlace> beside = BestBeside(entry, WordsInRoom::Heads());
-    return beside ? beside : usual;
-  }
+  if (sizes_[usual.form].y > Pill * unit_) return OffHeads(entry, usual);
   if (!WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
   if (stays && IsFree(entry, entry.place) && !WordsInRoom::AreCutBy(AreaAt(entry, entry.place))) return entry.place;
   const std::optional<PiecePlace> beside = BestBeside(entry, WordsInRoom::Now());
