@@ -49,8 +49,9 @@ Image& RimmedDisc(Node& parent, std::string name, float size) {
 // only the rim and the handle are seen; fainter still above words, somebody who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
  public:
-  static constexpr float AtRest = 0.75f, OverSomething = 0.35f;
-  Ref<Image> plate;  // of a stick
+  static constexpr float AtRest = 0.75f;
+  static constexpr float OverSomething = 0.6f;  // its sign still has 3:1 on a white wall
+  Ref<Image> plate;                             // of a stick
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
     const auto* stick = node().Get<FixedJoystick>();
