@@ -3,7 +3,9 @@
 #include "app/home/lists/spaces/QueltSpaceCatalog.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -48,15 +50,17 @@ void QueltJoinPrompt::Build() {
   Image& frame = Factory::Panel(card, "Cover", ColorRole::SurfaceSunken, 14);
   Factory::Size(frame, -1, CoverHeight);
   frame.node().Add<ShapeMask>();
-  Label& mark = Factory::Icon(frame, "Placeholder", 0xE80B, 54, ColorRole::Accent);
-  mark.box().SetSize({84, 84});
-  mark.node().Add<Group>().SetAlpha(0.3f);
+  // A space without a picture shows the light of the house: a dark one would look like a hole.
+  Box& wall = Factory::Rect(frame, "Placeholder");
+  Factory::Stretch(wall);
+  Creator::LitStage::Under(wall.node());
+  QueltIconSprites::Make(wall, "Icon", "public", 64, Creator::LitStage::Ink);
   Box& picture = Factory::Rect(frame, "Image");
   Factory::Stretch(picture);
   cover_ = picture.node().Add<Image>([](Image& image) { image.pointerTarget = false; });
   frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
     keeper.cover = cover_;
-    keeper.mark = mark.node();
+    keeper.mark = wall.node();
   });
 
   title_ = Factory::Text(card, "Title", TextRole::Subheading);
