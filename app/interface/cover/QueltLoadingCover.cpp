@@ -7,6 +7,8 @@
 #include "app/interface/cover/QueltLoadingHomeWatch.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltTopBar.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -48,6 +50,8 @@ void QueltLoadingCover::EnsureBar(Node& screen) {
   Node& home = QueltTopBar::Home(*bar);
   home.SetIndex(std::max(static_cast<int>(bar->children().size()) - 3, 0));  // before the line and the way out
   home.Add<QueltLoadingHomeWatch>();
+  if (!QueltPhoneSize::IsPhone()) return;
+  for (QueltButton* button : bar->AllBelow<QueltButton>()) BarWord::PutBelow(*button);  // as at home
 }
 
 // ---- up and down
