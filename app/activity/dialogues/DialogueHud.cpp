@@ -253,16 +253,10 @@ void DialogueHud::ShowTools() {
                                                            }});
   }
   if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop()) {
-    const Action<> stop(shared.Get(), &SharedRun::StopForAll);
-    constexpr const char *Name = "StopAll", *Tip = "dialogues.shared.stopAll.tip";
-    if (DeviceManager::IsMobile()) {
-      add(Name, "stop", Tip, stop);
-    } else {
-      CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop", stop, ControlSize::Small,
-                        Tip)
-          .node()
-          .name = Name;
-    }
+    CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop",
+                      {shared.Get(), &SharedRun::StopForAll}, ControlSize::Small, "dialogues.shared.stopAll.tip")
+        .node()
+        .name = "StopAll";
   }
   if (run_->options.preview)
     add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
