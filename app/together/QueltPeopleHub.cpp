@@ -5,6 +5,7 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/together/friends/QueltRoomPeople.h"
 #include "app/together/friends/QueltSocialRunner.h"
 #include "app/together/invites/QueltInviteCard.h"
@@ -269,8 +270,14 @@ SocialRow QueltPeopleHub::FriendRow(const Friend& one) {
             Box& row = Card(list, line);
             if (invites)
               SocialViews::InviteButton(row, sending, invited, {this, [this, one] { Invite(one).Forget(); }});
-            CreatorUI::IconButton(row, "Remove", "person_remove", "friends.remove.tip",
-                                  {this, [this, one] { Remove(one).Forget(); }}, ControlSize::Small);
+            const Action<> remove(this, [this, one] { Remove(one).Forget(); });
+            if (UI::QueltPhoneSize::IsPhone())  // nobody sees its tip there
+              CreatorUI::Button(row, "friends.remove.confirm", ButtonVariant::Ghost, "person_remove", remove,
+                                ControlSize::Small)
+                  .node()
+                  .name = "Remove";
+            else
+              CreatorUI::IconButton(row, "Remove", "person_remove", "friends.remove.tip", remove, ControlSize::Small);
             if (!removing) return;
             Group& card = row.node().parent()->Need<Group>();
             card.SetAlpha(0.5f);
