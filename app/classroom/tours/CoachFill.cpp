@@ -67,6 +67,8 @@ void QueltCoach::Fill() {
   LocalizedText::Say(eyebrow_.Get(), card.eyebrowKey.empty() ? "tutorial.ui.homeTour" : card.eyebrowKey);
   eyebrow_->SetEnabled(hero_ || !QueltPhoneSize::IsPhone());  // small cards have no room for it there
   LocalizedText::Say(line_.Get(), "tutorial." + card.lineId);
+  constexpr float TwoLines = 390;  // beside the buttons
+  if (QueltPhoneSize::IsPhone()) PutLineInHead(!hero_ && line_->Preferred().x < TwoLines);
 
   const bool counts = card.total > 0;
   ShowCounter(true);
@@ -78,6 +80,18 @@ void QueltCoach::Fill() {
   FillKeys();
   FillChoices();
   FillButtons();
+}
+
+// On phones, a row for the cross alone would take a third of a small card.
+void QueltCoach::PutLineInHead(bool inHead) {
+  Node &line = line_->node(), &head = *icon_->node().parent();
+  Reveal(*eyebrow_, !inHead);
+  Reveal(*icon_, !inHead && !hero_);
+  Factory::Size(head, -1, inHead ? 0 : 28).SetMinHeight(28);
+  if (inHead == (line.parent() == &head)) return;
+  line.SetParent(inHead ? &head : &card_->node(), Keep::Local);
+  line.SetIndex((inHead ? eyebrow_->node() : badge_->node()).index() + 1);
+  Factory::Size(line, -1, -1, inHead ? 1 : 0);
 }
 
 // On phones, the bar below says it alone.

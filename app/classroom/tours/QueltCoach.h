@@ -69,6 +69,7 @@ class QueltCoach final : public Component {
   // ---- what the card says
   void Fill();
   void ShowCounter(bool hasRoom);
+  void PutLineInHead(bool inHead);
   void PressPrimary();
   void PressSecondary();
   void FillButtons();
