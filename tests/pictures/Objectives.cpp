@@ -58,7 +58,7 @@ PICTURE("objectives") {
   }
   for (const TaskDef* task : std::vector(list.View().leaves)) list.Complete(task->id);
   Picture::Save(mila, "objectives-finished", 3);
-  mila.stage.Click("QueltObjectivesDone/Card/Head/Close");
+  mila.stage.Click("QueltObjectivesDone/Card/Footer/common.close");
 
   Picture::Edit(mila);
   mila.Run(1);

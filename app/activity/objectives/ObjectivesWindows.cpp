@@ -210,8 +210,8 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
         .SetAlign(AlignX::Right, AlignY::Middle);
   }
   AddClose(modal);
-  // Also on phones, where other windows have only a cross: an end is left with a button, which stands on its floor.
-  if (Node* close = modal.footer->node().Child("common.close")) close->name = "Done";
+  // An end is left with the button that stands on its floor, on phones too, where other windows have only a cross.
+  modal.close->node().SetActive(false);
   windows->finishedAt = Clock::RealTime();
   windows->finishedFrame = Clock::Frame();
   modal.Show(true);
