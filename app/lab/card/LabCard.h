@@ -25,7 +25,7 @@ class LabCard final : public Component {
   static inline PerRun<AnyOf<Node&, LabObject&>> filled;
   static inline PerRun<AnyOf<>> inUse;  // something on the card is held: it must not be built anew now
   static void Refresh();                // builds it anew, as soon as nothing on it is held
-  static Node* ReadingsAt(Node& content, std::string_view row);  // this row of it, or all of it
+  static Node* ReadingsAt(Node& content, std::string_view row);          // this row of it, or all of it
   static void AddReadings(Node& parent, LabObject& lab);                 // what it measures
   static void AddContents(Node& content, LabObject& lab);                // what is in it
   static void Follow(Label& label, std::function<std::string()> words);  // shown again four times a second

@@ -65,6 +65,7 @@ TEST(Texts, HaveAFormForOne) {
                                    "invites.catchUp",
                                    "friends.catchUp",
                                    "scene.revert.body",
+                                   "scene.changes.auto",
                                    "anim.upload.doneMany",
                                    "inspector.many",
                                    "world.joined.many",
