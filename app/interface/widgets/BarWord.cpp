@@ -1,5 +1,7 @@
 #include "app/interface/widgets/BarWord.h"
 
+#include <algorithm>
+
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -17,13 +19,17 @@ constexpr float Letters = 12.5f, OnPhones = 14, OnTablets = 11;
 // At the top of a room. Under fingers, all of the bar is larger.
 float InRoom() { return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : Letters; }
 
-// What one can read on phones, however large the window is drawn.
+// What one can read under fingers, however large the window is drawn.
 float InWindow(const Node& node) {
-  const Canvas* canvas = QueltPhoneSize::IsPhone() ? Canvas::Of(node) : nullptr;
+  const Canvas* canvas = DeviceManager::IsMobile() ? Canvas::Of(node) : nullptr;
   if (!canvas) return InRoom();
-  float growth = QueltPhoneSize::Of(*canvas);
-  for (const Node* at = &node; at && at != &canvas->Root().node(); at = at->parent()) growth *= at->localScale().x;
-  return QueltPhoneSize::Letters(OnPhones, growth);
+  const Canvas& root = canvas->Root();
+  float growth = 1;
+  for (const Node* at = &node; at && at != &root.node(); at = at->parent()) growth *= at->localScale().x;
+  if (QueltPhoneSize::IsPhone()) return QueltPhoneSize::Letters(OnPhones, growth * QueltPhoneSize::Of(*canvas));
+  constexpr float Least = QueltPhoneSize::LeastLetters * 0.51f;  // a tablet's screen is twice as high as a phone's
+  const float unit = root.Scale() * growth;
+  return unit > 0 ? std::max(OnTablets, root.PixelSize().y * Least / unit) : OnTablets;
 }
 
 // Its icon stands in the middle of what the word leaves.

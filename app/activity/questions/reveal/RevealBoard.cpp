@@ -64,18 +64,18 @@ void RevealBoard::BuildCards() {
 }
 
 void RevealBoard::BuildGuess(Node& parent) {
-  Box& row = CreatorUI::Row(node(), "Guess", CardGap, 58);
+  constexpr float High = 58;
+  Box& row = CreatorUI::Row(node(), "Guess", CardGap, High);
   row_ = row;
-  TextField& field = CreatorUI::Field(row, "quiz.reveal.guess", "", {}, -1, false, 58);
+  TextField& field = CreatorUI::Field(row, "quiz.reveal.guess", "", {}, -1, false, High);
   field.node().name = "GuessField";
   Factory::Size(CreatorUI::FieldBoxOf(field), -1, -1, 1).SetMinWidth(0);
   field_ = field;
   field.submitted.Listen({this, [this](const std::string&) { Guess(); }});
-  CreatorUI::Button(row, "quiz.reveal.try", ButtonVariant::Primary, "flip", {this, &RevealBoard::Guess},
-                    ControlSize::Large)
-      .node()
-      .Need<UI::QueltPressLock>()
-      .cooldown = 0;  // the next guess may come at once
+  QueltButton& guess = CreatorUI::Button(row, "quiz.reveal.try", ButtonVariant::Primary, "flip",
+                                         {this, &RevealBoard::Guess}, ControlSize::Large);
+  Factory::Size(guess, -1, High);
+  guess.node().Need<UI::QueltPressLock>().cooldown = 0;  // the next guess may come at once
   message_ = CreatorUI::Words(node(), "", TextRole::BodySmall, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
   QuestionTypes::FooterAction(*context_, parent, "quiz.reveal.done", "flag", {this, &RevealBoard::Send}).restsUntil =
       context_->opens;
