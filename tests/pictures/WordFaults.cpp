@@ -18,6 +18,7 @@
 #include "app/interface/notices/ScreenCard.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/DotGrid.h"
+#include "app/interface/panels/ZoomBoard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/VisualArea.h"
@@ -163,6 +164,12 @@ bool IsDrawnSmall(const Label& label) {
   return sheet && sheet->parent() && sheet->parent()->name == "Preview";
 }
 
+// On tablets, a map shows all its cards until somebody comes closer.
+bool IsOnWholeMap(const Label& label) {
+  const auto* board = label.node().Above<ZoomBoard>();
+  return board && board->cards && board->IsFitted() && Quelt::UI::QueltPhoneSize::IsTablet();
+}
+
 // What somebody wrote about a thing, below its name in a list: one sees how it begins, and opens the thing to read on.
 bool IsBelowName(const Label& label) {
   const Node* lines = label.node().parent();
@@ -277,7 +284,8 @@ class Finder {
     if (liesOverRoom && ShinesThrough(area, Group::Of(label.node()).alpha))
       faults += Line("room shines through", label.text());
     const float height = letter / Screen::Size().y;
-    if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label))
+    if (DeviceManager::IsMobile() && height < SmallestHere() && height > Drawn && !IsDrawnSmall(label) &&
+        !IsOnWholeMap(label))
       faults += Line("small", label.text());
     if (Size(Common(area, {0, 0, Screen::Size().x, Screen::Size().y})) < Size(area) * 0.97f)
       faults += Line("off the screen", label.text());

@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/screen/VisualArea.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/voice/QueltMicrophone.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -365,6 +366,27 @@ TEST_F(DialogueStudioTest, UnderFingersTheRepliesOfTheChosenStepOpenAndArePulled
   EXPECT_GT(high(), closed);
   stage->Drag("Node_" + choice + "/Port_B", "Node_" + line);
   EXPECT_EQ(studio->dialogue().Next(choice, "B"), line);
+}
+
+// There, a map shows all its cards, however small they are.
+TEST_F(DialogueStudioTest, OnTabletsTheRepliesOfTheChosenStepAreAFingerApartOnAWideMap) {
+  AsPhone(*stage);
+  std::string choice;
+  studio->Do([&](DialogueDef& dialogue) {
+    DialogueSteps steps(dialogue);
+    choice = steps.Add("choice", Vector2{160, 220}, "", {});
+    steps.Add("line", Vector2{2200, 80}, "", {});
+  });
+  Screen::Set({1440, 1080});
+  stage->Run(0.5);
+  studio->Select(choice);
+  stage->Run(1);
+  const auto height = [&](const char* port) {
+    const Node& node = stage->Find("Node_" + choice + "/" + port);
+    return PixelArea(node, node.Get<Box>()->rect()).center().y;
+  };
+  constexpr float Finger = 0.041f;  // of the screen's height: 6.2 mm
+  EXPECT_GT(height("Port_A") - height("Port_B"), Finger * Screen::Size().y);
 }
 
 TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {

@@ -1,5 +1,6 @@
 #include "app/activity/dialogues/studio/DialogueCardLook.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "app/activity/dialogues/studio/DialogueKinds.h"
@@ -41,14 +42,15 @@ std::string Who(const DialogueDef& dialogue, const DialogueNode& node) {
 
 }  // namespace
 
-DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const DialogueNode& node) {
+DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const DialogueNode& node, float zoom) {
   const DialogueDef& dialogue = studio.dialogue();
   const std::string& language = studio.language();
   DialogueCardLook look{.type = node.type, .head = DialogueKinds::Name(node.type)};
   look.selected = studio.selected() == node.id;
   if (look.selected) {
-    constexpr float Zoom = 0.88f;  // of a map at first, at least
-    look.rowStep = UI::QueltFingerSize::Apart(studio.window().stage().node(), RowStep * Zoom) / Zoom;
+    constexpr float Farthest = 0.5f, Nearest = 0.88f;  // from closer by, it stays as large
+    const float seen = std::clamp(zoom, Farthest, Nearest);
+    look.rowStep = UI::QueltFingerSize::Apart(studio.window().stage().node(), RowStep * seen) / seen;
   }
   const std::vector<std::string> exits = node.Exits();
   look.plainExit = exits == std::vector<std::string>{""};

@@ -27,7 +27,7 @@ struct DialogueCardLook {
   bool IsOpen() const { return rowStep > RowStep; }
   static constexpr float EntryY = 23;  // of its entry and its only exit, below the upper edge
   static float LineHeight();
-  static DialogueCardLook Of(const DialogueStudio& studio, const DialogueNode& node);
+  static DialogueCardLook Of(const DialogueStudio& studio, const DialogueNode& node, float zoom);  // of the map
   float Width() const { return type == DialogueNode::End ? 216 : 250; }
   float Height() const;
   std::optional<Vector2> Exit(std::string_view port) const;  // from the upper left corner, y down

@@ -193,7 +193,7 @@ Vector2 DialogueMap::PlaceOf(const std::string& step) const {
 
 const DialogueCardLook& DialogueMap::LookOf(const DialogueNode& node) {
   const auto known = looks_.find(node.id);
-  return known == looks_.end() ? looks_.emplace(node.id, DialogueCardLook::Of(*studio_, node)).first->second
+  return known == looks_.end() ? looks_.emplace(node.id, DialogueCardLook::Of(*studio_, node, zoom())).first->second
                                : known->second;
 }
 
