@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -15,8 +16,9 @@ TextField& TypedAnswer::Build(Node& parent, QuizPlayContext& context, Look look)
   const std::string shown = Shown(context);
   TextField& field = CreatorUI::Field(parent, look.placeholderKey, shown, {}, -1, false, look.lines ? 150 : 58);
   field.limit = Longest;
-  field.label()->SetSize(look.size);
-  if (auto* hint = dynamic_cast<::Label*>(field.placeholder())) hint->SetSize(look.size);
+  const float letters = UI::QueltPhoneSize::Letters(look.size);
+  field.label()->SetSize(letters);
+  if (auto* hint = dynamic_cast<::Label*>(field.placeholder())) hint->SetSize(letters);
   for (Graphic* text : {static_cast<Graphic*>(field.label()), field.placeholder()}) {
     auto* themed = text ? text->node().Get<UI::QueltThemedText>() : nullptr;
     if (themed) themed->keepAuthoredSize = true;
