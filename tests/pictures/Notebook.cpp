@@ -81,6 +81,7 @@ PICTURE("notebook") {
   const Task<std::string> pdf = KitHost::Pdf(QueltKit::Book(), "Mila");
   if (!mila.Until([&] { return pdf.Done(); }, 30)) return;
   mila.stage.Click(*mila.stage.Find("QueltKitHost").Find("Close"));
+  mila.Run(1);  // names make way for the map again
   const std::string file = Picture::Path("notebook.pdf");
   Files::Write(file, pdf.Result());
   RunCommand({"pdftoppm", "-r", "90", "-png", "-f", "1", "-l", "1", "-singlefile", file, Picture::Path("notebook-pdf")},
