@@ -5,8 +5,9 @@
 void DotGrid::Paint(Brush& brush) {
   brush.Fill(box().rect(), ground);
   if (!board) return;
+  constexpr float Closest = 20;  // so that cards which one can read always have the same ground
   float apart = step * board->zoom(), size = std::clamp(dot * board->zoom(), 2.0f, 5.0f);
-  while (apart < 25) apart *= 2;
+  while (apart < Closest) apart *= 2;
   Rect area = box().rect();
   const float beyond = (area.width - board->viewport().width()) / 2;  // as far at both sides
   Vector2 origin = board->content->anchoredPosition() + Vector2{area.x + beyond, area.top()};

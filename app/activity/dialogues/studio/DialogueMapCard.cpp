@@ -108,7 +108,7 @@ void DialogueMapCard::Show(const DialogueCardLook& look) {
   look_ = look;
   node().Get<Box>()->SetSize({look.Width(), look.Height()});
   CreatorUI::PlainEdge(node());
-  if (look.selected) CreatorUI::Edge(node(), DialogueKinds::Of(look.type).colour, 2);
+  if (look.selected) CreatorUI::Edge(node(), CreatorUI::C(ColorRole::Accent));
   if (look.IsOpen()) node().SetIndex(static_cast<int>(node().parent()->children().size()) - 1);  // over its neighbours
   Fill();
   ShowPorts();

@@ -5,6 +5,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/FingerReach.h"
 #include "base/Rects.h"
 
@@ -127,16 +128,11 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   chips.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({0, 0}).SetAnchoredPosition({});
   chipLayer_ = chips;
 
-  QueltButton& tidy = CreatorUI::IconButton(board.node(), "Tidy", "grid_view", "quiz.map.tidy.tip",
-                                            {this,
-                                             [this] {
-                                               studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
-                                               fits_ = true;
-                                               QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
-                                             }},
-                                            ControlSize::Small, ButtonVariant::Secondary);
-  CreatorUI::Loose(tidy);
-  tidy.node().Need<Box>().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12}).SetSize({40, 40});
+  ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip", {this, [this] {
+               studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
+               fits_ = true;
+               QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
+             }});
   Image& plate = Factory::Panel(board.node(), "Hint", ColorRole::SurfaceSunken, 8);  // else dots run through the words
   plate.pointerTarget = false;
   CreatorUI::Loose(plate);
@@ -253,7 +249,7 @@ void QuizMap::Fill(Box& card, const Look& look) {
   Box& top = CreatorUI::Row(content, "Top", 6, -1, Align::UpperLeft);
   Factory::Size(top).SetMinHeight(22);
   Factory::Size(CreatorUI::Icon(top, look.icon, 16, ColorRole::TextSecondary), 18, 18, 0);
-  Factory::FillWidth(Line(top, look.head, TextRole::Caption, ColorRole::TextSecondary, 2));
+  Factory::FillWidth(Line(top, look.head, TextRole::BodySmall, ColorRole::TextSecondary, 2));
   Line(content, look.words, look.question ? TextRole::BodySmall : TextRole::BodyStrong, ColorRole::TextPrimary,
        look.question ? 3 : 2);
   for (const std::string& line : look.lines) Line(content, line, TextRole::Caption, ColorRole::TextSecondary, 2);
