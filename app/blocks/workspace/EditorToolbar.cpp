@@ -92,7 +92,12 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
   auto sign = [&](const char* name, std::string_view icon, std::string_view tip,
                   const Action<>& press) -> QueltButton& {
-    QueltButton& button = CreatorUI::IconButton(right, name, icon, tip, press);
+    const std::string word = std::string("flow.bar.") + name;
+    const bool hasWord = !DeviceManager::IsMobile() && QueltLoc::Has(word);
+    QueltButton& button =
+        hasWord ? CreatorUI::Button(right, word, ButtonVariant::Ghost, icon, press, ControlSize::Medium, tip)
+                : CreatorUI::IconButton(right, name, icon, tip, press);
+    button.node().name = name;
     if (DeviceManager::IsMobile()) Factory::Size(button, EditorParts::PressHeight(), EditorParts::PressHeight());
     return button;
   };
