@@ -31,9 +31,11 @@ void Rule(Node& row, std::string name) {
   Factory::Size(line, 1, 26);
 }
 
-// Nothing points there, and phones have no room for words.
+// Phones have no room for words.
+bool HasWords() { return !Quelt::UI::QueltPhoneSize::IsPhone() && !DeviceManager::IsHeadset(); }
+
 void AddWord(QueltButton& button, std::string_view key) {
-  if (Quelt::UI::QueltPhoneSize::IsTablet()) Quelt::UI::BarWord::AddToTop(button, key);
+  if (HasWords()) Quelt::UI::BarWord::AddToTop(button, key);
 }
 
 float Growth() { return DeviceManager::IsMobile() ? Quelt::UI::QueltSharedHud::Growth() : 1; }
@@ -48,7 +50,7 @@ TopViewBar& TopViewBar::Build(QueltTopView& top) {
   card.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1});
   bar.card_ = card.box();
   card.node().SetLocalScale(One * Growth());  // before it has words: their letters depend on it
-  if (Quelt::UI::QueltPhoneSize::IsTablet())
+  if (HasWords())
     Factory::Row(card, 4, {8, 8, 6, 6});
   else
     Factory::Row(card, 8, {16, 10, 8, 8});
@@ -71,8 +73,8 @@ void TopViewBar::Fill(QueltTopView& top) {
   title.SetWrap(false);
   Factory::Size(title, -1, 28);
   Rule(row, "Rule0");
-  const bool tablet = Quelt::UI::QueltPhoneSize::IsTablet();
-  const ButtonVariant variant = tablet ? ButtonVariant::Ghost : ButtonVariant::Secondary;
+  const bool words = HasWords();
+  const ButtonVariant variant = words ? ButtonVariant::Ghost : ButtonVariant::Secondary;
   const auto button = [&](const char* name, std::string_view icon, std::string_view tip, void (*press)(QueltTopView&)) {
     QueltButton& made =
         CreatorUI::IconButton(row, name, icon, tip, {&top, [&top, press] { press(top); }}, ControlSize::Small, variant);
@@ -93,7 +95,7 @@ void TopViewBar::Fill(QueltTopView& top) {
   FillCut(top);
   Rule(row, "Rule2");
   const Action<> leave([] { QueltTopView::Set(false); });
-  if (tablet)
+  if (words)
     AddWord(CreatorUI::IconButton(row, "topview.exit", "view_in_ar", "topview.exit.tip", leave), "topview.exit");
   else
     CreatorUI::Button(row, "topview.exit", ButtonVariant::Secondary, "view_in_ar", leave, ControlSize::Small,
@@ -101,8 +103,8 @@ void TopViewBar::Fill(QueltTopView& top) {
 }
 
 void TopViewBar::FillCut(QueltTopView& top) {
-  const bool tablet = Quelt::UI::QueltPhoneSize::IsTablet();
-  Box& row = CreatorUI::Row(card_->node(), "Cut", tablet ? 4 : 8, tablet ? 46 : 36);
+  const bool words = HasWords();
+  Box& row = CreatorUI::Row(card_->node(), "Cut", words ? 4 : 8, words ? 46 : 36);
   Label& name = CreatorUI::Label(row, "topview.cut", TextRole::BodySmall, ColorRole::TextSecondary);
   name.SetWrap(false);
   Quelt::UI::QueltTooltipTarget::Explain(&name, "topview.cut.tip");

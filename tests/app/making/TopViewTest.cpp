@@ -77,7 +77,8 @@ TEST_F(TopViewTest, NoticesLeaveItsBarFree) {
   stage.Run(0.3);
   const auto bar = stage.Find("QueltTopViewBar/Card").Get<Box>()->Corners();
   const auto notices = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
-  EXPECT_TRUE(notices[1].y < bar[0].y || notices[0].x > bar[2].x) << "below it or beside it";
+  EXPECT_TRUE(notices[1].y < bar[0].y || notices[0].x > bar[2].x || notices[0].y > bar[1].y)
+      << "below it, beside it or above it";
 }
 
 TEST_F(TopViewTest, ADragMovesAThingAlongTheGroundAndTheGroundMovesTheMap) {
