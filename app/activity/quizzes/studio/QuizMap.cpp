@@ -128,11 +128,12 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   chips.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({0, 0}).SetAnchoredPosition({});
   chipLayer_ = chips;
 
-  ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip", {this, [this] {
-               studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
-               fits_ = true;
-               QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
-             }});
+  ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip",
+             {this, [this] {
+                studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
+                fits_ = true;
+                QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
+              }});
   Image& plate = Factory::Panel(board.node(), "Hint", ColorRole::SurfaceSunken, 8);  // else dots run through the words
   plate.pointerTarget = false;
   CreatorUI::Loose(plate);
