@@ -11,6 +11,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "base/Text.h"
@@ -230,10 +231,16 @@ void LibraryBrowser::Bar(Node& page) {
                                                                             Redraw(true);
                                                                           }});
   favouritesButton_ = favourites;
-  CreatorUI::IconButton(bar, "NewFolder", "create_new_folder", "list.folder.new", {this, [this] { AskFolder(""); }});
+  QueltButton& folder = CreatorUI::IconButton(bar, "NewFolder", "create_new_folder", "list.folder.new",
+                                              {this, [this] { AskFolder(""); }});
   QueltButton& pick =
       CreatorUI::IconButton(bar, "Select", "checklist", "list.pick.tip", {this, [this] { SetPicking(!picking_); }});
   pickButton_ = pick;
+  if (!phone) {  // there is no room
+    UI::BarWord::AddToTop(favourites, "list.favourites.word");
+    UI::BarWord::AddToTop(folder, "list.folder.new");
+    UI::BarWord::AddToTop(pick, "list.pick.word");
+  }
   pick.SetSelected(picking_ && !phone);  // there, the row above says it
 }
 
