@@ -246,7 +246,7 @@ void Picker::Place(Rect around) {
   if (!beside) return;
   Box& card = Factory::Rect(panel_->node(), "Beside");
   card.SetAnchors({1, 1}).SetPivot({0, 1}).SetAnchoredPosition({Gap, 0}).SetSize({BesideWidth, BesideWidth * 1.4f});
-  AddCardBack(card.node(), ColorRole::SurfaceRaised, 12, QueltLift::Menu);
+  LitStage::Paint(AddCardBack(card.node(), ColorRole::SurfaceRaised, 12, QueltLift::Menu), 12);
   setup_->beside(card.node());
 }
 
