@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/TallRow.h"
 #include "app/network/UnsavedForm.h"
 #include "app/older/training/ScrollField.h"
@@ -124,7 +125,10 @@ void TargetsUIManager::ShowSteps() {
   int number = 0;
   for (const TargetsStep& step : TargetsCreator::getStepsFromJson(savedSteps_))
     CreatorUI::Words(*steps_, std::to_string(++number) + ".  " + step.title).SetTags(false);
-  if (number == 0) CreatorUI::Hint(*steps_, "targets.steps.none");
+  if (number > 0) return;
+  Box& nothing = CreatorUI::Row(*steps_, "Nothing", 14, 56);
+  LitStage::Sign(nothing, "checklist", 48);
+  Factory::FillWidth(CreatorUI::Hint(nothing, "targets.steps.none"));
 }
 
 std::string TargetsUIManager::Written() const {
