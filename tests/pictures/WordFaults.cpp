@@ -28,6 +28,7 @@
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/Rects.h"
 #include "base/Text.h"
+#include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "base/data/Json.h"
 #include "engine/interface/canvas/Group.h"
@@ -67,7 +68,7 @@ const std::set<std::string>& OtherWords(const std::string& language) {
   static std::map<std::string, std::set<std::string>> all;
   if (all.empty()) {
     for (const char* code : {"en", "fr"}) {
-      for (const auto& file : std::filesystem::directory_iterator(std::string("assets/text/") + code)) {
+      for (const auto& file : std::filesystem::directory_iterator(Assets::Path(std::string("text/") + code))) {
         const auto texts = ReadJson(Files::Read(file.path().string()).value_or("{}"));
         for (const auto& [key, text] : texts->items()) all[code].insert(text.get<std::string>());
       }
@@ -76,8 +77,8 @@ const std::set<std::string>& OtherWords(const std::string& language) {
     for (const std::string& text : all["fr"]) all["en"].erase(text);
     for (const std::string& text : english) all["fr"].erase(text);
     // What is English alone among these may be the French name of a thing: a table is a "Table" in both.
-    for (const char* file : {"assets/catalogue/fr.json", "assets/lessons/things.fr.json"}) {
-      const auto names = ReadJson(Files::Read(file).value_or("{}"));
+    for (const char* file : {"catalogue/fr.json", "lessons/things.fr.json"}) {
+      const auto names = ReadJson(Files::Read(Assets::Path(file)).value_or("{}"));
       for (const auto& [name, french] : names->items()) all["en"].erase(french.get<std::string>());
     }
   }

@@ -238,9 +238,13 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   StandBefore(thermometer.node().position());
   mila.stage.Tap(Seen(MiddleOf(thermometer)));
   ASSERT_TRUE(mila.Until([&] { return LabCard::Showing() == &thermometer; }, 5));
-  const Box& stick = *mila.stage.Find("JoystickCanvas/Move").Get<Box>();  // the card would cover it
-  const Node& run = mila.stage.Find("JoystickCanvas/Run");                // and this one would float above it
-  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(stick) && !run.shown(); }, 1));
+  const Box& stick = *mila.stage.Find("JoystickCanvas/Move").Get<Box>();
+  const Node& run = mila.stage.Find("JoystickCanvas/Run");
+  mila.Run(1);
+  EXPECT_TRUE(!Quelt::UI::ScreenPieces::Waits(stick) && run.shown()) << "beside a card of one row, one still walks";
+  mila.stage.Tap("Head/Fold");
+  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(stick) && !run.shown(); }, 1))
+      << "the whole card would cover them";
   LabCard::CloseCard();
   EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(stick) && run.shown(); }, 1));
   ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
