@@ -11,11 +11,33 @@
 namespace {
 
 constexpr int Pictures = 16, Width = 180, Height = 124, Larger = 5;
-constexpr float BurstsEvery = 1.5f;              // seconds
-constexpr uint8_t Layer = 5;                     // seen by no camera of a room
-constexpr Color Behind{0.27f, 0.38f, 0.52f, 1};  // an evening sky: fire glows before it, and snow is seen
+constexpr float BurstsEvery = 1.5f;  // seconds
+constexpr uint8_t Layer = 5;         // seen by no camera of a room
 
 PerRun<std::map<std::string_view, Task<QueltFlipbookImage::Frames>>> films;
+
+// A garden in the evening: fire glows before it, and snow is seen.
+Own<Texture> Evening() {
+  static PerRun<Own<Texture>> made;
+  if (*made) return *made;
+  constexpr int High = 128;
+  constexpr float Lawn = 0.2f;  // of the height
+  constexpr Color Near{0.16f, 0.24f, 0.20f, 1}, Far{0.27f, 0.36f, 0.29f, 1}, Low{0.72f, 0.53f, 0.47f, 1},
+      Middle{0.40f, 0.42f, 0.55f, 1}, Top{0.20f, 0.28f, 0.44f, 1};
+  Pixels pixels(4, High);
+  for (int y = 0; y < High; ++y) {
+    const float up = (static_cast<float>(y) + 0.5f) / High, sky = (up - Lawn) / (1 - Lawn);
+    const Color colour = up < Lawn     ? Lerp(Near, Far, up / Lawn)
+                         : sky < 0.35f ? Lerp(Low, Middle, sky / 0.35f)
+                                       : Lerp(Middle, Top, (sky - 0.35f) / 0.65f);
+    for (int x = 0; x < 4; ++x) {
+      uint8_t* pixel = pixels.At(x, y);
+      for (const float part : {colour.r, colour.g, colour.b}) *pixel++ = static_cast<uint8_t>(part * 255);
+      *pixel = 255;
+    }
+  }
+  return made = Make<Texture>(pixels);
+}
 
 // The effect far from everything else, and a camera before it. The set ends with the camera's parent.
 Camera& Stage(const ReadyEffects::Effect& effect, const Own<RenderTarget>& picture, float below) {
@@ -37,11 +59,22 @@ Camera& Stage(const ReadyEffects::Effect& effect, const Own<RenderTarget>& pictu
     part->Play();
   }
   const float wide = std::max(effect.height, effect.width * Height / Width) * 1.05f;
+  const float half = std::tan(Field / 2 * ToRadians), away = wide / 2 / half + effect.width * 0.3f;
   Node& eye = set.AddChild("Camera");
-  eye.SetLocalPosition({0, effect.height / 2, -wide / 2 / std::tan(Field / 2 * ToRadians) - effect.width * 0.3f});
+  eye.SetLocalPosition({0, effect.height / 2, -away});
+  const float behind = wide, high = 2 * half * (away + behind);
+  Node& garden = set.AddChild("Garden");
+  garden.layer = Layer;
+  garden.SetLocalPosition({0, effect.height / 2, behind});
+  garden.SetLocalScale({high * Width / Height * 1.02f, high * 1.02f, 1});
+  garden.Add<MeshRenderer>([](MeshRenderer& made) {
+    made.SetMesh(Mesh::Quad());
+    made.SetMaterial(Make<Material>(Shader::Unlit()));
+    made.material()->SetPicture(Evening());
+    made.material()->Set("_Cull", 0);
+  });
   return eye.Add<Camera>([&](Camera& made) {
     made.clear = Camera::Clear::Color;
-    made.background = Behind;
     made.layers = 1u << Layer;
     made.fieldOfView = Field;
     made.near = 0.05f;
