@@ -237,7 +237,7 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   Factory::Column(page.body, 16);
   Box& kinds = Factory::Rect(page.body, "Kinds");
   Factory::Row(kinds, 16, {}, Align::UpperLeft).SetExpand(true, false);
-  Factory::Size(kinds, -1, -1, 1, 1);
+  Factory::Size(kinds, -1, -1, 1, 0);  // the button below stays close to them
   for (size_t i = 0; i < MySceneDocumentsUpload::Kinds().size(); ++i) {
     const MySceneDocumentsUpload::Kind& kind = MySceneDocumentsUpload::Kinds()[i];
     Box& card = CreatorUI::Card(kinds, std::string(kind.type), ColorRole::Surface);
