@@ -144,7 +144,9 @@ PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
   made.eyes = 0.78f;
   made.open = 0.74f;
   made.cheek.y -= 0.008f;  // they sink
-  made.jowl = 0.026f;
+  made.jowl = 0.030f;
+  made.chin.x += 0.012f;  // between cheeks that hang, a long chin would stand out like a lump
+  made.jaw += 0.006f;
   return made;
 }
 
