@@ -4,6 +4,8 @@
 #include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/making/library/LibraryItem.h"
 #include "app/space/media/QueltPdfLibrary.h"
 #include "base/Text.h"
@@ -25,6 +27,28 @@ Box& Loose(Box& box, float margin) {
 // As far as they can be read, at full strength.
 Color Written(const std::optional<std::string>& colour, const Color& usual) {
   return QueltTheme::TryHex(colour.value_or("")).value_or(usual).WithAlpha(1);
+}
+
+// The room in the evening, and how the lamp lights it.
+void ShowLight(Box& panel, const Color& colour) {
+  constexpr Color Evening{0.10f, 0.12f, 0.20f, 0.78f};
+  const auto add = [&](const char* name, const Own<Sprite>& sprite, const Color& tint) -> Image& {
+    return Factory::Rect(panel, name).node().Add<Image>([&](Image& made) {
+      made.SetSprite(sprite).SetColor(tint);
+      made.pointerTarget = false;
+    });
+  };
+  Loose(add("Evening", QueltSprites::Rounded(10), Evening).SetMode(Image::Mode::Sliced).box(), 0);
+  const float across = 1.15f * panel.height();
+  for (const float share : {1.0f, 0.55f}) {  // brighter towards the lamp
+    Image& glow = add("Glow", QueltSprites::SoftCircle(150), colour);
+    Factory::Size(glow).SetIgnored(true);
+    glow.box()
+        .SetAnchors({0.5f, 0.5f})
+        .SetPivot({0.5f, 0.5f})
+        .SetAnchoredPosition({})
+        .SetSize(Vector2{across, across} * share);
+  }
 }
 
 std::string Or(const std::optional<std::string>& text, std::string_view usual) {
@@ -211,9 +235,12 @@ std::string QueltPreviewTextStage::Facts() {
 
 void QueltPreviewMarkStage::Build(Box& panel, const QueltTheme& theme) {
   const Color usual = QueltObjectKinds::Colour(Item.kind, &theme);
-  const auto* lamp = std::any_cast<Lumiere>(&Item.data);
-  Mark(panel, QueltObjectKinds::Art(Item.kind),
-       QueltPaper::Legible(panel.node(), lamp ? Written(lamp->Color, usual) : usual), 110);
+  if (const auto* lamp = std::any_cast<Lumiere>(&Item.data)) {
+    ShowLight(panel, Written(lamp->Color, usual));
+    Mark(panel, QueltObjectKinds::Art(Item.kind), Quelt::Creator::LitStage::Ink, 110);
+    return;
+  }
+  Mark(panel, QueltObjectKinds::Art(Item.kind), QueltPaper::Legible(panel.node(), usual), 110);
   Label& says =
       Factory::Text(panel, "Says", TextRole::BodySmall, QueltObjectKinds::Key(Item.kind), "", Align::MiddleCenter);
   says.node().Get<QueltThemedText>()->SetColor(ColorRole::TextMuted);
