@@ -8,6 +8,8 @@
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/BarWord.h"
+#include "app/making/panels/CreatorPick.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -96,7 +98,7 @@ void QueltEventsScenariosUiManager::Close() {
 
 void QueltEventsScenariosUiManager::RefreshGlobalButtonsPermissions() {
   const bool may = MayEdit();
-  for (const Ref<QueltButton>& button : {launchAllGroupsBtn_, stopAllGroupsBtn_, startEventsBtn_})
+  for (const Ref<QueltButton>& button : {launchAllGroupsBtn_, stopAllGroupsBtn_, startEventsBtn_, addTaskBtn_})
     button->SetInteractable(may);
   ShowSaved();
   list_->Refresh();
@@ -138,8 +140,10 @@ void QueltEventsScenariosUiManager::ShowTab(const char* page) {
   studio_->ShowPage(page);
   const bool tasks = studio_->tab() == "tasks";
   for (Node* piece : studio_->strip().node().children()) {
-    const bool ofTasks = piece->name == "StartTasks" || piece->name == "ShowInfo";
-    if (piece->name != "Save" && piece->name != "Spring" && piece->name != "Line") piece->SetActive(tasks == ofTasks);
+    const bool ofTasks = piece->name == "StartTasks" || piece->name == "ShowInfo" || piece->name == "AddTask";
+    const bool ofBoth =
+        piece->name == "Save" || piece->name == "Spring" || piece->name == "Line" || piece->name == "Time";
+    if (!ofBoth) piece->SetActive(tasks == ofTasks);
   }
   showInfoBtn_->node().SetActive(tasks && QueltEventsScenarios::started());
   studio_->details().node().Get<QueltTriggerEventsUiManager>()->GiveWay(tasks);
@@ -161,7 +165,12 @@ void QueltEventsScenariosUiManager::BuildStrip() {
                                               Action<>([] { Run(Events::queltEventsList(), true); }));
   stopAllGroupsBtn_ = CreatorUI::IconButton(strip, "StopAll", "stop", "events.older.stopEverything.tip",
                                             Action<>([] { Run(Events::queltEventsList(), false); }));
-  if (DeviceManager::IsMobile()) RowTools::InMenu(strip, {launchAllGroupsBtn_.Get(), stopAllGroupsBtn_.Get()});
+  if (DeviceManager::IsMobile()) {
+    RowTools::InMenu(strip, {launchAllGroupsBtn_.Get(), stopAllGroupsBtn_.Get()});
+  } else {
+    UI::BarWord::AddToWindow(*launchAllGroupsBtn_, "events.older.playAll");
+    UI::BarWord::AddToWindow(*stopAllGroupsBtn_, "events.older.stopAll");
+  }
   const Action<> run(this, [this] { QueltEventsScenarios::started() ? OnClickStopEvents() : OnClickStartEvents(); });
   startEventsBtn_ = CreatorUI::Button(strip, "events.older.startTasks", ButtonVariant::Secondary, "play_arrow", run);
   startEventsBtn_->node().name = "StartTasks";
@@ -172,8 +181,15 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 112);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
+  timeField_->changed.Listen(this, [](const std::string&) {  // the notice may cover the button that comes next
+    QueltToasts::Dismiss(QueltLoc::Get("events.older.time.missing"));
+  });
   const Action<> save(this, &QueltEventsScenariosUiManager::OnClickSaveConfirm);
   saveBtn_ = CreatorUI::IconButton(strip, "Save", "save", "common.save", save);
+  QueltButton& task = CreatorUI::Button(strip, "events.older.addTask", ButtonVariant::Primary, "add",
+                                        {this, &QueltEventsScenariosUiManager::OfferTasks});
+  task.node().name = "AddTask";
+  addTaskBtn_ = task;
   QueltButton& add = CreatorUI::Button(strip, "events.older.new", ButtonVariant::Primary, "add",
                                        Action<>([] { QueltTriggerEventsUiManager::Ensure().ShowEventsUI(); }));
   add.node().Add<MainUnlessFormOpen>().formButtons = studio_->detailsFoot();
@@ -220,6 +236,20 @@ void QueltEventsScenariosUiManager::Run(const Events::List& events, bool start) 
 }
 
 // ---- tasks
+
+// The time comes first: without it, the field for it is marked.
+void QueltEventsScenariosUiManager::OfferTasks() {
+  if (Events::queltEventsList().empty()) return QueltToasts::ShowKey("events.older.noEvents", ToastKind::Info);
+  const std::optional<int> seconds = CheckTimeField();
+  if (!seconds) return;
+  CreatorPick::Options events;
+  for (const auto& event : Events::queltEventsList())
+    events.push_back({.id = event->id, .words = event->ShownName(), .here = true, .note = event->ShownDescription()});
+  CreatorPick::Show(addTaskBtn_->node().Need<Box>(), std::move(events), "",
+                    {this, [time = *seconds](const std::string& id) {
+                       if (Events::Find(id)) QueltEventsScenarios::Add(id, time);
+                     }});
+}
 
 void QueltEventsScenariosUiManager::OnClickStartEvents() {
   if (QueltEventsScenarios::queltOrderedEventsList().empty())

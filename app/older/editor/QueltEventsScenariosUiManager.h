@@ -36,6 +36,7 @@ class QueltEventsScenariosUiManager final : public Object {
   void BuildStrip();
   void RefreshGlobalButtonsPermissions();
   void ShowCounts();
+  void OfferTasks();
   void RefreshEventsList();
   void AddTaskRow(Node& page, const QueltEventTriggerTimed& task, int number, bool last);
   void ShowSaved();
@@ -49,7 +50,7 @@ class QueltEventsScenariosUiManager final : public Object {
   Ref<TextField> timeField_, tasksSearchField_;
   Ref<Label> totalEventsCountText_;
   Ref<Node> nothing_;
-  Ref<QueltButton> startEventsBtn_, showInfoBtn_, launchAllGroupsBtn_, stopAllGroupsBtn_, saveBtn_;
+  Ref<QueltButton> startEventsBtn_, showInfoBtn_, launchAllGroupsBtn_, stopAllGroupsBtn_, saveBtn_, addTaskBtn_;
   std::string shownTasks_, seconds_;
   bool saving_ = false;
 };

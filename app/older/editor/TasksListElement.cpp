@@ -4,6 +4,8 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/older/editor/OlderEventWords.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -28,6 +30,11 @@ Label& OneLine(Label& label, float width = -1) {
   return label;
 }
 
+// Phones have no room for words.
+void AddWord(QueltButton& button, std::string_view key) {
+  if (!UI::QueltPhoneSize::IsPhone()) UI::BarWord::AddToWindow(button, key);
+}
+
 void Say(const Ref<Label>& label, std::string_view words) {
   if (label->text() != words) label->SetText(words);
 }
@@ -49,13 +56,18 @@ TasksListElement& TasksListElement::Build(Node& parent) {
     row.does_ = does.node();
     row.trigger_ = OneLine(CreatorUI::Words(does, "", TextRole::BodySmall));
     row.action_ = OneLine(CreatorUI::Words(does, "", TextRole::Caption, ColorRole::TextSecondary));
-    const auto button = [&](const char* name, const char* icon, const char* tip, void (TasksListElement::*press)()) {
-      return Ref<QueltButton>(CreatorUI::IconButton(card, name, icon, tip, {&row, press}));
+    const auto button = [&](const char* name, const char* icon, const char* tip, const char* word,
+                            void (TasksListElement::*press)()) {
+      QueltButton& made = CreatorUI::IconButton(card, name, icon, tip, {&row, press});
+      AddWord(made, word);
+      return Ref<QueltButton>(made);
     };
-    row.playbtn_ = button("Play", "play_arrow", "events.older.play.tip", &TasksListElement::OnClickPlayBtn);
-    row.stopbtn_ = button("Stop", "stop", "events.older.stop.tip", &TasksListElement::OnClickStopBtn);
-    row.stopbtn_->SetSelected(true);
-    row.editBtn_ = button("Edit", "edit", "events.older.edit.tip", &TasksListElement::OnClickEditEvent);
+    row.playbtn_ =
+        button("Play", "play_arrow", "events.older.play.tip", "events.older.play", &TasksListElement::OnClickPlayBtn);
+    row.stopbtn_ =
+        button("Stop", "stop", "events.older.stop.tip", "events.older.stop", &TasksListElement::OnClickStopBtn);
+    row.editBtn_ =
+        button("Edit", "edit", "events.older.edit.tip", "events.older.edit.tip", &TasksListElement::OnClickEditEvent);
     CreatorUI::MoreMenu(card, [&row] { return row.Menu(); });
   });
 }
@@ -138,6 +150,8 @@ EventGroupHeaderUI& EventGroupHeaderUI::Build(Node& parent, const Action<const s
                                                 {&head, [&head] { head.Run(true); }});
     head.stopAllButton_ = CreatorUI::IconButton(row, "StopAll", "stop", "events.older.stopAll.tip",
                                                 {&head, [&head] { head.Run(false); }});
+    AddWord(*head.playAllButton_, "events.older.playAll");
+    AddWord(*head.stopAllButton_, "events.older.stopAll");
   });
 }
 

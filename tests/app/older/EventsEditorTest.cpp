@@ -7,6 +7,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/questions/QueltPrompt.h"
+#include "app/making/panels/CreatorPick.h"
 #include "app/older/editor/EventsListView.h"
 #include "app/older/editor/QueltEventsScenariosUiManager.h"
 #include "app/older/editor/QueltTriggerEventsUiManager.h"
@@ -228,6 +229,24 @@ TEST_F(EventsEditorTest, AGroupStartsWithoutItsTasks) {
   EXPECT_EQ(started, "1-3-");
   QueltEventsScenariosUiManager::Run(Events::queltEventsList(), false);
   EXPECT_FALSE(Events::Find("1")->isStarted);
+}
+
+TEST_F(EventsEditorTest, ATaskIsAddedWhereTheTasksAre) {
+  Events::Create(Event("1"));
+  auto& window = Open();
+  window.studio().OpenTab("tasks");
+  stage.Run(0.2);
+  stage.Click("Strip/AddTask");
+  EXPECT_FALSE(CreatorPick::IsOpen()) << "no time is written";
+  stage.Find("Strip/Time").Below<TextField>()->SetText("45");
+  stage.Run(1);  // the notice that asks for it leaves the button free
+  stage.Click("Strip/AddTask");
+  ASSERT_TRUE(CreatorPick::IsOpen());
+  stage.Run(0.3);
+  stage.Click("CreatorPick/Panel/Options/Viewport/Content/Option");
+  stage.Run(0.2);
+  ASSERT_EQ(QueltEventsScenarios::queltOrderedEventsList().size(), 1u);
+  EXPECT_EQ(QueltEventsScenarios::queltOrderedEventsList()[0].time, 45);
 }
 
 // Without a service nothing can be saved.
