@@ -199,10 +199,11 @@ void QueltSharedHud::FoldRail() {
   }
 }
 
-// From the last to the first: one that is shown later comes before those that follow it.
+// From the last to the first: one that is shown later comes before those that follow it. The microphone has the corner,
+// in which it stays by itself while the others make way for who talks with the person here.
 void QueltSharedHud::ShowTools(Bar bar, bool anew) {
   Node& panel = Panel(bar);
-  Node* next = nullptr;
+  Node* next = bar == Bar::Top ? panel.Child("MicMute") : nullptr;
   for (const KeptTool& tool : std::views::reverse(ToolsOf(bar))) {
     if (Node* old = anew ? panel.Child(tool->id) : nullptr) DestroyNow(*old);
     Node* node = ShowTool(panel, tool, next);

@@ -164,6 +164,8 @@ TEST_F(DialogueTalkTest, TheBarsMakeWayForAFaceButNotTheMicrophone) {
   ASSERT_TRUE(Reaches(Phase::Choosing));
   EXPECT_TRUE(Until([&] { return areSeen(0); }, 5));
   EXPECT_EQ(Group::Of(space.stage.Find("TopBar/MicUnmute")).alpha, 1);
+  const auto right = [&](const char* name) { return space.stage.Find(name).Get<Box>()->Corners()[2].x; };
+  EXPECT_NEAR(right("TopBar/MicUnmute"), right("TopBar"), 12) << "in the corner, not where its bar began";
   space.stage.Hover("ToolRail/Tools");
   EXPECT_TRUE(Until([&] { return areSeen(1); }, 0.5));
   space.stage.MoveMouse({700, 300});
