@@ -79,6 +79,7 @@ class NamesMakeWay final : public Component {
            std::ranges::any_of(Fingers::All(), [&](const Finger& finger) { return isThere(finger.position); });
   }
   bool AreWanted() {
+    if ((*Hud::MakesWay)() && !IsPointedAt() && !(*FaintFrame::IsPointedOut)()) return false;
     if (*QueltLoadingCover::IsShowing) StayFor(Arriving);
     if (EditMode::IsOn() || IsPointedAt()) StayFor(AfterUse);
     return Clock::RealTime() < until_ || (*FaintFrame::IsPointedOut)();

@@ -4,6 +4,7 @@
 
 #include "app/backend/session/SceneData.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
@@ -18,6 +19,7 @@
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
+#include "engine/input/Fingers.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
@@ -120,6 +122,14 @@ QueltSharedHud& QueltSharedHud::Build(Node& screen) {
   QueltSharedHud& hud = screen.Add<QueltSharedHud>();
   hud.top_ = hud.BuildBar("TopBar", Bar::Top);
   hud.rail_ = hud.BuildBar("ToolRail", Bar::Rail);
+  constexpr char32_t MenuGlyph = 0xE5D2;
+  QueltButton& unfold = Factory::IconButton(*hud.rail_, "Unfold", MenuGlyph, "hud.unfold.tip");
+  BarWord::AddToRail(unfold, "hud.unfold");
+  unfold.clicked.Listen(&hud, [&hud] {
+    hud.unfolded_ = true;
+    Refresh();
+  });
+  unfold.node().SetActive(false);
   screen.Need<Box>().resized.Listen(&hud, [&hud] { hud.rail_->SetSize(0, RailWidth()); });  // a phone may unfold
   return hud;
 }
@@ -143,6 +153,13 @@ void QueltSharedHud::OnLateFrame() {
   const bool panel = RightPanels::HaveAllHeight() && !(*FaintFrame::IsPointedOut)();
   if (std::exchange(*besidePanel, panel) != panel) ShowBars();
   RestRail();
+  const auto isInSpace = [](const Finger& finger) {
+    return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
+  };
+  if (unfolded_ && (!(*MakesWay)() || std::ranges::any_of(Fingers::All(), isInSpace))) {
+    unfolded_ = false;
+    Refresh();
+  }
   const bool anew = version_ != RoomTools::Version();
   if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;
@@ -173,6 +190,7 @@ void QueltSharedHud::FoldRail() {
   const bool isPhone = QueltPhoneSize::IsPhone();
   const float button = isPhone ? 52 : 58, own = isPhone ? 129 : 141;  // the last: what the rail has by itself
   folded_.clear();
+  FoldForThing();
   if (!(*FaintFrame::IsPointedOut)()) {
     std::ranges::copy_if(
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
@@ -197,6 +215,15 @@ void QueltSharedHud::FoldRail() {
     folded_.push_back(tool);
     ++most;
   }
+}
+
+void QueltSharedHud::FoldForThing() {
+  const bool folds = !unfolded_ && (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
+  Node& button = *rail_->node().Child("Unfold");
+  if (button.active() != folds) button.SetActive(folds);
+  if (folds)
+    std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(folded_),
+                         [](const KeptTool& tool) { return !tool->badge || tool->badge() == 0; });
 }
 
 // From the last to the first: one that is shown later comes before those that follow it. The microphone has the corner,

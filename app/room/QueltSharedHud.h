@@ -1,7 +1,9 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
 #include "app/room/RoomTool.h"
+#include "base/AnyOf.h"
 #include "base/Only.h"
+#include "base/PerRun.h"
 
 namespace Quelt::UI {
 
@@ -12,6 +14,10 @@ class QueltSharedHud final : public Component {
   enum class Bar : uint8_t { Top, Rail };
   static constexpr float Side = 22, Top = 28, Height = 56;
   static inline Only<QueltSharedHud> Current;
+
+  // Somebody has turned to a thing in the space, and its panel leaves little to see of it: the rail folds to one
+  // button, and comes back with a press on that.
+  static inline PerRun<AnyOf<>> MakesWay;
 
   static void Refresh();  // at once, when what a tool answers has changed
   static Node* Find(Bar bar, std::string_view name);
@@ -39,10 +45,12 @@ class QueltSharedHud final : public Component {
   Box& BuildBar(std::string name, Bar bar);
   void RestRail();
   void FoldRail();
+  void FoldForThing();
   void ShowTools(Bar bar, bool anew);
   Node* ShowTool(Node& panel, const KeptTool& tool, const Node* next);
   void ShowBars();
   bool shown_ = true;
+  bool unfolded_ = false;  // by its button, until the next press into the space
   Ref<Box> top_, rail_;
   RoomTools::List folded_;
   int version_ = 0;  // of the tools that have buttons

@@ -1,4 +1,5 @@
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -69,6 +70,9 @@ void JoinEditing() {
   CreatorPanel::taken = &TakenAtTheRight;
   Quelt::UI::RightPanels::Open->Add(
       [] { return QueltInspectorTabs::Selected() || CreatorPanel::AnyOpen() || RightEdge::Taken() > 0; });
+  // Phones have a small rail anyway, and desktops the room for it.
+  Quelt::UI::QueltSharedHud::MakesWay->Add(
+      [] { return Quelt::UI::QueltPhoneSize::IsTablet() && QueltInspectorTabs::Selected(); });
   CreatorPanel::toolsTop = &Quelt::Editing::EditBar::Top;
   *CreatorEdit::move = &PlaceObject;
   CreatorEdit::flying->Add([] {

@@ -165,6 +165,35 @@ TEST(RoomForWork, PanelsUnderAWindowWaitWithWhatOneTyped) {
   EXPECT_EQ(Quelt::UI::ClearOfCards::AreaOf(toolbox), before);
 }
 
+TEST(RoomForWork, OnATabletTheRailFoldsForAChosenThingAndComesBackWithAPress) {
+  Visitor mila;
+  AsPhone(mila.stage);
+  Screen::Set({1440, 1080});
+  ASSERT_TRUE(mila.EnterStudio());
+  mila.Run(1);
+  ScenePermissionService::Instance().allowForMobile = true;
+  ScenePermissionService::Instance().OnPermissionsResolved();
+  mila.Run(0.5);
+  mila.PressPencil();
+  mila.Run(0.5);
+  const auto shows = [&](const char* piece) { return mila.stage.Find(piece).shown(); };
+  EXPECT_TRUE(shows("ToolRail/Ideas"));
+  EXPECT_TRUE(shows("UpperMenu/Names"));
+  const auto globe =
+      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
+  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  mila.Run(1.5);
+  EXPECT_FALSE(shows("ToolRail/Ideas"));
+  EXPECT_FALSE(shows("UpperMenu/Names"));
+  mila.stage.Tap("ToolRail/Unfold");
+  mila.Run(0.5);
+  EXPECT_TRUE(shows("ToolRail/Ideas"));
+  EXPECT_FALSE(shows("ToolRail/Unfold"));
+  mila.stage.Click("ObjectPanel/Card/Head/Deselect");
+  mila.Run(0.5);
+  EXPECT_TRUE(shows("ToolRail/Ideas"));
+}
+
 TEST(RoomForWork, APanelOfAPhoneHasAllTheHeight) {
   Visitor mila;
   AsPhone(mila.stage);
