@@ -48,10 +48,7 @@ TEST(WordFaults, AreNamedByTheirKind) {
          Write(card, "The first line", {40, 40, 400, 40});
          Write(card, "Another one", {40, 100, 400, 40});
        }},
-      {"cut: Far too long", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "Far too long", {40, 40, 90, 40});
-       }},
+      {"cut: Far too long", DeviceManager::PC, [](Node& card) { Write(card, "Far too long", {40, 40, 90, 40}); }},
       {"covered: Half of it", DeviceManager::PC,
        [](Node& card) {
          Write(card, "Half of it", {40, 40, 400, 40});
@@ -62,19 +59,14 @@ TEST(WordFaults, AreNamedByTheirKind) {
          Write(card, "The same again", {40, 40, 400, 40});
          Write(card, "The same again", {40, 100, 400, 40});
        }},
-      {"other language: Annuler", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "Annuler", {40, 40, 400, 40});
-       }},
+      {"other language: Annuler", DeviceManager::PC, [](Node& card) { Write(card, "Annuler", {40, 40, 400, 40}); }},
       {"edges left 6: ", DeviceManager::PC,
        [](Node& card) {
          Write(card, "The first line", {40, 40, 400, 40});
          Write(card, "Another one", {46, 100, 400, 40});
        }},
       {"small: Tiny words", DeviceManager::MOBILE,
-       [](Node& card) {
-         Write(card, "Tiny words", {40, 40, 400, 40}, 20);
-       }},
+       [](Node& card) { Write(card, "Tiny words", {40, 40, 400, 40}, 20); }},
       {"near ", DeviceManager::MOBILE,
        [](Node& card) {
          AddButton(card, {40, 40, 60, 90});
