@@ -14,7 +14,6 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -90,43 +89,6 @@ class EvenRow final : public LineLayout {
   }
 };
 
-// A switch ends where the fields above and below it do. On a large tablet that would be far from what it is for, so in
-// wide forms it stands close behind its words there, and below the switches of others whose words are short.
-class SwitchLine final : public LineLayout {
- public:
-  SwitchLine() : LineLayout(0) {}
-  void Arrange(int axis) override {
-    constexpr float Form = 480;
-    const std::span<Box* const> items = Items();
-    if (axis || !UI::QueltPhoneSize::IsTablet() || Inner(0) <= Form || items.size() != 2)
-      return LineLayout::Arrange(axis);
-    constexpr float Short = 240;
-    const float wide = Layout::Preferred(*items[1], 0), at = padding().left;
-    const float words = std::min(std::max(Layout::Preferred(*items[0], 0), Short), Inner(0) - wide - spacing());
-    items[0]->Place(0, at, words);
-    items[1]->Place(0, at + words + spacing(), wide);
-  }
-};
-
-// On tablets, a list in a long row ends 70 mm from its value, or with its words: its arrow is found there.
-class ShortList final : public Component {
- public:
-  void OnLateFrame() override {
-    constexpr float Fingers = 10, Around = 60;
-    if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
-    const float width = node().Get<Box>()->width(), words = node().Get<DropDown>()->caption->Preferred().x + Around,
-                most = std::max(Fingers * UI::QueltFingerSize::Apart(node(), 0), words);
-    auto& size = node().Need<LayoutSize>();
-    if (size.width().flexible > 0 && width > most + 1)
-      size.SetPreferredWidth(most).SetFlexibleWidth(0);
-    else if (size.width().flexible <= 0 && width < size.width().preferred - 1)
-      size.SetPreferredWidth(-1).SetFlexibleWidth(1);  // the row is shorter now
-  }
-
- private:
-  Live<uint32_t> seen_;
-};
-
 // On phones, signs beside the words of choices go where one of the words would be cut.
 class WordsBeforeSigns final : public Component {
  public:
@@ -184,7 +146,7 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
     hintKey = {};
   }
   Box& row = Factory::Rect(parent, NameOr(labelKey, "Switch"));
-  row.node().Add<SwitchLine>().SetSpacing(12).SetAlign(Align::MiddleLeft);
+  row.node().Add<RowLayout>().SetSpacing(12).SetAlign(Align::MiddleLeft);
   Factory::Size(row, -1, -1, parent.Get<RowLayout>() ? 0 : 1);  // beside others, it is as wide as it needs
   Box& words = Column(row, "Words", 3);
   FieldName(words, labelKey).SetWrap(true);
@@ -306,7 +268,6 @@ DropDown& CreatorUI::Dropdown(Node& parent, const std::vector<std::string>& choi
   if (changed) dropdown.changed.Listen(changed);
   Factory::Size(dropdown, -1, 38);
   FixedOrWide(dropdown, width);
-  if (width < 0 && UI::QueltPhoneSize::IsTablet() && parent.Get<RowLayout>()) dropdown.node().Add<ShortList>();
   FitRow(parent);
   return dropdown;
 }
