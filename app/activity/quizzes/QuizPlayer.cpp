@@ -195,13 +195,16 @@ float QuizPlayer::Width() const {
     const IQuestionType* type = QuestionTypes::Get(item.type);
     return type && type->IsSpread();
   });
-  if (isSpread || !DeviceManager::IsDesktop()) return QuizLook::CardWidth;
+  const bool isTablet = UI::QueltPhoneSize::IsTablet();
+  if (UI::QueltPhoneSize::IsPhone() || (isTablet && isSpread)) return QuizLook::CardWidthPhone;
+  if (isSpread || DeviceManager::IsHeadset()) return QuizLook::CardWidth;
   return std::clamp(std::round(modal_->canvas->node().Get<Box>()->width() * Share), Least, QuizLook::CardWidth);
 }
 
 void QuizPlayer::Draw() {
   redraw_ = false;
-  if (!DeviceManager::IsMobile()) modal_->card->SetSize(0, Width());
+  width_ = Width();
+  modal_->card->SetSize(0, width_);
   const Own<QuizAttempt> attempt = attempt_;
   CreatorModal& modal = *modal_;
   modal.title->node().SetActive(true);
@@ -235,7 +238,7 @@ void QuizPlayer::Draw() {
 
 void QuizPlayer::OnFrame() {
   if (!attempt_ || !IsOpen()) return Rest();
-  const bool isResized = !DeviceManager::IsMobile() && modal_->card->width() != Width();
+  const bool isResized = width_ != Width();
   const bool draws = redraw_ || isResized || (question_ && question_->WantsRedraw());
   if (draws) Draw();
   if (std::exchange(counted_, false) && question_) question_->ShowCounts();

@@ -150,11 +150,11 @@ void QuizQuestionView::ClearTop() {
   }
 }
 
-// Low screens have one row for all of it: the card's head.
+// Low screens and tablets have one row for all of it: the card's head.
 void QuizQuestionView::DrawTop() {
   constexpr float Low = 700;
   Node &body = modal_->body->node(), &head = modal_->head->node();
-  const bool isLow = UI::QueltPhoneSize::IsPhone() || modal_->canvas->node().Get<Box>()->height() < Low;
+  const bool isLow = DeviceManager::IsMobile() || modal_->canvas->node().Get<Box>()->height() < Low;
   const int number = attempt_->Number(), all = static_cast<int>(attempt_->plan.size());
   Box& top = CreatorUI::Row(isLow ? head : body, "Top", 8, 28);
   top_ = top.node();
@@ -188,7 +188,7 @@ void QuizQuestionView::DrawTop() {
   seconds_ = -2;
 
   const int done = attempt_->Now() == Step::Asking ? number - 1 : number;
-  UI::ProgressBar::Add(body, "Progress", static_cast<float>(done) / static_cast<float>(std::max(all, 1)));
+  if (all > 1) UI::ProgressBar::Add(body, "Progress", static_cast<float>(done) / static_cast<float>(all));
 }
 
 // Kept as a name, or as the id of a character in the scene or in the library.
@@ -320,7 +320,7 @@ void QuizQuestionView::DrawAnswers() {
   context_->language = attempt_->language;
   context_->shuffle = attempt_->def->settings.shuffleAnswers;
   context_->tight = static_cast<bool>(picture_);
-  if (!DeviceManager::IsMobile()) context_->width = modal_->card->width() - 2 * QuizLook::CardPadding;
+  if (!UI::QueltPhoneSize::IsPhone()) context_->width = modal_->card->width() - 2 * QuizLook::CardPadding;
   context_->reveal = (done && !context_->sent) || Marking();
   context_->given = context_->Locked() && !last->skipped ? last->answer : Json();
   context_->showRight = !Marking() && item.options.showRight && attempt_->def->IsGraded() && !open;

@@ -13,8 +13,8 @@ namespace Quelt::Creator {
 
 namespace {
 
-// On small screens, nobody would be large enough in less.
-float LeastFree() { return DeviceManager::IsMobile() ? 560.0f : 400.0f; }
+// On low screens, nobody would be large enough in less.
+float LeastFree() { return UI::QueltPhoneSize::IsPhone() ? 560.0f : 400.0f; }
 float FromEdge() { return UI::QueltPhoneSize::IsPhone() ? 64.0f : 20.0f; }
 
 // Moves what a camera sees to the right, without turning it.
@@ -48,7 +48,7 @@ class PictureAside final : public Component {
 }  // namespace
 
 void RoomBeside::On(Box& card) {
-  // Seeing people counts more than larger letters. The screen of a tablet is too narrow for both in any case.
+  // Seeing people counts more than larger letters.
   const Canvas& screen = Canvas::Of(card.node())->Root();
   const float width = screen.node().Get<Box>()->width() * UI::QueltPhoneSize::Of(screen),
               both = FromEdge() + card.width() + LeastFree();

@@ -141,11 +141,14 @@ TEST_F(Attempts, LeaveAsMuchOfEachScreenFreeAsTheirQuestionsCan) {
     Vector2 screen;
     std::vector<const char*> types;
     float share;  // of the screen's width
+    bool tablet = false;
   } cases[]{{{1920, 1080}, {"single"}, 0.54f},
             {{1600, 900}, {"single", "text"}, 0.54f},
             {{1280, 720}, {"poll"}, 0.54f},
-            {{1600, 900}, {"single", "table"}, 0.7f}};
-  for (const auto& [screen, types, share] : cases) {
+            {{1600, 900}, {"single", "table"}, 0.7f},
+            {{1440, 1080}, {"single", "text"}, 0.54f, true}};
+  for (const auto& [screen, types, share, tablet] : cases) {
+    if (tablet) AsPhone(stage);
     Screen::Set(screen);
     Quelt::UI::QueltUiScale::Set(Quelt::UI::QueltUiScale::ForHeight(screen.y));
     quiz.items.clear();
