@@ -164,7 +164,7 @@ void QueltRolePicker::Build() {
                       ControlSize::Medium, "scene.home.tip")
         .node()
         .name = "Home";
-  countdown_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextMuted);
+  countdown_ = CreatorUI::Words(footer, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   Factory::Size(countdown_->node(), -1, 24, 1);
   if (wanted_.change)
     CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltRolePicker::Close));
