@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -174,8 +175,9 @@ void QueltSharedHud::OnLateFrame() {
 void QueltSharedHud::RestRail() {
   constexpr double Stays = 6;  // seconds
   const double now = Clock::RealTime();
-  const bool isUsed = !QueltPhoneSize::IsPhone() || EditMode::IsOn() || QueltToolsPanel::IsOpen() ||
-                      (*FaintFrame::IsPointedOut)() || (!railRests_ && FaintFrame::WakeUnder(*rail_));
+  const bool isUsed = !QueltPhoneSize::IsPhone() || *QueltLoadingCover::IsShowing || EditMode::IsOn() ||
+                      QueltToolsPanel::IsOpen() || (*FaintFrame::IsPointedOut)() ||
+                      (!railRests_ && FaintFrame::WakeUnder(*rail_));
   if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
   const bool rests = now > railUsedAt_ + Stays;
   if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;
