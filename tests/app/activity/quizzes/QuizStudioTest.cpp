@@ -232,9 +232,9 @@ TEST_F(QuizStudioTest, WhatIsDoneToAnswersIsTakenBackStepByStep) {
   const bool right = answers()[1].right;
   stage->TypeInto("QuestionText", "Largest?");
   stage->TypeInto("Word/Row/Field", "Jupiter");
-  Node* second = nullptr;
-  for (Node* child : stage->Shown("Word").parent()->children()) {
-    if (child->name == "Word" && child != &stage->Shown("Word") && !second) second = child;
+  Node *first = stage->Shown("Word/Row").parent(), *second = nullptr;
+  for (Node* child : first->parent()->children()) {
+    if (child->name == "Word" && child != first && !second) second = child;
   }
   stage->Click(*second->Child("Row")->Child("Right"));  // at once, which ends the typing too
   EXPECT_EQ(answers()[0].text.In("en"), "Jupiter");
