@@ -338,8 +338,10 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   // What follows keeps its width. So narrow, the words would ask for a line that is only as high as small letters.
   title.node().Need<LayoutSize>().SetPreferredWidth(10).SetPreferredHeight(std::ceil(LineHeight * letters));
   // "13 / 13" alone would say that the last task is done, too.
-  CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet,
-                  IsOnTheWay(list) ? TextRole::Caption : TextRole::BodyStrong);
+  if (IsOnTheWay(list))
+    CreatorUI::Words(head, FigureOf(list), TextRole::Caption).SetWrap(false).SetColor(quiet);
+  else
+    CreatorUI::Pill(head, FigureOf(list), quiet.WithAlpha(0.16f), quiet, TextRole::BodyStrong);
 }
 
 void ObjectivesHud::AddTask(Node& card, List& list, const TaskDef& task) {
