@@ -253,22 +253,33 @@ Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRol
 
 namespace {
 constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
+
+void BeQuietRow(QueltButton& button) {
+  constexpr float Inset = 10;  // the sign has a margin of its own
+  button.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0}).SetAlign(Align::MiddleLeft);
+  auto& words = *button.label->node().Get<QueltThemedText>();
+  words.role = UI::TextRole::BodySmall;
+  words.keepAuthoredSize = false;
+  words.Apply();
+  Factory::FillWidth(button);
+}
+
 }  // namespace
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
-  // Whatever adds one more to a list looks the same: below its rows, it is as wide as they are. What a page is there to
-  // make has its main button.
+  // Whatever adds one more to a list looks the same. Below its rows, it is a quiet row itself, which begins where their
+  // contents do. What a page is there to make has its main button.
   const bool addsOne = icon == "add" && !key.empty() && variant != ButtonVariant::Primary;
   const auto* column = parent.Get<ColumnLayout>();
   const bool isRow = addsOne && column && column->align() == Align::UpperLeft;
-  if (addsOne) variant = ButtonVariant::Secondary;
+  if (addsOne) variant = isRow ? ButtonVariant::Ghost : ButtonVariant::Secondary;
   if (isRow) size = ControlSize::Small;
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
   FitRow(parent);
-  if (isRow) Factory::FillWidth(button);
+  if (isRow) BeQuietRow(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)
