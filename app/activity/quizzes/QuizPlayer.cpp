@@ -268,12 +268,16 @@ void QuizPlayer::KeepFoot(bool drawn) {
   }
   const float around = card.height() - body.height();
   const float most = modal_->canvas->node().Get<Box>()->height() - 2 * Margin;
-  if (height_ == 0 && UI::QueltPhoneSize::IsPhone()) height_ = most;
+  const bool isPhone = UI::QueltPhoneSize::IsPhone(), isSingle = attempt_->plan.size() == 1 && !attempt_->Live();
+  if (height_ == 0 && isPhone && !isSingle) height_ = most;
   const bool asks = attempt_->Now() == QuizAttempt::Step::Asking;
-  if (measures) height_ = std::max(height_, card.height() + (asks ? Verdict : 0));
+  const float needs = measures ? card.height() : around + body.node().Get<ColumnLayout>()->Wants(1).preferred;
+  if (measures || isPhone)  // there, answers still grow after they were drawn
+    height_ = std::max(height_, needs + (asks ? Verdict : 0));
   height_ = std::min(height_, most);
   size.SetMinHeight(height_ - around);
-  const float top = (modal_->canvas->node().Get<Box>()->height() - height_) / 2;  // in the middle, as other cards
+  // In the middle, as other cards; on phones at the top, where the keyboard leaves it in sight.
+  const float top = isPhone ? Margin : (modal_->canvas->node().Get<Box>()->height() - height_) / 2;
   if (std::abs(std::exchange(*hangsAt, top) - top) > 0.5f) modal_->HangFromTop(top);
 }
 
