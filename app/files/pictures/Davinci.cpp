@@ -58,8 +58,30 @@ struct Made {
   bool missing = false;
 };
 
+// Moves what it shows down to its lower edge.
+void Stand(Pixels& pixels) {
+  constexpr uint8_t Seen = 128;
+  const auto isSeen = [&](int y) {
+    for (int x = 0; x < pixels.width; ++x) {
+      if (pixels.At(x, y)[3] >= Seen) return true;
+    }
+    return false;
+  };
+  int below = 0;
+  while (below < pixels.height && !isSeen(below)) ++below;
+  if (below == 0 || below == pixels.height) return;
+  const auto free = static_cast<std::ptrdiff_t>(below) * pixels.width * 4;
+  std::fill(std::move(pixels.rgba.begin() + free, pixels.rgba.end(), pixels.rgba.begin()), pixels.rgba.end(), 0);
+}
+
+struct Wish {
+  int thumbnail;
+  bool stands;
+  MemoryOptimizer::ImageRules rules;
+};
+
 // On a worker.
-std::shared_ptr<Made> Read(const std::string& bytes, int thumbnail, MemoryOptimizer::ImageRules rules) {
+std::shared_ptr<Made> Read(const std::string& bytes, const Wish& wish) {
   auto made = std::make_shared<Made>();
   Pixels pixels;
   std::span<const uint8_t> file(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
@@ -67,8 +89,9 @@ std::shared_ptr<Made> Read(const std::string& bytes, int thumbnail, MemoryOptimi
     made->problem = "Failed to decode image data.";
     return made;
   }
-  made->upload =
-      thumbnail > 0 ? MemoryOptimizer::Thumbnail(pixels, thumbnail) : MemoryOptimizer::OptimizeImage(pixels, rules);
+  if (wish.stands) Stand(pixels);
+  made->upload = wish.thumbnail > 0 ? MemoryOptimizer::Thumbnail(pixels, wish.thumbnail)
+                                    : MemoryOptimizer::OptimizeImage(pixels, wish.rules);
   return made;
 }
 
@@ -135,6 +158,7 @@ void Davinci::start() {
   onStartAction();
   uniqueHash = CreateMD5(url);
   memKey = thumbnail > 0 ? uniqueHash + "_t" + std::to_string(thumbnail) : uniqueHash;
+  if (stands) memKey += "_s";
   Work().Forget();
 }
 
@@ -160,7 +184,7 @@ void Davinci::Keep(std::string_view link, std::string file) {
   const std::string normal = Link::Normal(link);
   if (normal.empty() || file.empty()) return;
   const std::string key = CreateMD5(normal);
-  std::erase_if(All().memory, [&](const auto& one) { return one.first == key || one.first.starts_with(key + "_t"); });
+  std::erase_if(All().memory, [&](const auto& one) { return one.first == key || one.first.starts_with(key + "_"); });
   if (!Files::Write(Folder() + key, file))
     Log::Warning("[Davinci] Could not keep " + normal + " on this device: " + Files::WhyNot());
 }
@@ -289,23 +313,21 @@ Task<Davinci::Shared> Davinci::Produce(Own<Davinci> first) {
 
 Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
   const std::string file = Folder() + first->uniqueHash, link = first->url;
-  const int thumbnail = first->thumbnail;
-  const MemoryOptimizer::ImageRules rules = MemoryOptimizer::Images();
+  const Wish wish{first->thumbnail, first->stands, MemoryOptimizer::Images()};
   std::shared_ptr<Made> made;
   if (const Source source = SourceOf(link)) {
     std::string bytes = co_await source(link);
     if (bytes.empty()) throw std::runtime_error("there is no such picture yet");
-    made =
-        co_await Workers::Run([thumbnail, rules, bytes = std::move(bytes)] { return Read(bytes, thumbnail, rules); });
+    made = co_await Workers::Run([wish, bytes = std::move(bytes)] { return Read(bytes, wish); });
     if (!made->upload) throw std::runtime_error(made->problem);
   } else if (fromDisk) {
-    made = co_await Workers::Run([file, thumbnail, rules] {
+    made = co_await Workers::Run([file, wish] {
       if (!Files::Exists(file)) {
         auto none = std::make_shared<Made>();
         none->missing = true;
         return none;
       }
-      return Read(Files::Read(file).value_or(""), thumbnail, rules);
+      return Read(Files::Read(file).value_or(""), wish);
     });
     if (!made->missing && !made->upload) {
       Log::Warning("[Davinci] The copy of " + link + " on this device is unreadable (" + made->problem +
@@ -325,8 +347,8 @@ Task<Davinci::Shared> Davinci::Bring(Own<Davinci> first, bool fromDisk) {
     }
     co_await answer;
     if (request->result != WebRequest::Result::Success) throw std::runtime_error(request->error);
-    made = co_await Workers::Run([file, thumbnail, rules, keep = first->cached, bytes = std::move(request->body)] {
-      auto read = Read(bytes, thumbnail, rules);
+    made = co_await Workers::Run([file, wish, keep = first->cached, bytes = std::move(request->body)] {
+      auto read = Read(bytes, wish);
       if (keep && read->upload && !Files::Write(file, bytes)) read->problem = Files::WhyNot();
       return read;
     });
@@ -451,7 +473,7 @@ void Forgot(bool removed, const std::string& line) {
 void Davinci::ClearCache(std::string_view link) {
   std::string normal = Link::Normal(link), key = CreateMD5(normal.empty() ? link : normal);
   std::erase_if(All().memory, [&](const auto& one) {
-    bool same = one.first == key || one.first.starts_with(key + "_t");
+    bool same = one.first == key || one.first.starts_with(key + "_");
     if (same) one.second->Destroy();
     return same;
   });

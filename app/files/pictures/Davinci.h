@@ -36,6 +36,10 @@ class Davinci final : public Object {
     thumbnail = std::max(longestSide, 0);
     return *this;
   }  // in pixels
+  Davinci& standing(bool on = true) {
+    stands = on;
+    return *this;
+  }  // what has nothing around it is moved down to the lower edge of its picture
   Davinci& withStartAction(Action<> action) { return Set(onStartAction, std::move(action), "On start action set : "); }
   Davinci& withDownloadProgressChangedAction(Action<int> action) {
     return Set(onDownloadProgressChange, std::move(action), "On download progress changed action set : ");
@@ -116,5 +120,6 @@ class Davinci final : public Object {
   Action<int> onDownloadProgressChange;
   Action<const std::string&> onErrorAction;
   int thumbnail = 0, myClaim = 0;
+  bool stands = false;
   uint32_t claimKey = 0;
 };

@@ -70,6 +70,7 @@ Node& CategoryGallery::BuildCard(Node& shelf) {
     part->node().SetActive(false);
   view.badge->node().parent()->SetActive(false);
   QueltMediaCard::SeeWhole(view);
+  QueltMediaCard::StandOnFloor(view);
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   view.node().Add<Button>([](Button& made) { made.tinted = false; });
   return view.node();
@@ -90,6 +91,7 @@ void CategoryGallery::Fill(Node& cell, size_t item) {
         ->load(category.image)
         .into(*view.picture)
         .asThumbnail(MemoryOptimizer::CardThumbnailSize)
+        .standing()
         .setFadeTime(0)
         .withLoadedAction({&view,
                            [&view] {

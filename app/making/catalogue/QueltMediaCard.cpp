@@ -49,15 +49,19 @@ void QueltMediaCard::SeeWhole(QueltCardView& view) {
   Quelt::Creator::LitStage::Under(*view.mat);
 }
 
+void QueltMediaCard::StandOnFloor(QueltCardView& view) {
+  constexpr float Floor = 0.08f;  // of the plate's height: amid the boards
+  view.picture->box().SetAnchors({0, Floor}, {1, 1}).SetOffsetMin({4, 0}).SetOffsetMax({-4, -4});
+}
+
 Node& QueltMediaCard::Build(Node& parent, bool whole) {
   QueltCardView& view =
       *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
   if (whole) {
-    constexpr float Mark = 30;  // what is on this device says so below its picture
     SeeWhole(view);
-    view.picture->box().SetOffsetMin({4, Mark});
+    StandOnFloor(view);
   }
   QueltCardFeel::On(view, view.plate.Get(), nullptr);
   view.flag->SetEnabled(false);  // most of them are in the toolbox: a word below is enough
@@ -117,6 +121,7 @@ void QueltMediaCard::BringPicture() {
         ->load(link)
         .into(*view_->picture)
         .asThumbnail(MemoryOptimizer::CardThumbnailSize)
+        .standing(item_->family == Library::QueltObjectLibrary::Family::Models)
         .setFadeTime(0)
         .withLoadedAction({this, &QueltMediaCard::Pictured})
         .withEndAction(std::move(done))

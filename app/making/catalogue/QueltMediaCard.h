@@ -11,6 +11,7 @@ class QueltMediaCard final : public Component, public ClickHandler {
   static constexpr double StateEvery = 0.2;      // seconds
   static Node& Build(Node& parent, bool whole);  // whole: its picture is seen to its edges
   static void SeeWhole(QueltCardView& view);
+  static void StandOnFloor(QueltCardView& view);  // pictures that were brought standing
 
   void Show(const CatalogueActions::Item& item);
   const CatalogueActions::Item& Item() const { return item_; }

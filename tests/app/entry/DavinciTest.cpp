@@ -7,6 +7,8 @@
 #include "app/files/pictures/Davinci.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "base/data/Files.h"
+#include "engine/device/Device.h"
+#include "engine/render/Blit.h"
 #include "tests/support/app/SmallWeb.h"
 
 namespace {
@@ -14,6 +16,14 @@ namespace {
 std::string File(int width, int height) {
   Pixels pixels(width, height);
   std::fill(pixels.rgba.begin(), pixels.rgba.end(), 200);
+  std::vector<uint8_t> file = pixels.EncodePng();
+  return {file.begin(), file.end()};
+}
+
+// A thing amid nothing: a quarter of the height is free below it.
+std::string Floating() {
+  Pixels pixels(64, 64);
+  std::fill(pixels.At(0, 16), pixels.At(0, 40), 255);
   std::vector<uint8_t> file = pixels.EncodePng();
   return {file.begin(), file.end()};
 }
@@ -36,6 +46,7 @@ class DavinciTest : public testing::Test {
     if (request.path == "/missing.png") return {.status = 404};
     if (request.path.starts_with("/shaky") && web_.Asked("GET " + request.path) == 1) return {.status = 404};
     if (request.path.starts_with("/huge")) return {.type = "image/png", .body = huge_};
+    if (request.path == "/bench.png") return {.type = "image/png", .body = Floating()};
     if (request.path == "/page.png") return {.type = "text/html", .body = "<html>sorry</html>"};
     return {.type = "image/png", .body = File(800, 400)};
   }};
@@ -84,6 +95,22 @@ TEST_F(DavinciTest, OnePictureServesAllWhoWantIt) {
   Ask(link, fourth, *later)->start();
   Await(*later);
   EXPECT_EQ(web_.Asked("GET /a picture.png"), 2);
+}
+
+TEST_F(DavinciTest, ThingsStandOnTheLowerEdgeWhereThatIsWanted) {
+  for (const bool stands : {false, true}) {
+    auto heard = Make<Heard>();
+    Image& image = Target();
+    Ask(web_.Link("/bench.png"), image, *heard)->asThumbnail(64).standing(stands).start();
+    Await(*heard);
+    ASSERT_TRUE(image.sprite());
+    const Own<RenderTarget> target = TemporaryTarget(64, 64);
+    Blit(image.sprite()->texture(), *target);
+    const Pixels shown = Device::Read(*target);
+    EXPECT_EQ(shown.At(32, 2)[3] > 128, stands);
+    EXPECT_EQ(shown.At(32, 21)[3] > 128, true);
+    EXPECT_EQ(shown.At(32, 36)[3] > 128, !stands);
+  }
 }
 
 TEST_F(DavinciTest, ATargetShowsWhatItAskedForLast) {
