@@ -1,6 +1,7 @@
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/documents/RevealRules.h"
+#include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/ObjectiveBlocks.h"
@@ -13,6 +14,7 @@
 #include "app/activity/roles/RoleRows.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/ListMakers.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "engine/scene/Program.h"
@@ -77,6 +79,17 @@ void BuildListOfRole(Node& section, QueltPlayerSetupPanel& panel) {
                           }});
 }
 
+// The thing of a task stays in the view, also before a hint leads there, and so does what carries it: a bell on a desk.
+void TellFeet(std::vector<Vector3>& feet) {
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (!list->ForMe()) continue;
+    for (const TaskDef* task : list->View().open) {
+      const auto place = GuideTargets::Resolve(TaskConditions::Get(task->done.kind).TargetOf(task->done));
+      if (place && place->shape) feet.push_back(place->position);
+    }
+  }
+}
+
 // Things that are only offered while somebody is asked for them.
 void AnswerForTasks() {
   QueltInfo::clueIsAsked->Add([](const std::string& clue) {
@@ -125,6 +138,7 @@ void StartActivityObjectives(Start& start) {
   });
   start.AfterFirstScene([] {
     QueltObjectives::Boot();
+    InTheWay::FeetAsked->Listen(Action<std::vector<Vector3>&>(&TellFeet));
     BuiltInConditions::Listen();
     ScriptHint::Boot();
     AnswerForTasks();

@@ -139,7 +139,10 @@ void ScreenSurface::Refresh() {
 
 std::optional<Readable::Words> ScreenSurface::ToRead() const {
   Readable::Words words{box().Corners()};
-  if (content_.kind == ScreenContent::Text) words.lines = static_cast<float>(lines_.size());
+  if (content_.kind == ScreenContent::Text) {
+    words.lines = static_cast<float>(lines_.size());
+    words.filled = FilledByLines();
+  }
   if (content_.kind == ScreenContent::List) words.lines = static_cast<float>(rows_.size() + 1);
   return words.lines > 0 ? std::optional(words) : std::nullopt;
 }
@@ -204,6 +207,15 @@ void ScreenSurface::FitLines() {
     line.label->SetAutoSize(line.size * Smallest, most);
     least = std::min(least, line.label->layout().size());
   }
+}
+
+Vector2 ScreenSurface::FilledByLines() const {
+  Vector2 filled;
+  for (const Line& line : lines_) {
+    for (const TextLayout::Line& set : line.label->layout().lines()) filled.x = std::max(filled.x, set.width);
+    filled.y += line.label->box().height();
+  }
+  return {std::min(filled.x / box().width(), 1.0f), std::min(filled.y / box().height(), 1.0f)};
 }
 
 // ---- lists

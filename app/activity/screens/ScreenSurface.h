@@ -48,6 +48,7 @@ class ScreenSurface final : public Component, public Readable {
   void BuildRow(size_t index, float top, float high, float size);
   void RefreshLines();
   void FitLines();
+  Vector2 FilledByLines() const;  // of the glass
   void RefreshList();
   void Draw(const std::string& link);
   Task<> Load(std::string link, Ref<Image> into, Ref<Image> missing);

@@ -387,7 +387,7 @@ Thinned MakeGlass(const Thing& thing, double now) {
   return {thing, std::move(glass), area, true, now};
 }
 
-// What one uses, or is sent to, would hang in the air.
+// What one uses, or is sent to, stays, and would hang in the air without what carries it.
 void KeepWhatCarries(std::vector<Covering>& covering) {
   static std::vector<Vector3> feet;  // its room serves the next look
   feet.clear();
@@ -396,7 +396,10 @@ void KeepWhatCarries(std::vector<Covering>& covering) {
   std::erase_if(covering, [](const Covering& one) {
     constexpr float Gap = 0.05f;  // metres
     const Bounds area = AreaOf(one.thing), around{area.min - One * Gap, area.max + One * Gap};
-    return std::ranges::any_of(feet, [&](Vector3 foot) { return foot.y > area.center().y && around.Contains(foot); });
+    const Vector3 own{area.center().x, area.min.y, area.center().z};
+    return std::ranges::any_of(feet, [&](Vector3 foot) {
+      return (foot.y > area.center().y && around.Contains(foot)) || Distance(foot, own) < Gap;
+    });
   });
 }
 

@@ -33,7 +33,7 @@ class InTheWay {
   static void Leave();  // everything is whole again
   static inline PerRun<Event<std::vector<Goal>&>> GoalsAsked;
   static inline PerRun<AnyOf<const Node&>> IsMeant;              // one uses it now, or is about to: it stays
-  static inline PerRun<Event<std::vector<Vector3>&>> FeetAsked;  // of all that is meant: what carries it stays, too
+  static inline PerRun<Event<std::vector<Vector3>&>> FeetAsked;  // of all that is meant: it stays, and what carries it
 };
 
 // Says whether all that is below a node are walls and roofs, or may thin out. Without it, the size of each thing tells.

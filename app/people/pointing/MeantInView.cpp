@@ -112,8 +112,8 @@ void TellGoals(std::vector<InTheWay::Goal>& goals) {
   for (const Readable::Words& read : Readable::ReadNow(*eye)) {
     const auto& [lowerLeft, upperLeft, upperRight, lowerRight] = read.corners;
     goals.push_back({.middle = (lowerLeft + upperRight) * 0.5f,
-                     .right = (lowerRight - lowerLeft) * 0.5f,
-                     .up = (upperLeft - lowerLeft) * 0.5f,
+                     .right = (lowerRight - lowerLeft) * (read.filled.x / 2),
+                     .up = (upperLeft - lowerLeft) * (read.filled.y / 2),
                      .isRead = true});
   }
 }

@@ -19,6 +19,7 @@ class Readable {
   struct Words {
     std::array<Vector3, 4> corners;  // seen from the front: lower left, upper left, upper right, lower right
     float lines = 15;                // from top to bottom: a sheet full of words is read from nearer than a title
+    Vector2 filled = {1, 1};         // how much of its width and its height has letters, around its middle
     Vector3 middle() const { return (corners[0] + corners[2]) * 0.5f; }
   };
   Readable();

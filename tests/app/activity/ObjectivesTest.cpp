@@ -1,6 +1,7 @@
 // Lists of tasks: who keeps them, who may change them, and what people see of it.
 #include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -13,6 +14,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/QueltRecords.h"
 #include "base/Text.h"
@@ -213,6 +215,20 @@ TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {
   EXPECT_EQ(use(R"({"control":{}})"), "") << "it didn't ask for the key";
   EXPECT_EQ(use(R"({"control":{"use":{"item":"item_key"}}})"), "+b" + Me() + " >c ");
   EXPECT_EQ(use(R"({"control":{"kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})"), "+c" + Me() + " end ");
+}
+
+TEST_F(ObjectivesTest, TheThingOfATaskStaysInTheViewBeforeAnythingLeadsThere) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"use","target":"12"}},{"id":"b"}]})");
+  const auto feet = [] {
+    std::vector<Vector3> all;
+    (*InTheWay::FeetAsked)(all);
+    return all;
+  };
+  ASSERT_EQ(feet().size(), 1u);
+  EXPECT_LT(Distance(feet()[0], GuideTargets::Resolve("object:12")->position), 0.01f);
+  List().Complete("a");
+  After(0.5);
+  EXPECT_TRUE(feet().empty());
 }
 
 TEST_F(ObjectivesTest, ATaskIsDoneWithItsSteps) {

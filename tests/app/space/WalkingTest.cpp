@@ -178,8 +178,9 @@ TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
 struct Sign final : Component, Readable {
   std::optional<Words> ToRead() const override {
     const auto corner = [&](float x, float y) { return node().world().Point({x, y, 0}); };
-    return Words{{corner(-1.5f, -1), corner(-1.5f, 1), corner(1.5f, 1), corner(1.5f, -1)}, 2};
+    return Words{{corner(-1.5f, -1), corner(-1.5f, 1), corner(1.5f, 1), corner(1.5f, -1)}, 2, filled};
   }
+  Vector2 filled{1, 1};
 };
 
 TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson) {
@@ -210,6 +211,27 @@ TEST_F(WalkingTest, WhatHidesTheSignThatOneReadsTurnsToGlassAlsoBeyondThePerson)
   Box(eye + way * 0.85f, {6, 6, 0.2f});
   stage.Run(3);
   EXPECT_FALSE(IsGlass(lamp)) << "a wall hides the sign";
+}
+
+TEST_F(WalkingTest, WhatStandsBeforeTheEmptyEdgeOfASignStaysWhole) {
+  Node& sign = stage.Add("Sign");
+  sign.SetLocalPosition({0.3f, 1.8f, 6});
+  Sign& words = sign.Add<Sign>();
+  words.filled = {0.6f, 0.6f};
+  stage.Run(3);
+  const MeshRenderer& desk =
+      Drawn(Lerp(orbit->node().position(), sign.position() + Vector3{1.3f, -0.85f, 0}, 0.8f), {0.3f, 0.3f, 0.3f});
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(desk));
+  words.filled = {1, 1};
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(desk));
+  InTheWay::FeetAsked->Listen(Action<std::vector<Vector3>&>([&](std::vector<Vector3>& feet) {
+    const Bounds& area = desk.WorldBounds();
+    feet.push_back({area.center().x, area.min.y, area.center().z});
+  }));
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(desk)) << "one is to go there";
 }
 
 TEST_F(WalkingTest, KeysWalkAlongTheView) {
