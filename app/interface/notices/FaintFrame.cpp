@@ -138,15 +138,17 @@ void FaintFrame::StepBack() {
 }
 
 void FaintFrame::Paint() {
+  constexpr float Grey = 0.1f;  // nearer to a bright wall; with more, its words couldn't be read there
   const Color solid = QueltPaper::At(node(), ColorRole::Background),
-              light = QueltPaper::At(node(), ColorRole::SurfaceRaised);
+              light = Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised),
+                           QueltPaper::At(node(), ColorRole::TextPrimary), Grey);
   node().Get<Image>()->SetColor(Lerp(solid, light, faint_).WithAlpha(Lerp(QuietPlate::Solid, Ground, faint_)));
 }
 
 void FaintFrame::OnFrame() {
   StepBack();
   const FrameRest& now = RestNow();
-  constexpr float Strength = 0.2f;
+  constexpr float Strength = 0.1f;
   if (const bool rests = now.rest > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
   if (now.rest == 0) return;
   if (node().children().back() != &veil_->node()) veil_->node().SetIndex(INT32_MAX);  // more has come since

@@ -212,6 +212,8 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   const auto over = [](const Color& above, const Color& below) { return Lerp(below, above, above.a); };
   const auto groundOver = [&](float room) { return over(veil.color(), over(plate.color(), {room, room, room, 1})); };
   EXPECT_LT(light(groundOver(1)) / light(groundOver(0)), 1.6f) << "a sign behind it isn't read between its letters";
+  constexpr float Wall = 0.83f;
+  EXPECT_LT(light({Wall, Wall, Wall, 1}) / light(groundOver(Wall)), 4.5f) << "it doesn't draw the eye from the task";
   for (const float room : {0.0f, 1.0f}) {
     const Color ground = groundOver(room);
     for (const Label* word : stage.Find("TopBar").AllBelow<Label>(false)) {
