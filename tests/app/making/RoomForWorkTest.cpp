@@ -19,6 +19,12 @@
 
 namespace {
 
+void ChooseGlobe() {
+  const auto globe =
+      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
+  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+}
+
 float ShareCovered() {
   constexpr int Steps = 40;
   int covered = 0;
@@ -82,10 +88,8 @@ TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {
   EXPECT_TRUE(mila.stage.Has("QueltRoomTools/Card/Tools/Group/Tool_Invite"));
   mila.stage.Click("TopBar/Creator_tools");
   mila.Run(0.5);
-  const auto globe =
-      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
   mila.stage.MoveMouse({800, 400});
-  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  ChooseGlobe();
   mila.Run(1);
   const Group& toolbox = *mila.stage.Find("ToolBox/Card").Get<Group>();
   EXPECT_EQ(toolbox.alpha(), 0);
@@ -165,23 +169,27 @@ TEST(RoomForWork, PanelsUnderAWindowWaitWithWhatOneTyped) {
   EXPECT_EQ(Quelt::UI::ClearOfCards::AreaOf(toolbox), before);
 }
 
-TEST(RoomForWork, OnATabletTheRailFoldsForAChosenThingAndComesBackWithAPress) {
-  Visitor mila;
+// On a phone or tablet whose owner may make things, too.
+bool MakeWithFingers(Visitor& mila, Vector2 screen) {
   AsPhone(mila.stage);
-  Screen::Set({1440, 1080});
-  ASSERT_TRUE(mila.EnterStudio());
+  Screen::Set(screen);
+  if (!mila.EnterStudio()) return false;
   mila.Run(1);
   ScenePermissionService::Instance().allowForMobile = true;
   ScenePermissionService::Instance().OnPermissionsResolved();
   mila.Run(0.5);
   mila.PressPencil();
+  return true;
+}
+
+TEST(RoomForWork, OnATabletTheRailFoldsForAChosenThingAndComesBackWithAPress) {
+  Visitor mila;
+  ASSERT_TRUE(MakeWithFingers(mila, {1440, 1080}));
   mila.Run(0.5);
   const auto shows = [&](const char* piece) { return mila.stage.Find(piece).shown(); };
   EXPECT_TRUE(shows("ToolRail/Ideas"));
   EXPECT_TRUE(shows("UpperMenu/Names"));
-  const auto globe =
-      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
-  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  ChooseGlobe();
   mila.Run(1.5);
   EXPECT_FALSE(shows("ToolRail/Ideas"));
   EXPECT_FALSE(shows("UpperMenu/Names"));
@@ -196,17 +204,8 @@ TEST(RoomForWork, OnATabletTheRailFoldsForAChosenThingAndComesBackWithAPress) {
 
 TEST(RoomForWork, APanelOfAPhoneHasAllTheHeight) {
   Visitor mila;
-  AsPhone(mila.stage);
-  Screen::Set({1600, 720});
-  ASSERT_TRUE(mila.EnterStudio());
-  mila.Run(1);
-  ScenePermissionService::Instance().allowForMobile = true;
-  ScenePermissionService::Instance().OnPermissionsResolved();
-  mila.Run(0.5);
-  mila.PressPencil();
-  const auto globe =
-      std::ranges::find_if(*RuntimeMadeObject::All, [](const auto* thing) { return IsCalled(thing->myName, "Globe"); });
-  Quelt::Creator::CreatorEdit::choose.Get()(**globe, true);
+  ASSERT_TRUE(MakeWithFingers(mila, {1600, 720}));
+  ChooseGlobe();
   mila.Run(0.5);
   Quelt::Creator::QueltInspectorTabs::Open("place");
   mila.Run(0.5);
