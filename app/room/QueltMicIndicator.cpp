@@ -47,8 +47,8 @@ void QueltMicIndicator::AddTo(Node& head) {
   };
   QueltButton& live = button("MicMute", 0xE029, "scene.micOff.tip");
   QueltButton& muted = button("MicUnmute", 0xE02B, "scene.micOn.tip");
-  BarWord::AddToWindow(live, "scene.micOff.word", true);  // as in the bar that the window covers
-  BarWord::AddToWindow(muted, "scene.micOn.word", true);
+  BarWord::AddToTop(live, "scene.micOff.word", true);  // as in the bar that the window covers
+  BarWord::AddToTop(muted, "scene.micOn.word", true);
   Build(live, muted);
   head.Add<Pair>([&](Pair& pair) {
     pair.live = live;

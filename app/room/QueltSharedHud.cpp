@@ -126,10 +126,7 @@ QueltSharedHud& QueltSharedHud::Build(Node& screen) {
   constexpr char32_t MenuGlyph = 0xE5D2;
   QueltButton& unfold = Factory::IconButton(*hud.rail_, "Unfold", MenuGlyph, "hud.unfold.tip");
   BarWord::AddToRail(unfold, "hud.unfold");
-  unfold.clicked.Listen(&hud, [&hud] {
-    hud.unfolded_ = true;
-    Refresh();
-  });
+  unfold.clicked.Listen(&hud, [&hud] { hud.unfolded_ = true; });
   unfold.node().SetActive(false);
   screen.Need<Box>().resized.Listen(&hud, [&hud] { hud.rail_->SetSize(0, RailWidth()); });  // a phone may unfold
   return hud;
@@ -154,13 +151,6 @@ void QueltSharedHud::OnLateFrame() {
   const bool panel = RightPanels::HaveAllHeight() && !(*FaintFrame::IsPointedOut)();
   if (std::exchange(*besidePanel, panel) != panel) ShowBars();
   RestRail();
-  const auto isInSpace = [](const Finger& finger) {
-    return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
-  };
-  if (unfolded_ && (!(*MakesWay)() || std::ranges::any_of(Fingers::All(), isInSpace))) {
-    unfolded_ = false;
-    Refresh();
-  }
   const bool anew = version_ != RoomTools::Version();
   if (Clock::RealTime() < nextLook_ && !anew) return;
   nextLook_ = Clock::RealTime() + Every;
@@ -171,7 +161,8 @@ void QueltSharedHud::OnLateFrame() {
 }
 
 // On phones the rail would lie on much of what one plays. "More" is left of it, and what is on or has news. It unfolds
-// with the card that "More" opens, not under the finger: nothing moves away from a press.
+// with the card that "More" opens, not under the finger: nothing moves away from a press. While it makes way for a
+// thing, it has a button of its own instead, which holds until the next press into the space.
 void QueltSharedHud::RestRail() {
   constexpr double Stays = 6;  // seconds
   const double now = Clock::RealTime();
@@ -179,7 +170,14 @@ void QueltSharedHud::RestRail() {
                       QueltToolsPanel::IsOpen() || (*FaintFrame::IsPointedOut)() ||
                       (!railRests_ && FaintFrame::WakeUnder(*rail_));
   if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
-  const bool rests = now > railUsedAt_ + Stays;
+  const auto isInSpace = [](const Finger& finger) {
+    return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
+  };
+  const bool makesWay = (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
+  unfolded_ = unfolded_ && makesWay && std::ranges::none_of(Fingers::All(), isInSpace);
+  const bool folds = makesWay && !unfolded_, rests = folds || now > railUsedAt_ + Stays;
+  Node& unfold = *rail_->node().Child("Unfold");
+  if (unfold.active() != folds) unfold.SetActive(folds);
   if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;
 }
 
@@ -192,7 +190,6 @@ void QueltSharedHud::FoldRail() {
   const bool isPhone = QueltPhoneSize::IsPhone();
   const float button = isPhone ? 52 : 58, own = isPhone ? 129 : 141;  // the last: what the rail has by itself
   folded_.clear();
-  FoldForThing();
   if (!(*FaintFrame::IsPointedOut)()) {
     std::ranges::copy_if(
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
@@ -217,15 +214,6 @@ void QueltSharedHud::FoldRail() {
     folded_.push_back(tool);
     ++most;
   }
-}
-
-void QueltSharedHud::FoldForThing() {
-  const bool folds = !unfolded_ && (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
-  Node& button = *rail_->node().Child("Unfold");
-  if (button.active() != folds) button.SetActive(folds);
-  if (folds)
-    std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(folded_),
-                         [](const KeptTool& tool) { return !tool->badge || tool->badge() == 0; });
 }
 
 // From the last to the first: one that is shown later comes before those that follow it. The microphone has the corner,

@@ -45,7 +45,6 @@ class QueltSharedHud final : public Component {
   Box& BuildBar(std::string name, Bar bar);
   void RestRail();
   void FoldRail();
-  void FoldForThing();
   void ShowTools(Bar bar, bool anew);
   Node* ShowTool(Node& panel, const KeptTool& tool, const Node* next);
   void ShowBars();

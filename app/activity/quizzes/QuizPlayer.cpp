@@ -191,18 +191,18 @@ void QuizPlayer::HearCounts() { counted_ = true; }
 // questions of a quiz share one width, or the card would jump from one to the next.
 float QuizPlayer::Width() const {
   constexpr float Share = QuizLook::CardWidth / 1920, Least = 640;  // of the screen; below it, two buttons don't fit
-  const bool isSpread = std::ranges::any_of(attempt_->def->items, [](const QuizItem& item) {
-    const IQuestionType* type = QuestionTypes::Get(item.type);
-    return type && type->IsSpread();
-  });
   const bool isTablet = UI::QueltPhoneSize::IsTablet();
-  if (UI::QueltPhoneSize::IsPhone() || (isTablet && isSpread)) return QuizLook::CardWidthPhone;
-  if (isSpread || DeviceManager::IsHeadset()) return QuizLook::CardWidth;
+  if (UI::QueltPhoneSize::IsPhone() || (isTablet && isSpread_)) return QuizLook::CardWidthPhone;
+  if (isSpread_ || DeviceManager::IsHeadset()) return QuizLook::CardWidth;
   return std::clamp(std::round(modal_->canvas->node().Get<Box>()->width() * Share), Least, QuizLook::CardWidth);
 }
 
 void QuizPlayer::Draw() {
   redraw_ = false;
+  isSpread_ = std::ranges::any_of(attempt_->def->items, [](const QuizItem& item) {
+    const IQuestionType* type = QuestionTypes::Get(item.type);
+    return type && type->IsSpread();
+  });
   width_ = Width();
   modal_->card->SetSize(0, width_);
   const Own<QuizAttempt> attempt = attempt_;

@@ -50,9 +50,10 @@ class QuizPlayer final : public Component {
   Own<QuizAttempt> attempt_;
   Own<QuizQuestionView> question_;
   std::string nextTask_, nextFrom_;
-  float width_ = 0;     // that the card was drawn for
-  float height_ = 0;    // of the highest card so far
-  double endedAt_ = 0;  // real time at which the last question gave way to the result
+  bool isSpread_ = false;  // some question needs the whole width
+  float width_ = 0;        // that the card was drawn for
+  float height_ = 0;       // of the highest card so far
+  double endedAt_ = 0;     // real time at which the last question gave way to the result
   bool redraw_ = false, counted_ = false, seenPhone_ = false;  // counted: others have answered
 };
 

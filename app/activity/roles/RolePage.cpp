@@ -8,10 +8,10 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
-#include "app/interface/panels/TickBox.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/widgets/QueltTick.h"
@@ -202,7 +202,13 @@ void Panel::BuildAccessories(Node& page) {
     CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
                      worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)
         .SetAlign(AlignX::Center, AlignY::Middle);
-    ShowTicked(card, worn);
+    if (worn) ShowChosen(card);
+    // As the buttons of which several can be on at once.
+    Image& tick = CreatorUI::Icon(card, worn ? "check_box" : "check_box_outline_blank", 18,
+                                  worn ? ColorRole::TextPrimary : ColorRole::TextMuted);
+    tick.pointerTarget = false;
+    CreatorUI::Loose(tick.node());
+    tick.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -10});
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
       RoleDef* role = Role();

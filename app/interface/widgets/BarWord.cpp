@@ -19,8 +19,8 @@ constexpr float Letters = 12.5f, OnPhones = 14, OnTablets = 11;
 // At the top of a room. Under fingers, all of the bar is larger.
 float InRoom() { return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : Letters; }
 
-// What one can read under fingers, however large the window is drawn.
-float InWindow(const Node& node) {
+// Also in a window, which may be drawn smaller than the bars: so that one can read it under fingers.
+float At(const Node& node) {
   const Canvas* canvas = DeviceManager::IsMobile() ? Canvas::Of(node) : nullptr;
   if (!canvas) return InRoom();
   const Canvas& root = canvas->Root();
@@ -61,11 +61,10 @@ Label& Write(QueltButton& button, std::string_view key, float letters, float hig
 class WideAsWord final : public Component {
  public:
   float before = 0;
-  bool inRoom = false;
-  bool inWindow = false;
+  bool isAtHome = true;  // where it keeps its size
   void OnEnable() override {
     QueltLoc::Changed().Listen(this, &WideAsWord::Fit);
-    if (inRoom && DeviceManager::IsMobile())
+    if (!isAtHome && DeviceManager::IsMobile())
       Canvas::Of(node())->Root().node().Get<Box>()->resized.Listen(this, &WideAsWord::Fit);
     Fit();
   }
@@ -74,7 +73,7 @@ class WideAsWord final : public Component {
     constexpr float Beside = 6;
     Label& word = *node().Get<QueltButton>()->label;
     if (auto* words = word.node().Get<LocalizedText>()) words->Apply();
-    if (inRoom) word.SetSize(inWindow ? InWindow(node()) : InRoom());  // some phones unfold into a tablet
+    if (!isAtHome) word.SetSize(At(node()));  // some phones unfold into a tablet
     node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * Beside + before, 48.0f));
   }
 };
@@ -107,16 +106,8 @@ void BarWord::AddToTop(QueltButton& button, std::string_view key, bool light) {
   Factory::Size(button, -1, 46);
   button.node().Add<WideAsWord>([&](WideAsWord& wide) {
     wide.before = before;
-    wide.inRoom = true;
+    wide.isAtHome = false;
   });
-}
-
-void BarWord::AddToWindow(QueltButton& button, std::string_view key, bool light) {
-  AddToTop(button, key, light);
-  if (auto* wide = button.node().Get<WideAsWord>()) {
-    wide->inWindow = true;
-    wide->Fit();
-  }
 }
 
 void BarWord::Fit(const Node& window) {

@@ -9,9 +9,7 @@ class BarWord {
   static void AddToRail(QueltButton& button, std::string_view key);
   // It is as wide as its word needs, and has room for a light before that.
   static void AddToTop(QueltButton& button, std::string_view key, bool light = false);
-  // In a window, which a phone draws smaller than its bars. Whoever gives that another size fits the words in there.
-  static void AddToWindow(QueltButton& button, std::string_view key, bool light = false);
-  static void Fit(const Node& window);
+  static void Fit(const Node& window);  // after that has got another size
   // At home, where a phone has no room beside the icon. A button without words takes those of its tip.
   static void PutBelow(QueltButton& button);
   static constexpr float High = 16, LightRoom = 12;  // the line at the top

@@ -168,8 +168,8 @@ void QueltEventsScenariosUiManager::BuildStrip() {
   if (DeviceManager::IsMobile()) {
     RowTools::InMenu(strip, {launchAllGroupsBtn_.Get(), stopAllGroupsBtn_.Get()});
   } else {
-    UI::BarWord::AddToWindow(*launchAllGroupsBtn_, "events.older.playAll");
-    UI::BarWord::AddToWindow(*stopAllGroupsBtn_, "events.older.stopAll");
+    UI::BarWord::AddToTop(*launchAllGroupsBtn_, "events.older.playAll");
+    UI::BarWord::AddToTop(*stopAllGroupsBtn_, "events.older.stopAll");
   }
   const Action<> run(this, [this] { QueltEventsScenarios::started() ? OnClickStopEvents() : OnClickStartEvents(); });
   startEventsBtn_ = CreatorUI::Button(strip, "events.older.startTasks", ButtonVariant::Secondary, "play_arrow", run);

@@ -32,7 +32,7 @@ Label& OneLine(Label& label, float width = -1) {
 
 // Phones have no room for words.
 void AddWord(QueltButton& button, std::string_view key) {
-  if (!UI::QueltPhoneSize::IsPhone()) UI::BarWord::AddToWindow(button, key);
+  if (!UI::QueltPhoneSize::IsPhone()) UI::BarWord::AddToTop(button, key);
 }
 
 void Say(const Ref<Label>& label, std::string_view words) {

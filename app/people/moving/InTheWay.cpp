@@ -240,10 +240,10 @@ std::span<const Lines> ToGoals(const Camera& view) {
 }
 
 // What stands lower than their hips, such as a table, hides nobody, unless one looks up from below; but a chair or a
-// railing may stand before their legs. What is large and
-// nearer to the view than they are isn't to hide much of the room, either, nor is the back of a board. Of what counts
-// now, hardly a corner may be hidden, and of words nothing. What is far closer than the person fills the picture: any
-// of it counts, and at an edge of the picture or in its sky, much of it.
+// railing may stand before their legs. What is large and nearer to the view than they are isn't to hide much of the
+// room, either, nor is the back of a board. Of what counts now, hardly a corner may be hidden, and of words nothing.
+// What is far closer than the person fills the picture: any of it counts, and at an edge of the picture or in its sky,
+// much of it.
 std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& who) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();

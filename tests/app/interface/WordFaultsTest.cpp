@@ -23,57 +23,43 @@ void Put(Box& box, const Rect& area) {  // from the upper left corner, y down
   box.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({area.width, area.height}).SetAnchoredPosition({area.x, -area.y});
 }
 
-void Write(Node& card, const char* text, const Rect& area, float size = 30) {
-  Label& label = CreatorUI::Words(card, text);
-  label.node().name = text + std::to_string(area.y);
-  label.node().Get<QueltThemedText>()->keepAuthoredSize = true;
-  label.SetSize(size).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Put(label.box(), area);
-}
+struct Piece {
+  const char* words;  // none: a button's plate
+  Rect area;
+  float letters = 30;
+};
 
-void AddButton(Node& card, const Rect& area) {
-  Image& plate = Factory::Panel(card, "Plate" + std::to_string(area.x), ColorRole::SurfaceRaised, 8);
-  Put(plate.box(), area);
-  plate.node().Add<::Button>();
+void Add(Node& card, const Piece& piece) {
+  if (!piece.words) {
+    Image& plate = Factory::Panel(card, "Plate" + std::to_string(piece.area.x), ColorRole::SurfaceRaised, 8);
+    Put(plate.box(), piece.area);
+    plate.node().Add<::Button>();
+    return;
+  }
+  Label& label = CreatorUI::Words(card, piece.words);
+  label.node().name = piece.words + std::to_string(piece.area.y);
+  label.node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  label.SetSize(piece.letters).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  Put(label.box(), piece.area);
 }
 
 TEST(WordFaults, AreNamedByTheirKind) {
+  constexpr Rect Above{40, 40, 400, 40}, Below{40, 100, 400, 40};
   const struct {
     const char* fault;  // none: all is well
     DeviceManager::device device;
-    void (*build)(Node& card);
+    std::vector<Piece> pieces;
   } cases[]{
-      {"", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "The first line", {40, 40, 400, 40});
-         Write(card, "Another one", {40, 100, 400, 40});
-       }},
-      {"cut: Far too long", DeviceManager::PC, [](Node& card) { Write(card, "Far too long", {40, 40, 90, 40}); }},
-      {"covered: Half of it", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "Half of it", {40, 40, 400, 40});
-         Put(Factory::Panel(card, "Over", ColorRole::SurfaceRaised, 8).box(), {100, 20, 400, 80});
-       }},
-      {"said 2 times: the same again", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "The same again", {40, 40, 400, 40});
-         Write(card, "The same again", {40, 100, 400, 40});
-       }},
-      {"other language: Annuler", DeviceManager::PC, [](Node& card) { Write(card, "Annuler", {40, 40, 400, 40}); }},
-      {"edges left 6: ", DeviceManager::PC,
-       [](Node& card) {
-         Write(card, "The first line", {40, 40, 400, 40});
-         Write(card, "Another one", {46, 100, 400, 40});
-       }},
-      {"small: Tiny words", DeviceManager::MOBILE,
-       [](Node& card) { Write(card, "Tiny words", {40, 40, 400, 40}, 20); }},
-      {"near ", DeviceManager::MOBILE,
-       [](Node& card) {
-         AddButton(card, {40, 40, 60, 90});
-         AddButton(card, {104, 40, 60, 90});
-       }},
+      {"", DeviceManager::PC, {{"The first line", Above}, {"Another one", Below}}},
+      {"cut: Far too long", DeviceManager::PC, {{"Far too long", {40, 40, 90, 40}}}},
+      {"covered: Half of it", DeviceManager::PC, {{"Half of it", Above}, {nullptr, {100, 20, 400, 80}}}},
+      {"said 2 times: the same again", DeviceManager::PC, {{"The same again", Above}, {"The same again", Below}}},
+      {"other language: Annuler", DeviceManager::PC, {{"Annuler", Above}}},
+      {"edges left 6: ", DeviceManager::PC, {{"The first line", Above}, {"Another one", {46, 100, 400, 40}}}},
+      {"small: Tiny words", DeviceManager::MOBILE, {{"Tiny words", Above, 20}}},
+      {"near ", DeviceManager::MOBILE, {{nullptr, {40, 40, 60, 90}}, {nullptr, {104, 40, 60, 90}}}},
   };
-  for (const auto& [fault, device, build] : cases) {
+  for (const auto& [fault, device, pieces] : cases) {
     const OrderedDevice ordered(device);
     Stage stage(StartQuelt);
     Scenes::Kept().Add("Device").Add<DeviceManager>();
@@ -83,7 +69,7 @@ TEST(WordFaults, AreNamedByTheirKind) {
     root.Add<PointerTester>();
     Image& card = Factory::Panel(root, "Card", ColorRole::Surface, 8);
     Put(card.box(), {100, 100, 700, 500});
-    build(card.node());
+    for (const Piece& piece : pieces) Add(card.node(), piece);
     stage.Run(0.2);
     const std::string found = WordFaults();
     EXPECT_THAT(found, testing::StartsWith(fault));
