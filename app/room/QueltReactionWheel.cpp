@@ -10,8 +10,10 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/people/players/OwnBack.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/render/Camera.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -131,8 +133,34 @@ void QueltReactionWheel::OnLateFrame() {
   const Vector2 screen = canvas->Root().node().Get<Box>()->size();
   Box& box = *node().Get<Box>();
   const float fits = (std::min(screen.x, screen.y - bars) - 2 * Air) / box.height();
-  box.SetAnchoredPosition({0, -bars / 2});
   node().SetLocalScale(One * std::clamp(fits, 0.5f, 1.0f));  // larger words leave less room on a phone
+  if (!aside_) aside_ = BesideOwnHead(screen, bars / 2);
+  box.SetAnchoredPosition({*aside_, -bars / 2});
+}
+
+// How far aside it stands, so that one sees one's own head between or beside its buttons. It stays there while it is
+// open: nobody hits what moves.
+float QueltReactionWheel::BesideOwnHead(Vector2 screen, float down) const {
+  constexpr float Step = 10, Air = 24, WithName = 0.6f;  // the last: of a button's size, from its middle
+  const Camera* eye = Camera::Main();
+  const std::optional<Rect> own = eye && !DeviceManager::IsHeadset() ? OwnBack::SeenBy(*eye) : std::nullopt;
+  if (!own) return 0;
+  const float scale = node().localScale().x, half = own->width * screen.x / 2;
+  const Vector2 head{(own->x + own->width / 2 - 0.5f) * screen.x, (own->y + own->height - 0.5f) * screen.y - half};
+  const std::vector<Node*> spokes = Spokes();
+  const auto isFree = [&](float aside) {
+    return std::ranges::none_of(spokes, [&](const Node* spoke) {
+      const Box& button = *spoke->Get<Box>();
+      const Vector2 at = button.anchoredPosition() * scale + Vector2{aside, -down};
+      return (at - head).Length() < half + WithName * button.width() * scale;
+    });
+  };
+  const float most = (screen.x - node().Get<Box>()->width() * scale) / 2 - Air;
+  for (float aside = 0; aside <= most; aside += Step) {
+    if (isFree(aside)) return aside;
+    if (isFree(-aside)) return -aside;
+  }
+  return 0;
 }
 
 void QueltReactionWheel::Lay() {

@@ -18,6 +18,7 @@ class QueltReactionWheel final : public Component {
   static bool IsOpen() { return *open_; }
   void OnEnable() override {
     counted_ = -1;
+    aside_.reset();
     *open_ = true;
   }
   void OnDisable() override { *open_ = false; }
@@ -25,7 +26,9 @@ class QueltReactionWheel final : public Component {
 
  private:
   std::vector<Node*> Spokes() const;
+  float BesideOwnHead(Vector2 screen, float down) const;
   int counted_ = -1;
+  std::optional<float> aside_;  // of the middle of the screen
   static inline PerRun<bool> open_;
 };
 

@@ -155,7 +155,7 @@ PICTURE("reactions") {
     Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
     if (!mila.EnterStudio()) return;
     mila.Appear();
-    mila.Until([] { return false; }, 1);
+    mila.Until([] { return false; }, 3);  // until all of her is there
     mila.stage.Click("ToolRail/Animations");
     mila.Until([] { return false; }, 0.3);
     mila.stage.Hover("Reactions/Clap");
