@@ -13,8 +13,8 @@ using enum FaceExpression::Mood;
 constexpr Amount Amounts[] = {
     {Happy, "mouthSmile", 100},     {Annoyed, "browInnerUp", -70},   {Annoyed, "eyeWideLeft", -60},
     {Annoyed, "eyeWideRight", -60}, {Annoyed, "mouthFrown", 80},     {Sad, "browInnerUp", 100},
-    {Sad, "mouthFrown", 100},       {Thinking, "browInnerUp", 20},   {Thinking, "eyeWideRight", -60},
-    {Thinking, "eyeWideLeft", 60},  {Thinking, "mouthLeft", 100},    {Surprised, "browInnerUp", 40},
+    {Sad, "mouthFrown", 100},       {Thinking, "browInnerUp", 20},   {Thinking, "eyeWideRight", -40},
+    {Thinking, "eyeWideLeft", 40},  {Thinking, "mouthLeft", 70},     {Surprised, "browInnerUp", 40},
     {Surprised, "eyeWideLeft", 90}, {Surprised, "mouthFunnel", 100}, {Surprised, "eyeWideRight", 90},
 };
 constexpr std::string_view Moving[] = {"mouthSmile",   "mouthFrown",  "browInnerUp", "eyeWideLeft",
@@ -69,7 +69,9 @@ void FaceExpression::Aim() {
     for (SkinnedRenderer* skin : node().AllBelow<SkinnedRenderer>()) {
       for (const std::string_view shape : Moving) {
         if (const int index = skin->mesh() ? skin->mesh()->ShapeIndex(shape) : -1; index >= 0)
-          parts_.push_back({.skin = skin, .shape = index});
+          parts_.push_back({.skin = skin,
+                            .shape = index,
+                            .lids = shape.starts_with("eyeWide") ? skin->mesh()->ShapeIndex("eyeBlink") : -1});
       }
     }
   }
@@ -96,7 +98,9 @@ void FaceExpression::OnLateFrame() {
     part.now = std::clamp(part.wanted, part.now - step, part.now + step);
     const float found = part.skin->Weight(part.shape);
     if (found != part.shown) part.others = found;
-    part.shown = part.others + part.now;
+    // A closed eye is closed: its lid is nowhere else then.
+    const float open = part.lids < 0 ? 1 : 1 - Clamp01(part.skin->Weight(part.lids) / 100);
+    part.shown = part.others + part.now * open;
     part.skin->SetWeight(part.shape, part.shown);
     calm = calm && part.now == 0 && part.wanted == 0;
   }

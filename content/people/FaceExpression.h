@@ -23,7 +23,7 @@ class FaceExpression final : public Component {
 
   struct Part {
     Ref<SkinnedRenderer> skin;
-    int shape = 0;
+    int shape = 0, lids = -1;     // what closes the eye whose lid it moves
     float wanted = 0, now = 0;    // percent; below 0 it does the opposite
     float others = 0, shown = 0;  // what the rest of the face makes of it, and the sum
   };

@@ -94,4 +94,26 @@ TEST(FaceExpressions, AddToWhatTheFaceDoes) {
   EXPECT_FLOAT_EQ(skin.Weight(0), 0);
 }
 
+// Both move the same lid: one eye would stay half open, and the other be torn.
+TEST(FaceExpressions, LetTheEyesCloseWhileTheyBlink) {
+  Stage stage;
+  auto mesh = Make<Mesh>();
+  for (const char* name : {"eyeBlink", "eyeWideLeft", "eyeWideRight"}) mesh->shapes.emplace_back().name = name;
+  Node& body = stage.Add("Body");
+  auto& skin = body.Add<SkinnedRenderer>([&](SkinnedRenderer& made) { made.SetMesh(mesh); });
+  FaceExpression::Of(body).Show(FaceExpression::Thinking);
+  stage.Run(1);
+  const float left = skin.Weight(1), right = skin.Weight(2);
+  EXPECT_GT(left, 0);
+  EXPECT_LT(right, 0);
+  skin.SetWeight(0, 100);
+  stage.Frame();
+  EXPECT_FLOAT_EQ(skin.Weight(1), 0);
+  EXPECT_FLOAT_EQ(skin.Weight(2), 0);
+  skin.SetWeight(0, 0);
+  stage.Frame();
+  EXPECT_FLOAT_EQ(skin.Weight(1), left);
+  EXPECT_FLOAT_EQ(skin.Weight(2), right);
+}
+
 }  // namespace
