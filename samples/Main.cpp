@@ -25,11 +25,18 @@ int main(int count, char** values) {
               write("melody.wav", Samples::Sound(Samples::Melody())) && write("welcome.pdf", Samples::Paper(false)) &&
               write("bienvenue.pdf", Samples::Paper(true)) && Samples::SaveFilm(folder + "sunrise.mp4");
   PersonLook mila{.height = 1.69f,
+                  .head = PersonLook::Heart,
+                  .eyes = PersonLook::Almond,
+                  .nose = PersonLook::Pert,
+                  .brows = PersonLook::High,
                   .hair = PersonLook::Bob,
                   .top = PersonLook::Stripes,
                   .hairColor = Color::Hex(0x3A2419),
                   .shirt = Color::Hex(0xF0B548)};
   PersonLook jonas{.height = 1.82f,
+                   .head = PersonLook::Square,
+                   .nose = PersonLook::Broad,
+                   .brows = PersonLook::Bushy,
                    .hair = PersonLook::Curls,
                    .top = PersonLook::Hood,
                    .skin = Color::Hex(0xA8714A),

@@ -153,6 +153,20 @@ void Glasses(const PersonShape& shape, PartMesh& mesh) {
   });
 }
 
+// Two buttons below the collar, and a pocket on the chest.
+void Placket(const PersonShape& shape, PartMesh& mesh) {
+  const Color darker = Lerp(shape.look.shirt, Color{0, 0, 0, 1}, 0.2f);
+  const size_t first = mesh.points.size();
+  Lay(shape, mesh, darker, 0.0035f, 4, 8, false,
+      [](float u, float v) { return Vector2{0.028f * (u - 0.5f), Lerp(1.255f, 1.374f, v)}; });
+  Lay(shape, mesh, darker, 0.0035f, 6, 6, false,
+      [](float u, float v) { return Vector2{0.066f + 0.054f * (u - 0.5f), Lerp(1.165f, 1.222f, v)}; });
+  MarkShirt(mesh, first);
+  Lay(shape, mesh, shape.look.trim, 0.0055f, 6, 3, false,
+      [](float u, float v) { return Vector2{0.066f + 0.056f * (u - 0.5f), Lerp(1.215f, 1.226f, v)}; });
+  for (float height : {1.285f, 1.325f}) Disc(shape, mesh, shape.look.trim, 0.0055f, 0.0065f, height, 10);
+}
+
 // What one wears open over a shirt: that shirt in the opening, edges along it, and buttons below.
 void Opening(const PersonShape& shape, PartMesh& mesh) {
   const bool blazer = shape.look.top == PersonLook::Blazer;
@@ -252,6 +266,17 @@ void PersonParts::AddBands(const PersonShape& shape, PartMesh& mesh) {
       Sweep(shape, mesh, shirt,
             {{0, y, 0}, {0, 1, 0}, 0.26f, 40, {{-13, -5}, {-13, 3}, {0, 3}, {13, 3}, {13, -5}}, color, true});
     }
+  } else if (look.top == PersonLook::Band) {
+    Sweep(shape, mesh, shirt,
+          {{0, 1.150f, 0},
+           {0, 1, 0},
+           0.26f,
+           40,
+           {{-36, -5}, {-36, 3}, {-18, 3}, {0, 3}, {18, 3}, {36, 3}, {36, -5}},
+           look.trim,
+           true});
+  } else if (look.top == PersonLook::Pocket) {
+    Placket(shape, mesh);
   } else if (look.top == PersonLook::Badge) {
     Disc(shape, mesh, look.trim, 0.002f, 0.040f);
     Disc(shape, mesh, look.mark, 0.0035f, 0.027f);

@@ -90,14 +90,19 @@ class Drawing {
     float dx = EyeAt.x + x - center.x, dy = EyeAt.y + y - center.y, r = 0.070f + layer;
     return center.z + std::sqrt(std::max(r * r - dx * dx - dy * dy, 0.0f));
   }
+  // From a usual eye to this person's, from its middle.
+  Vector2 OwnEye(float x, float y) const {
+    const PersonShape::Features& is = shape_.features();
+    return Vector2{is.eyeShape.x * x, is.eyeShape.y * y + is.eyeSlant * x} * eyes_;
+  }
   Vector3 OnEye(float x, float y, float layer) const {
     if (mood_.smile && y < 0) y *= 0.66f;
     if (layer == 0 && y > 0) y *= lifted_;
     if (layer > 0)
       y = std::min(y, 0.0245f * lifted_ * std::sqrt(std::max(1 - x * x / 0.0004f, 0.0f)));  // below the lid
-    const float atX = EyeAt.x + eyes_ * x, atY = EyeAt.y + eyes_ * y;
-    if (mood_.blink) return {atX, LidAt(x), Skin(atX, LidAt(x)) - 0.002f};
-    return {atX, atY, BallAt(eyes_ * x, eyes_ * y, layer)};
+    const Vector2 own = OwnEye(x, y), at = EyeAt + own;
+    if (mood_.blink) return {at.x, LidAt(x), Skin(at.x, LidAt(x)) - 0.002f};
+    return {at.x, at.y, BallAt(own.x, own.y, layer)};
   }
   void EyeDisc(int side, Vector3 color, float layer, Vector2 at, Vector2 size, bool turns) {
     if (turns) size = size * (1 - 0.3f * wide_);  // white all around
@@ -109,12 +114,10 @@ class Drawing {
   void Eye(int side) {
     forward_ = 0;
     for (int i = 0; i < 16; ++i) {
-      float turn = 2 * Pi * static_cast<float>(i) / 16, x = eyes_ * 0.020f * std::cos(turn),
-            y = eyes_ * 0.025f * std::sin(turn);
-      if (y > 0) y *= lifted_;
-      Vector3 at{EyeAt.x + x, EyeAt.y + y, 0};
+      const float turn = 2 * Pi * static_cast<float>(i) / 16, y = 0.025f * std::sin(turn);
+      const Vector2 own = OwnEye(0.020f * std::cos(turn), y > 0 ? y * lifted_ : y), at = EyeAt + own;
       float skin = FrontOf([this](Vector3 p) { return shape_.NaturalHead(p); }, at.x, at.y, 0.2f);
-      forward_ = std::max(forward_, skin + 0.0006f - BallAt(x, y, 0));
+      forward_ = std::max(forward_, skin + 0.0006f - BallAt(own.x, own.y, 0));
     }
     // Closes the gap between ball and skin.
     Add(side, 20, 2, true, Linear(shape_.look.skin), -1, [this](float u, float v) {
@@ -136,7 +139,7 @@ class Drawing {
   void Lash(int side) {
     Add(side, 15, 3, false, Linear(Color::Hex(0x20120D)), -1, [this](float u, float v) {
       float turn = (168 - 156 * u) * ToRadians, across = 1 - 2 * v;
-      float wing = 0.0035f * SmoothStep(0.8f, 1, u);
+      float wing = shape_.features().lash * SmoothStep(0.8f, 1, u);
       float half = 0.0024f * std::pow(std::max(std::sin(Pi * std::min(u * 0.92f + 0.04f, 1.0f)), 0.0f), 0.6f);
       Vector2 way{std::cos(turn), std::sin(turn)};
       float x = 0.0205f * way.x + wing + way.x * half * -across,
@@ -146,12 +149,11 @@ class Drawing {
       if (mood_.blink) {
         x = 0.0215f * (2 * u - 1);
         y = LidAt(x) - half * 0.8f * across;
-        x *= eyes_;
-        return Vector3{EyeAt.x + x, y, Skin(EyeAt.x + x, y) + proud};
+        x = EyeAt.x + OwnEye(x, 0).x;
+        return Vector3{x, y, Skin(x, y) + proud};
       }
-      x *= eyes_;
-      y *= eyes_;
-      return Vector3{EyeAt.x + x, EyeAt.y + y, std::max(BallAt(x, y, proud), Skin(EyeAt.x + x, EyeAt.y + y) + proud)};
+      const Vector2 own = OwnEye(x, y), at = EyeAt + own;
+      return Vector3{at.x, at.y, std::max(BallAt(own.x, own.y, proud), Skin(at.x, at.y) + proud)};
     });
   }
   void Brow(int side) {
@@ -159,6 +161,7 @@ class Drawing {
     const Vector3 hair = Linear(shape_.look.hairColor);
     const Vector3 color = hair * Lerp(0.7f, 0.14f, SmoothStep(0.1f, 0.4f, hair.y));
     const bool glasses = shape_.look.glasses;
+    const PersonShape::Features& is = shape_.features();
     Add(side, 11, 3, false, color, -1, [=, this](float u, float v) {
       // A curve through three points, half-way through the middle one.
       auto curve = [](float a, float b, float c, float t) {
@@ -166,8 +169,9 @@ class Drawing {
         return (1 - t) * (1 - t) * a + 2 * t * (1 - t) * control + t * t * c;
       };
       const float down = glasses ? -0.006f : 0.02f * (1 - eyes_);  // nearer to smaller eyes, but above the rim
-      float x = curve(-0.017f, 0.004f, 0.025f, u), y = curve(0.039f, 0.043f, glasses ? 0.036f : 0.032f, u) - down;
-      float half = 0.0046f * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
+      float x = curve(-0.017f, 0.004f, 0.025f, u),
+            y = curve(is.brow.x, is.brow.y, glasses ? 0.036f : is.brow.z, u) - down;
+      float half = is.browWidth * (1 - 0.85f * u * u) * std::sqrt(std::min(u * 8 + 0.1f, 1.0f));
       y += half * (2 * v - 1) + (mood_.brows ? 0.027f * (1 - 1.05f * u) : 0) + 0.034f * wide_;
       float proud = v > 0.25f && v < 0.75f ? 0.0022f : 0.0004f;
       return Vector3{EyeAt.x + x, EyeAt.y + y, Skin(EyeAt.x + x, EyeAt.y + y) + proud};
@@ -199,7 +203,7 @@ class Drawing {
     const float corner = MouthCorner + 0.012f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
     const bool dark = Linear(shape_.look.skin).x < 0.35f;
     const bool beard = shape_.look.beard != PersonLook::Shaven;
-    const float thick = beard ? 0.0034f : dark ? 0.0024f : 0.0015f;  // one sees a smile there, too
+    const float thick = beard ? 0.0034f : dark ? 0.0030f : 0.0024f;  // one sees a smile there, too
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.008f * s : 0),

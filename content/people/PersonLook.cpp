@@ -35,7 +35,7 @@ PersonLook PersonLook::Sound() const {
 }
 
 PersonLook PersonLook::Number(uint32_t number) {
-  static constexpr uint32_t skins[] = {0xF6D7BE, 0xF2C9AE, 0xECBC96, 0xDDA57A, 0xC68A5A, 0xB06B38, 0x86481F, 0x643417};
+  static constexpr uint32_t skins[] = {0xF7CDAA, 0xF2C9AE, 0xECBC96, 0xDDA57A, 0xC68A5A, 0xB06B38, 0x86481F, 0x643417};
   static constexpr uint32_t hairs[] = {0x1D1310, 0x231512, 0x33201A, 0x4A2A18, 0x683C1B,
                                        0x8A5426, 0xB8752E, 0xD9A648, 0xA84A20, 0x8C8884};
   static constexpr uint32_t irises[] = {0x30180C, 0x522C10, 0x6A4416, 0x24476B, 0x2A5A78, 0x2C5A50};
@@ -50,7 +50,8 @@ PersonLook PersonLook::Number(uint32_t number) {
   PersonLook look;
   // Neighbours in number differ where one looks first: hair and top.
   look.hair = static_cast<Hair>(number % 5);
-  look.top = static_cast<Top>((number / 5 + number) % 4);
+  static constexpr Top tops[] = {Plain, Badge, Stripes, Hood, Band, Pocket};
+  look.top = tops[(number * 7 + number / 9 + 2) % std::size(tops)];
   look.cap = number % 7 == 4;
   look.height = dice.Between(1.50f, 1.92f);
   look.build = dice.Between(-0.8f, 1);
@@ -67,7 +68,13 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.trousers = Color::Hex(dice.Of(trousers));
   look.shoes = Color::Hex(dice.Of(shoes));
   look.capColor = Color::Hex(dice.Of(marks));
-  look.head = static_cast<Head>((number + dice.Roll() % 2) % 4);
+  dice.Roll();
+  // Those who come with the program, and those who meet in its lessons, differ in two of these at least.
+  look.head = static_cast<Head>(number * 21 / 10 % 4);
+  if (look.head == Square && (look.hair == Bob || look.hair == Bun)) look.head = Heart;
+  look.eyes = static_cast<Eyes>(number * 14 / 9 % 4);
+  look.nose = static_cast<Nose>(number * 23 / 7 % 4);
+  look.brows = static_cast<Brows>(number * 7 / 6 % 4);
   constexpr uint32_t Grey = 0x8C8884;
   look.age = look.hairColor == Color::Hex(Grey) ? Old : dice.Roll() % 3 ? Grown : Young;
   // Years show in what one wears, too.
@@ -77,7 +84,7 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.glasses = dice.Roll() % 5 < (look.age == Old ? 4 : 1);
   const uint32_t dresses = dice.Roll();
   look.skirt = look.hair != Short && look.hair != Sweep && !look.cap && dresses / 1024 % 2;
-  if (look.top != Hood && look.top != Stripes) return look;
+  if (look.top == Plain || look.top == Badge || look.top == Band) return look;
   if (look.age == Old) {
     look.top = Cardigan;
     look.shirt = Color::Hex(wool[dresses % std::size(wool)]);

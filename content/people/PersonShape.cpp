@@ -125,14 +125,42 @@ PersonShape::Features PersonShape::FeaturesOf(const PersonLook& look) {
       {.jaw = 0.099f, .cheek = {0.054f, 1.507f}, .full = 0.050f, .chin = {1.463f, 0.030f}},
       {.jaw = 0.087f, .cheek = {0.045f, 1.500f}, .full = 0.041f, .chin = {1.443f, 0.031f}},
       {.jaw = 0.105f, .cheek = {0.061f, 1.484f}, .full = 0.043f, .chin = {1.455f, 0.044f}},
-      {.jaw = 0.091f, .cheek = {0.058f, 1.520f}, .full = 0.042f, .chin = {1.450f, 0.021f}}};
+      {.jaw = 0.094f, .cheek = {0.058f, 1.518f}, .full = 0.043f, .chin = {1.454f, 0.026f}}};
   Features made = heads[look.head];
   constexpr float smiles[] = {0.20f, 0.13f, 0.09f, 0.17f};  // a hint, so that one sees who does smile
   made.smile = smiles[look.head];
+  constexpr struct {
+    Vector2 shape;
+    float slant;
+  } eyes[] = {{{1, 1}, 0}, {{1.10f, 0.80f}, 0.12f}, {{0.85f, 0.84f}, 0}, {{1.03f, 0.88f}, -0.12f}};
+  made.eyeShape = eyes[look.eyes].shape;
+  made.eyeSlant = eyes[look.eyes].slant;
+  constexpr struct {
+    Vector3 size;
+    float at, bridge;
+  } noses[] = {{{0.0150f, 0.0125f, 0.0160f}, 1.528f, 0},
+               {{0.0130f, 0.0135f, 0.0165f}, 1.526f, 0.0060f},
+               {{0.0205f, 0.0130f, 0.0155f}, 1.526f, 0},
+               {{0.0120f, 0.0115f, 0.0200f}, 1.534f, 0}};
+  made.noseSize = noses[look.nose].size;
+  made.noseAt = noses[look.nose].at;
+  made.bridge = noses[look.nose].bridge;
+  constexpr struct {
+    Vector3 above;
+    float width;
+  } brows[] = {{{0.039f, 0.043f, 0.032f}, 0.0046f},
+               {{0.040f, 0.041f, 0.036f}, 0.0044f},
+               {{0.039f, 0.043f, 0.033f}, 0.0066f},
+               {{0.043f, 0.049f, 0.036f}, 0.0036f}};
+  made.brow = brows[look.brows].above;
+  made.browWidth = brows[look.brows].width;
+  const bool fine = look.hair == PersonLook::Bob || look.hair == PersonLook::Bun;
+  made.lash = fine ? 0.0080f : 0.0035f;
+  if (fine) made.browWidth *= 0.75f;
   if (look.age == PersonLook::Young) return made;
   // The face below the eyes grows, the eyes don't.
   made.nose = 1.2f;
-  made.bridge = 0.0085f;
+  made.bridge = std::max(made.bridge, 0.0085f);
   made.eyes = 0.84f;
   made.open = 0.9f;
   made.full -= 0.006f;
@@ -159,7 +187,7 @@ float PersonShape::NaturalHead(Vector3 p) const {
   f = Join(f, Ball(p, {0, is.chin.x, 0.064f}, is.chin.y), 0.055f);
   f = Without(f, Ellipsoid(p, {0.047f, 1.555f, 0.140f}, {0.030f, 0.032f, 0.024f}), 0.022f);
   if (is.jowl > 0) f = Join(f, Ball(p, {0.050f, 1.474f, 0.058f}, is.jowl), 0.03f);
-  f = Join(f, Ellipsoid(p, {0, 1.528f, 0.119f}, Vector3{0.015f, 0.0125f, 0.016f} * is.nose), 0.014f);
+  f = Join(f, Ellipsoid(p, {0, is.noseAt, 0.119f}, is.noseSize * is.nose), 0.014f);
   if (is.bridge > 0)
     f = Join(f, Capsule(p, {0, 1.566f, 0.103f}, {0, 1.532f, 0.118f}, is.bridge * 0.8f, is.bridge), 0.02f);
   f = Join(f, Ellipsoid(p, {0.119f, 1.548f, -0.010f}, Vector3{0.014f, 0.033f * is.ears, 0.024f}), 0.012f);

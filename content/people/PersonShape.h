@@ -62,6 +62,13 @@ class PersonShape {
     float full;     // their radius
     Vector2 chin;   // up, radius
     float nose = 1, ears = 1, eyes = 1, open = 1;
+    Vector3 noseSize;            // half of it
+    float noseAt;                // up
+    Vector2 eyeShape;            // shares of a usual one's width and height
+    float eyeSlant;              // how much higher they are outside
+    Vector3 brow;                // how high above the eye: inside, in the middle, outside
+    float browWidth;             // half of it
+    float lash;                  // how far it reaches beyond the eye
     float jowl = 0, bridge = 0;  // their radii
     float smile = 0;             // at rest: 1 is a whole one
   };

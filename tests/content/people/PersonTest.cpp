@@ -65,6 +65,21 @@ TEST(Person, AnyLookMakesASoundModel) {
   }
 }
 
+// Those who come with the program, and those who meet in its lessons, aren't taken for each other.
+TEST(Person, HasAFaceOfTheirOwn) {
+  const std::vector<uint32_t> groups[] = {{3, 6, 8, 12, 15, 19, 22}, {4, 5, 8, 12, 15, 73}};
+  for (const std::vector<uint32_t>& people : groups) {
+    for (size_t i = 0; i < people.size(); ++i) {
+      for (size_t j = 0; j < i; ++j) {
+        const PersonLook one = PersonLook::Number(people[i]), other = PersonLook::Number(people[j]);
+        const int differences =
+            (one.head != other.head) + (one.eyes != other.eyes) + (one.nose != other.nose) + (one.brows != other.brows);
+        EXPECT_GE(differences, 2) << people[i] << " and " << people[j];
+      }
+    }
+  }
+}
+
 // They look friendly, and one still sees who smiles and who minds.
 TEST(Person, SmilesALittleUnlessTheyMind) {
   const PersonModel person{PersonLook{}};
