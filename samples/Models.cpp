@@ -239,11 +239,13 @@ static Vector3 WithArmsDown(const PersonModel& person, const PersonModel::Point&
   constexpr float Down = 72;  // degrees
   const bool left = point.place.x * person.joints[static_cast<size_t>(HumanBone::LeftUpperArm)].x > 0;
   const HumanBone first = left ? HumanBone::LeftUpperArm : HumanBone::RightUpperArm;
-  const HumanBone second = left ? HumanBone::LeftLowerArm : HumanBone::RightLowerArm;
+  const auto hangs = [first](HumanBone bone) {  // the whole arm down to the fingers
+    while (bone != first && bone != HumanBone::Hips) bone = ParentOf(bone);
+    return bone == first;
+  };
   float follows = 0;
   for (size_t i = 0; i < point.bones.size(); ++i) {
-    const auto bone = static_cast<HumanBone>(point.bones[i]);
-    if (bone == first || bone == second) follows += point.weights[i];
+    if (point.weights[i] > 0 && hangs(static_cast<HumanBone>(point.bones[i]))) follows += point.weights[i];
   }
   const Vector3 shoulder = person.joints[static_cast<size_t>(first)];
   const float turn = (shoulder.x > 0 ? -Down : Down) * follows;
@@ -265,14 +267,14 @@ bool Samples::SavePerson(const std::string& file, const PersonLook& look) {
     }
     surfaces.push_back(std::move(surface));
   }
-  float neck = person.joints[static_cast<size_t>(HumanBone::Neck)].y;
-  // Lit softly from the front, so that no chin is dark.
+  const float chest = person.joints[static_cast<size_t>(HumanBone::UpperChest)].y;
+  // Both shoulders are on the picture. Lit softly from the front, so that no chin is dark.
   const Shot shot{.above = 4,
                   .aside = -18,
-                  .floor = neck,
-                  .lamp = {0.1f, 0.45f, 0.9f},
-                  .shade = 0.55f,
-                  .fromAbove = 0.1f,
-                  .fromLamp = 0.42f};
+                  .floor = chest,
+                  .lamp = {0.1f, 0.15f, 0.95f},
+                  .shade = 0.62f,
+                  .fromAbove = 0.06f,
+                  .fromLamp = 0.40f};
   return Portrait(surfaces, shot).SavePng(file + ".png");
 }
