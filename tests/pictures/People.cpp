@@ -153,7 +153,7 @@ PICTURE("people-portraits") {
   Stage stage(StartQuelt);
   Picture::SetSize({1280, 720});
   *FaceDisc::FaceOf = [](const std::string& preset) -> FaceDisc::Picture {
-    return [look = CharacterPresets::UrlOf(preset)] { return PersonPictures::Of(look); };
+    return [look = CharacterPresets::UrlOf(preset)] { return PersonPictures::FaceOf(look); };
   };
   Node& canvas = CreatorUI::Canvas("Portraits").node();
   float top = 10;

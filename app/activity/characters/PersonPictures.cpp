@@ -3,6 +3,8 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/motions/MotionStage.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/players/QueltAvatarPortrait.h"
 #include "base/PerRun.h"
 #include "content/motions/Standing.h"
 #include "engine/animation/Animator.h"
@@ -14,45 +16,57 @@ namespace Quelt::Creator {
 
 namespace {
 
-using Picture = Task<Own<Sprite>>;
-PerRun<std::map<std::string, Picture>> pictures;
-PerRun<Picture> latest;
+struct Portraits {
+  Own<Sprite> whole, face;
+};
+using Taking = Task<Portraits>;
+PerRun<std::map<std::string, Taking>> pictures;
+PerRun<Taking> latest;
 
-Picture Take(std::string look, Picture before) {
+Own<Sprite> ToSprite(Pixels picture) {
+  return ::Make<Sprite>(::Make<Texture>(std::move(picture), TextureOptions{.mips = true}));
+}
+
+Taking Take(std::string look, Taking before) {
   if (before) co_await std::move(before);
   const auto stage = ::Make<MotionStage>();
-  if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return nullptr;
+  if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return Portraits();
   co_await NextFrame();  // each part takes a while: none shares a frame with another
-  if (!stage->Body()) co_return nullptr;
+  if (!stage->Body()) co_return Portraits();
   Node& body = *stage->Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
   for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
   const PersonPictures::Place camera = PersonPictures::Before(body);
   stage->Draw(camera.aside, camera.above, camera.away);
+  const Own<RenderTarget> face =
+      QueltAvatarPortrait::Face(body, body.Get<Animator>(), FaceDisc::Wall, PersonPictures::Size);
   for (int i = 0; i < 3; ++i) co_await NextFrame();  // until it is painted: reading it sooner would hold up everything
   Pixels picture = stage->Taken();
-  if (picture.rgba.empty()) co_return nullptr;
-  co_return ::Make<Sprite>(::Make<Texture>(std::move(picture), TextureOptions{.mips = true}));
+  if (picture.rgba.empty() || !face) co_return Portraits();
+  co_return Portraits{ToSprite(std::move(picture)), ToSprite(Device::Read(*face))};
+}
+
+Taking Known(std::string look) {
+  const auto known = pictures->find(look);
+  if (known != pictures->end() && (!known->second.Done() || known->second.Result().whole)) return known->second;
+  const Taking taking = Take(look, latest);
+  latest = taking;
+  return pictures.Get()[std::move(look)] = taking;
 }
 
 }  // namespace
 
 PersonPictures::Place PersonPictures::Before(Node& body) {
   constexpr float Aside = -16;  // degrees; there the lamp is, so nothing of the face is in shade
-  constexpr float Usual = 1.5f, Above = 0.1f, Away = 1.12f;  // metres; for a head that begins so high
+  constexpr float Usual = 1.5f, Above = 0.12f, Away = 1.3f;  // metres; for a head that begins so high
   const float neck = body.Below<Animator>()->Bone(HumanBone::Head)->position().y - body.position().y;
   const float size = neck / Usual;
   return {Aside, neck + Above * size, Away * size};
 }
 
-Task<Own<Sprite>> PersonPictures::Of(std::string look) {
-  const auto known = pictures->find(look);
-  if (known != pictures->end() && (!known->second.Done() || known->second.Result())) return known->second;
-  const Picture picture = Take(look, latest);
-  latest = picture;
-  return pictures.Get()[std::move(look)] = picture;
-}
+Task<Own<Sprite>> PersonPictures::Of(std::string look) { co_return (co_await Known(std::move(look))).whole; }
+Task<Own<Sprite>> PersonPictures::FaceOf(std::string look) { co_return (co_await Known(std::move(look))).face; }
 
 void PersonPictures::Prepare() {
   for (const std::string_view preset : CharacterPresets::All) Of(CharacterPresets::UrlOf(preset)).Forget();
@@ -63,9 +77,15 @@ FaceDisc::Picture PersonPictures::For(const CharacterDef& who) {
   return [look = who.body.File()] { return Of(look); };
 }
 
+FaceDisc::Picture PersonPictures::FaceFor(const CharacterDef& who) {
+  const std::string body = who.body.File();
+  if (!body.starts_with(QueltAvatarDefaults::AvatarUrl)) return For(who);
+  return [body] { return FaceOf(body); };
+}
+
 FaceDisc::Picture PersonPictures::Face(const std::string& name) {
   const QueltCharacter* character = QueltCharacter::Get(name);
-  return character && character->Def() ? For(*character->Def()) : FaceDisc::Picture();
+  return character && character->Def() ? FaceFor(*character->Def()) : FaceDisc::Picture();
 }
 
 }  // namespace Quelt::Creator

@@ -12,11 +12,14 @@ struct PersonPictures {
   struct Place {  // of the camera
     float aside, above, away;
   };
-  static Place Before(Node& body);                // so that the whole head is on the picture, and both shoulders
-  static Task<Own<Sprite>> Of(std::string look);  // as avatars are named; none if they can't be had
-  static void Prepare();                          // of all whom the studio offers, while one still writes a name
-  static FaceDisc::Picture For(const CharacterDef& who);   // the one that its maker has taken, or a new one
-  static FaceDisc::Picture Face(const std::string& name);  // of a character of the scene
+  static Place Before(Node& body);  // so that the whole head is on the picture, with its hair, and both shoulders
+  // Looks are named as for avatars. None if they can't be had.
+  static Task<Own<Sprite>> Of(std::string look);
+  static Task<Own<Sprite>> FaceOf(std::string look);  // near, for small round pictures
+  static void Prepare();                              // of all whom the studio offers, while one still writes a name
+  static FaceDisc::Picture For(const CharacterDef& who);      // the one that its maker has taken, or a new one
+  static FaceDisc::Picture FaceFor(const CharacterDef& who);  // the same from near, where their body is one of ours
+  static FaceDisc::Picture Face(const std::string& name);     // of a character of the scene
 };
 
 }  // namespace Quelt::Creator

@@ -303,7 +303,7 @@ void QueltCharacterLife::FetchVoices() {
   const QueltCharacter::Definition& def = character_->Def();
   if (fetched_ == def.get()) return;
   fetched_ = def.get();
-  PersonPictures::For (*def)().Forget();
+  PersonPictures::FaceFor (*def)().Forget();
   int count = 0;
   for (const CharacterPhrase& phrase : def->phrases) {
     for (const PhraseVariant& variant : phrase.variants) {

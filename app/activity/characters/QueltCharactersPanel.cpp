@@ -64,9 +64,10 @@ std::vector<CreatorPanel::Entry> QueltCharactersPanel::Entries() {
 namespace {
 
 // None for bodies that would first have to be downloaded.
-FaceDisc::Picture PictureOf(const CharacterDef& character) {
+FaceDisc::Picture PictureOf(const CharacterDef& character, bool near) {
   const bool isHere = !character.thumb.empty() || character.body.File().starts_with(QueltAvatarDefaults::AvatarUrl);
-  return isHere ? PersonPictures::For(character) : FaceDisc::Picture();
+  if (!isHere) return {};
+  return near ? PersonPictures::FaceFor(character) : PersonPictures::For(character);
 }
 
 // The letters stand only where the picture can't be had: while it comes, they would flicker.
@@ -82,14 +83,14 @@ Task<> ShowPicture(Ref<Image> picture, FaceDisc::Picture take, Ref<Node> letters
 void QueltCharactersPanel::AddPicture(Node& parent, const CharacterDef& character, float size) {
   Box& letters = CreatorUI::Initials(parent, character.Name(), size);
   Factory::Size(letters, size, size, 0, 0).SetMinWidth(size);
-  if (const FaceDisc::Picture take = PictureOf(character)) FaceDisc::Add(letters, size).Show(take);
+  if (const FaceDisc::Picture take = PictureOf(character, true)) FaceDisc::Add(letters, size).Show(take);
 }
 
 void QueltCharactersPanel::FillPicture(const PictureCard& card, const CharacterDef& character) {
   constexpr float Size = 76, AboveHead = 6;
   Box& letters = CreatorUI::Initials(card.picture, character.Name(), Size);
   letters.SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize({Size, Size});
-  const FaceDisc::Picture take = PictureOf(character);
+  const FaceDisc::Picture take = PictureOf(character, false);
   if (!take) return;
   Image& picture = card.AddImage();
   picture.box().Fill(0, 0, 0, AboveHead);

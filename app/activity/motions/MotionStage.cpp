@@ -3,6 +3,7 @@
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/players/QueltAvatarPortrait.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
@@ -52,6 +53,8 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
   if (!Ended() && person) {
     stage_ = ::Make<QueltModelStage>();
     stage_->Load(*person, width, height);
+    const Vector3 lamp{-0.3f, 0.4f, 1};  // people look ahead; things show the other side
+    stage_->SetLight(-lamp.Unit(), QueltAvatarPortrait::SoftLight(Forward));
     Node& shade = Body()->parent()->AddChild("Shade");
     QueltBlobShadow::Lay(shade, Body()->position() + Up * 0.005f);
     shade.SetLayers(QueltModelStage::StageLayer);

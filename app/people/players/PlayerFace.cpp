@@ -9,6 +9,7 @@
 #include "app/people/players/QueltMaterialize.h"
 #include "base/PerRoom.h"
 #include "base/Text.h"
+#include "engine/animation/Animator.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
@@ -18,7 +19,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr int PortraitSize = 96;  // pixels
+constexpr int PortraitSize = 256;  // pixels
 
 struct Portrait {
   Ref<Node> model;  // that was worn
@@ -84,7 +85,8 @@ Routine PlayerFace::Fetch() {
       const auto* shape = body->node().Get<QueltMaterializeRun>();
       if (shape && shape->IsUnderWay()) continue;  // they may have no head yet
       *lastPortrait = Clock::Frame();
-      face = {Ref<Node>(body->model()), QueltAvatarPortrait::Take(body, Quelt::Creator::FaceDisc::Wall, PortraitSize)};
+      face = {Ref<Node>(body->model()), QueltAvatarPortrait::Face(*body->model(), body->node().Below<Animator>(),
+                                                                  Quelt::Creator::FaceDisc::Wall, PortraitSize)};
     }
     if (!face.picture) continue;
     picture_->SetTexture(face.picture);

@@ -4,11 +4,14 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
+#include "engine/animation/PoseHandler.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scene.h"
 
 namespace {
+
+constexpr float Field = 26;  // degrees; what the camera sees
 
 // Only the picture's own camera and light see this layer. Whatever happens, everything is back where it was.
 class OnOwnLayer {
@@ -38,40 +41,61 @@ struct ForNow {
   Node& node;
 };
 
-}  // namespace
+// While it lives, a face is lit from where it looks, and softly from below: neither the room nor its lamps change it.
+class FaceLight {
+ public:
+  explicit FaceLight(Vector3 facing)
+      : lamp_("QueltAvatarPortraitLight"),
+        ambient_(Environment::Now().ambient),
+        grids_(std::exchange(Environment::Now().grids, {})) {
+    for (Light* light : Light::All()) {
+      if (!(light->layers & OwnLayer)) continue;
+      light->layers &= ~OwnLayer;
+      others_.push_back(light);
+    }
+    lamp_.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
+    lamp_.node.Add<Light>([](Light& made) {
+      made.kind = Light::Kind::Sun;
+      made.intensity = 1.1f;
+      made.color = Color::Hex(0xFFF3E4);
+      made.layers = OwnLayer;
+    });
+    Environment::Now().ambient = QueltAvatarPortrait::SoftLight(facing);
+  }
+  FaceLight(const FaceLight&) = delete;
+  ~FaceLight() {
+    for (Light* light : others_) light->layers |= OwnLayer;
+    Environment::Now().ambient = ambient_;
+    Environment::Now().grids = std::move(grids_);
+  }
 
-Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Color background, int size) {
-  constexpr float Usual = 0.2f;                                  // metres from the bone to the top of a head
-  constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // the same for the middle, and to the camera
-  const Node* model = player ? player->model() : nullptr;
-  const auto* animator = player ? player->node().Below<Animator>() : nullptr;
-  const Node* head = QueltHumanoid::Head(animator);
-  if (!model || !head) return nullptr;
-  const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
-  if (std::ranges::none_of(renderers, &IsSeen)) return nullptr;
+ private:
+  static constexpr uint32_t OwnLayer = 1u << QueltAvatarPortrait::Layer;
+  const ForNow lamp_;
+  const Harmonics ambient_;
+  std::vector<LightGrid> grids_;
+  std::vector<Light*> others_;
+};
 
-  const Vector3 facing = HeadingOf(player->node().forward());
-  const float above = Distance(QueltHumanoid::HeadTop(animator)->position(), head->position());
-  const float larger = std::max(above / Usual, 1.0f);  // than a usual head: all of it is in the picture
-  const Vector3 face = head->position() + Up * Raised * larger, eye = face + (facing * Away + Up * Higher) * larger;
+struct Shot {
+  Vector3 face, eye;  // what is in the middle, and the camera
+  Vector3 facing;
+};
+
+Own<RenderTarget> Shoot(const std::vector<Renderer*>& renderers, const Shot& shot, Color background, int size) {
   TargetOptions smooth;  // also where it is shown smaller
   smooth.samples = 4;
   smooth.mips = true;
   const Own<RenderTarget> picture = Make<RenderTarget>(size, size, smooth);
-  const ForNow light("QueltAvatarPortraitLight"), camera("QueltAvatarPortraitCamera");
-  light.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
-  light.node.Add<Light>([](Light& made) {
-    made.kind = Light::Kind::Sun;
-    made.intensity = 1.1f;
-    made.layers = 1u << Layer;
-  });
-  camera.node.SetPosition(eye);
-  camera.node.SetRotation(Quaternion::Looking(face - eye));
+  const FaceLight light(shot.facing);
+  const ForNow camera("QueltAvatarPortraitCamera");
+  camera.node.SetPosition(shot.eye);
+  camera.node.SetRotation(Quaternion::Looking(shot.face - shot.eye));
   Camera& view = camera.node.Add<Camera>([&](Camera& made) {
     made.clear = Camera::Clear::Color;
     made.background = background;
-    made.layers = 1u << Layer;
-    made.fieldOfView = 26;
+    made.layers = 1u << QueltAvatarPortrait::Layer;
+    made.fieldOfView = Field;
     made.near = 0.05f;
     made.far = 4;
     // What stands around may not have been mirrored yet, and nobody waits for that before the wall of a portrait.
@@ -83,4 +107,55 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   view.Render();
   view.SetTarget(nullptr);
   return picture;
+}
+
+// Metres from the bone to the top of their head.
+float HeightOfHead(const Animator& animator) {
+  constexpr float Usual = 0.2f;
+  const Node *head = QueltHumanoid::Head(&animator), *top = QueltHumanoid::HeadTop(&animator);
+  return std::max(Distance(top->position(), head->position()), Usual);
+}
+
+// Where their nose points, however they hold their head.
+Vector3 LooksTo(const Animator& animator) {
+  Node& root = animator.node();
+  HumanPose pose;
+  if (!PoseHandler(animator.body(), root).Read(pose)) return root.forward();
+  Humanoid::Figure figure;
+  animator.body()->Unfold(pose, figure);
+  return root.rotation() * (figure.whole[static_cast<size_t>(HumanBone::Head)] * Forward);
+}
+
+}  // namespace
+
+Harmonics QueltAvatarPortrait::SoftLight(Vector3 facing) {
+  Harmonics soft = Harmonics::Even({0.43f, 0.41f, 0.39f});
+  soft.Add((facing - Up).Unit(), Vector3{1, 0.92f, 0.84f} * 0.3f);
+  return soft;
+}
+
+Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Color background, int size) {
+  constexpr float Usual = 0.2f;                                  // metres; of a head
+  constexpr float Raised = 0.05f, Away = 0.85f, Higher = 0.03f;  // the same for the middle, and to the camera
+  const Node* model = player ? player->model() : nullptr;
+  const auto* animator = player ? player->node().Below<Animator>() : nullptr;
+  const Node* head = QueltHumanoid::Head(animator);
+  if (!model || !head) return nullptr;
+  const std::vector<Renderer*> renderers = model->AllBelow<Renderer>();
+  if (std::ranges::none_of(renderers, &IsSeen)) return nullptr;
+  const Vector3 facing = HeadingOf(player->node().forward());
+  const float larger = HeightOfHead(*animator) / Usual;  // all of it is in the picture
+  const Vector3 face = head->position() + Up * Raised * larger;
+  return Shoot(renderers, {face, face + (facing * Away + Up * Higher) * larger, facing}, background, size);
+}
+
+Own<RenderTarget> QueltAvatarPortrait::Face(const Node& model, const Animator* animator, Color background, int size) {
+  constexpr float Middle = 0.47f, Seen = 1.42f;  // in heights of the head
+  const Node* head = QueltHumanoid::Head(animator);
+  const std::vector<Renderer*> renderers = model.AllBelow<Renderer>();
+  if (!head || std::ranges::none_of(renderers, &IsSeen)) return nullptr;
+  const float height = HeightOfHead(*animator);
+  const Vector3 face = head->position() + Up * Middle * height, facing = LooksTo(*animator);
+  const float away = Seen * height / 2 / std::tan(Field * ToRadians / 2);
+  return Shoot(renderers, {face, face + facing * away, facing}, background, size);
 }

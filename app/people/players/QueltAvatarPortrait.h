@@ -1,7 +1,10 @@
 #pragma once
 #include "base/Math.h"
 #include "engine/device/RenderTarget.h"
+#include "engine/render/Environment.h"
 
+class Animator;
+class Node;
 class PlayerNetworkSetup;
 
 // Takes a picture of somebody's face, as they stand there now.
@@ -10,4 +13,8 @@ class QueltAvatarPortrait {
   static constexpr uint8_t Layer = 23;  // nothing else may ever stand on it
   // None where they have no avatar that can be seen.
   static Own<RenderTarget> Take(const PlayerNetworkSetup* player, Color background, int size);
+  // From so near that one also knows them on a small picture: from the chin to the hair, wherever they look.
+  static Own<RenderTarget> Face(const Node& model, const Animator* animator, Color background, int size);
+  // What lies around a face that looks there: a little more from below, so that no chin is dark.
+  static Harmonics SoftLight(Vector3 facing);
 };

@@ -25,14 +25,12 @@ const Bounds Unit{One * -0.5f, One * 0.5f};
 // While one lives, nothing of the space lights the stage, and light comes from where photographers put it.
 class StudioLight {
  public:
-  explicit StudioLight(const Light& own) : ambient_(Environment::Now().ambient) {
+  StudioLight(const Light& own, const Harmonics& soft) : ambient_(Environment::Now().ambient) {
     for (Light* light : Light::All()) {
       if (light == &own || !(light->layers & OwnLayer)) continue;
       light->layers &= ~OwnLayer;
       others_.push_back(light);
     }
-    Harmonics soft = Harmonics::Even({0.62f, 0.64f, 0.68f});
-    soft.Add(Quaternion::Euler({-12, -34, 0}) * -Forward, Vector3{0.95f, 0.97f, 1} * 1.4f);
     Environment::Now().ambient = soft;
   }
   ~StudioLight() {
@@ -44,6 +42,12 @@ class StudioLight {
   Harmonics ambient_;
   std::vector<Light*> others_;
 };
+
+Harmonics UsualLight() {
+  Harmonics soft = Harmonics::Even({0.62f, 0.64f, 0.68f});
+  soft.Add(Quaternion::Euler({-12, -34, 0}) * -Forward, Vector3{0.95f, 0.97f, 1} * 1.4f);
+  return soft;
+}
 
 // A model in a preview does nothing by itself.
 void Tame(Node& node, bool words = false) {
@@ -255,11 +259,16 @@ void QueltModelStage::Open(int width, int height) {
     made.intensity = 1.15f;
     made.layers = OwnLayer;
   });
-  key_->node().SetRotation(Quaternion::Euler({38, 152, 0}));
+  SetLight(Quaternion::Euler({38, 152, 0}) * Forward, UsualLight());
   root_->SetLayers(StageLayer);
   ready_ = true;
   const TargetScope empty(*film_);  // some show it before it is drawn
   Device::Clear(eye_->background);
+}
+
+void QueltModelStage::SetLight(Vector3 shines, const Harmonics& soft) {
+  key_->node().SetRotation(Quaternion::Looking(shines));
+  soft_ = soft;
 }
 
 bool QueltModelStage::IsSeen() const { return !shownIn || ::IsSeen(*shownIn); }
@@ -268,7 +277,7 @@ void QueltModelStage::Render() {
   if (!IsSeen()) return;
   key_->SetEnabled(true);
   {
-    const StudioLight light(*key_);
+    const StudioLight light(*key_, soft_);
     eye_->Render();
   }
   key_->SetEnabled(false);

@@ -10,6 +10,7 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/models/Model.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
 #include "engine/render/Light.h"
 
 struct QueltModelFacts {
@@ -45,7 +46,8 @@ class QueltModelStage final : public Object {
   // drawn goes into a file, or stays.
   Ref<TextureImage> shownIn;
   bool IsSeen() const;
-  void Resize(int width, int height);  // the picture, in pixels: `Film` is another one then
+  void SetLight(Vector3 shines, const Harmonics& soft);  // where its lamp shines to, and what comes from all around
+  void Resize(int width, int height);                    // the picture, in pixels: `Film` is another one then
   void Dispose();
 
   Node* Standing() const { return holder_ && !holder_->children().empty() ? holder_->children()[0] : nullptr; }
@@ -74,6 +76,7 @@ class QueltModelStage final : public Object {
   Ref<Node> root_, holder_;
   Ref<Camera> eye_;
   Ref<Light> key_;
+  Harmonics soft_;
   Own<RenderTarget> film_;
   Own<Model> model_;
   Own<Content> loaded_;
