@@ -267,14 +267,16 @@ bool Samples::SavePerson(const std::string& file, const PersonLook& look) {
     }
     surfaces.push_back(std::move(surface));
   }
-  const float chest = person.joints[static_cast<size_t>(HumanBone::UpperChest)].y;
-  // Both shoulders are on the picture. Lit softly from the front, so that no chin is dark.
-  const Shot shot{.above = 4,
-                  .aside = -18,
-                  .floor = chest,
-                  .lamp = {0.1f, 0.15f, 0.95f},
-                  .shade = 0.62f,
-                  .fromAbove = 0.06f,
-                  .fromLamp = 0.40f};
-  return Portrait(surfaces, shot).SavePng(file + ".png");
+  // Lit softly from the front, so that no chin is dark.
+  const auto save = [&](HumanBone lowest, float aside, const char* end) {
+    const Shot shot{.above = 4,
+                    .aside = aside,
+                    .floor = person.joints[static_cast<size_t>(lowest)].y,
+                    .lamp = {0.1f, 0.15f, 0.95f},
+                    .shade = 0.62f,
+                    .fromAbove = 0.06f,
+                    .fromLamp = 0.40f};
+    return Portrait(surfaces, shot).SavePng(file + end);
+  };
+  return save(HumanBone::Neck, -8, ".png") && save(HumanBone::UpperChest, -18, "-shoulders.png");
 }

@@ -31,6 +31,7 @@ bool SaveModel(const Json& plan, const std::string& object, const std::string& f
 // Phrases of the first characters, spoken in both languages: "voice-" with the phrase's id and its language, and in
 // "voices.json" how long each is and how lips move to it. Nothing where the machine has no speech.
 bool SaveVoices(const std::string& folder);
-bool SavePerson(const std::string& file, const PersonLook& look);  // with a portrait
+// With a portrait, and for cards one down to both shoulders, whose name ends with "-shoulders".
+bool SavePerson(const std::string& file, const PersonLook& look);
 
 }  // namespace Samples

@@ -9,7 +9,7 @@ SeedCharacter::SeedCharacter(SeedFiles& files, const Json& name, int look, doubl
                  {"body", {{"source", "model"}, {"url", "quelt:visitor/" + std::to_string(look)}, {"heightM", height}}},
                  {"phrases", Json::array()},
                  {"behaviour", {{"idle", Json::object()}}},
-                 {"thumb", files.Keep("visitor-" + std::to_string(look) + ".png")}},
+                 {"thumb", files.Keep("visitor-" + std::to_string(look) + "-shoulders.png")}},
       files_(files),
       voices_(ReadJson(Files::Read(files.samples / "voices.json").value_or("")).OrDefault()) {}
 
