@@ -8,11 +8,14 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/places/CloseViewBack.h"
 #include "app/space/elements/ElementReach.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
@@ -250,6 +253,7 @@ void QueltInspectView::ClearWay() {
 
 void QueltInspectView::Build() {
   canvas_ = CreatorUI::Canvas("QueltInspectUi", UI::ScreenPlaces::AllOfPlay + 1);
+  UI::QueltFingerSize::On(*canvas_);
   Node& root = canvas_->node();
   Box& surface = Factory::Rect(root, "Surface");
   Factory::Stretch(surface);
@@ -258,6 +262,7 @@ void QueltInspectView::Build() {
 
   const auto plate = [&](const char* name, float y, float from, const Padding& padding, float spacing) -> Image& {
     Image& made = Factory::Panel(root, name, ColorRole::Surface, 22);
+    PlayPaper::Under(made.node());
     made.box().SetAnchors({0.5f, y}).SetPivot({0.5f, y}).SetAnchoredPosition({0, from});
     if (DeviceManager::IsMobile()) made.node().SetLocalScale(One * 1.35f);  // letters as large as those of the bars
     Factory::Row(made, spacing, padding, Align::MiddleCenter);
@@ -289,7 +294,7 @@ void QueltInspectView::Build() {
            {this, [this] {
               if (thing_ && thing_->Info()) thing_->Info()->Open();
             }});
-  button("inspect.close", "close", isNew ? ButtonVariant::Secondary : ButtonVariant::Primary, {this, [] { Close(); }});
+  CloseViewBack::AddTo(root, "inspect.close", {this, [] { Close(); }}, "inspect.close.tip");
 }
 
 }  // namespace Quelt::Creator

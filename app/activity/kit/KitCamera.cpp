@@ -36,7 +36,7 @@ constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1}, Am
 constexpr int AllWindows = 30000;  // toasts are above
 constexpr double FindEvery = 0.2, SavedSeconds = 3.5;
 constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share of the picture
-constexpr float PlateHeight = 34;
+constexpr float PlateHeight = 34, BarHeight = 96, BarFoot = 36;
 
 PerRun<Ref<KitCamera>> instance;
 
@@ -148,16 +148,14 @@ void KitCamera::OnDisable() {
 void KitCamera::Build() {
   marks_.clear();
   Box& frame = Factory::Rect(node(), "Frame");
-  frame.Fill(120, 60, 120, 60);
+  constexpr float Gap = 12;
+  const float foot = DeviceManager::IsMobile() ? BarFoot + BarHeight * UI::QueltPhoneSize::Growth() + Gap : 60;
+  frame.Fill(120, foot, 120, 60);  // under fingers, its lower edge would run behind the buttons
   Border(frame, White.WithAlpha(0.7f), 2);
   layer_ = Factory::Rect(node(), "Marks");
   Factory::Stretch(*layer_);
   BuildBar();
-  QueltButton& close = CreatorUI::IconButton(node(), "Close", "close", "kit.camera.close.tip",
-                                             {this, [this] { Close(); }}, ControlSize::Large, ButtonVariant::Secondary);
-  Box& corner = *close.node().Get<Box>();
-  corner.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -80});
-  UI::ScreenPieces::Add(corner);  // notices keep off it
+  AddWayOut("kit.camera.close.tip");
   BuildSaved();
   flash_ = Factory::Rect(node(), "Flash").node().Add<Image>([](Image& image) {
     image.SetColor({1, 1, 1, 0});
@@ -171,7 +169,8 @@ void KitCamera::BuildBar() {
   Image& plate = Factory::Panel(node(), "Bottom", ColorRole::Surface, 20);
   PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
-  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 36}).SetSizeDelta({900, 96});
+  plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, BarFoot});
+  plate.box().SetSizeDelta({900, BarHeight});
   plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
   auto words = [&](TextRole role, AlignX align) -> Label& {

@@ -11,7 +11,9 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/QueltInput.h"
+#include "app/room/places/CloseViewBack.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -54,8 +56,16 @@ void KitFinder::Begin() {
   ScreenTurns::Aside->Listen(this, &KitFinder::MakeRoom);
   ScreenTurns::Begins->Listen(this, &KitFinder::Close);  // nothing is seen beside it
   if (!DeviceManager::IsMobile() && !DeviceManager::IsHeadset()) QueltPointerMode::Capture();
+  ShowSticks(false);
   SayKeys();
   Opened();
+}
+
+// Nobody walks meanwhile, and a finger on the room turns the view.
+void KitFinder::ShowSticks(bool shown) {
+  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
+  if (std::exchange(hidSticks_, !shown) == !shown || !controls || EditMode::IsOn()) return;
+  controls->enableAllAnalogs(shown);
 }
 
 void KitFinder::Close() { node().SetActive(false); }
@@ -73,6 +83,7 @@ void KitFinder::MakeRoom(bool film) {
 void KitFinder::OnDisable() {
   if (open_->Get() == this) open_ = Ref<KitFinder>();
   QueltMoveLock::Drop(this);
+  ShowSticks(true);
 }
 
 void KitFinder::OnFrame() {
@@ -98,6 +109,10 @@ bool KitFinder::Pressed() const {
 }
 
 // ---- its look
+
+void KitFinder::AddWayOut(std::string_view tip) {
+  CloseViewBack::AddTo(node(), "closeView.back", {this, &KitFinder::Close}, tip).node().name = "Close";
+}
 
 Label& KitFinder::Plate(Node& parent, Color colour) {
   Image& plate = Factory::Panel(parent, "Plate", ColorRole::Surface, 12);

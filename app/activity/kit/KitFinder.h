@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/screen/QueltFingerSize.h"
 
 namespace Quelt::Creator {
 
@@ -31,8 +32,10 @@ class KitFinder : public Component {
   static T& Make(const char* name) {
     ::Canvas& canvas = CreatorUI::Canvas(name, CanvasOrder);
     canvas.node().SetActive(false);
+    UI::QueltFingerSize::On(canvas);
     return canvas.node().Add<T>();
   }
+  void AddWayOut(std::string_view tip);            // "Close", where every closer look has its way out
   static Label& Plate(Node& parent, Color words);  // a dark one, as wide as its words
   static void Border(Node& box, Color colour, float width);
   // Says how one uses it here: on phones the words of "….touch", in a headset "….headset", and "….free" where the mouse
@@ -45,7 +48,9 @@ class KitFinder : public Component {
   void MakeRoom(bool film);
   static inline PerRun<Ref<KitFinder>> open_;
   double openedAt_ = 0;
+  void ShowSticks(bool shown);
   bool aside_ = false, comesBack_ = true;  // while everybody watches a film, and after it
+  bool hidSticks_ = false;
   Ref<Label> keysLine_;
   std::string keys_;
 };

@@ -119,11 +119,10 @@ void KitScanner::Build() {
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();
   PlayPaper::Under(bar.node());
-  bar.SetSize({DeviceManager::IsMobile() ? 600.0f : 760, 64});
+  bar.SetSize({DeviceManager::IsMobile() ? 600.0f : 760, UI::QueltPhoneSize::IsPhone() ? 76.0f : 64});
   bar.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
-  const float foot = DeviceManager::IsMobile() ? 128 : 28;  // phones have the stick and its buttons below
   UI::ScreenPieces::Add(bar, {.rank = UI::ScreenRank::Stick,
-                              .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = 400}},
+                              .spots = {{.corner = {0.5f, 0}, .inwards = {0, 28}, .aside = 300, .up = 400}},
                               .covers = true});
   Factory::Row(bar, 14, {18, 12, 10, 10});
   CreatorUI::Icon(bar, "scan", 24, ColorRole::Accent);
@@ -132,8 +131,7 @@ void KitScanner::Build() {
   SayKeys(hint, "kit.scanner.keys");
   CreatorUI::Button(bar, "kit.scanner.scan", ButtonVariant::Primary, "scan", {this, &KitScanner::Scan}).node().name =
       "Scan";
-  CreatorUI::IconButton(bar, "Close", "close", "kit.scanner.close.tip", {this, [this] { Close(); }},
-                        ControlSize::Medium, ButtonVariant::Secondary);
+  AddWayOut("kit.scanner.close.tip");
 }
 
 void KitScanner::Opened() { at_ = Screen::Size() / 2; }

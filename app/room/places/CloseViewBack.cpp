@@ -6,23 +6,27 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/room/QueltSharedHud.h"
 #include "engine/input/Keyboard.h"
 
 using namespace Quelt::UI;
 
 CloseViewBack& CloseViewBack::Show(const Action<>& back) {
   Canvas& canvas = MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
-  auto& button = Quelt::Creator::CreatorUI::Button(canvas.node(), "closeView.back", ButtonVariant::Secondary,
-                                                   "arrow_back", back, ControlSize::Large);
-  Box& box = button.node().Need<Box>();
-  box.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 28}).SetSize({200, 52});
-  if (QueltPhoneSize::IsPhone()) {  // under the thumb, below the rail: the middle is for what one works on
-    box.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({63, 28});
-    box.SetSize({200, QueltFingerSize::Apart(canvas.node(), 52)});
-  }
-  ScreenPieces::Add(box);
+  AddTo(canvas.node(), "closeView.back", back);
   return canvas.node().Add<CloseViewBack>([&](CloseViewBack& made) { made.back_ = back; });
+}
+
+// Under the thumb on phones, and below the rail: the middle is for what one looks at.
+QueltButton& CloseViewBack::AddTo(Node& screen, std::string_view key, const Action<>& back, std::string_view tip) {
+  constexpr float FromBelow = 28, High = 52;
+  QueltButton& button = Quelt::Creator::CreatorUI::Button(screen, key, ButtonVariant::Secondary, "arrow_back", back,
+                                                          ControlSize::Large, tip);
+  Box& box = button.node().Need<Box>();
+  box.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({QueltSharedHud::Corner(0).x, FromBelow});
+  box.SetSize({200, QueltFingerSize::Apart(screen, High)});
+  ScreenPieces::Add(box);
+  return button;
 }
 
 void CloseViewBack::OnFrame() {

@@ -20,6 +20,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/room/places/CloseViewBack.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -360,6 +361,23 @@ TEST_F(InvestigationKit, TheKeysOfTheCalculatorStandInColumnsWithWholeSigns) {
     }
     EXPECT_NEAR(at("0")[2].x, at("2")[2].x, 0.5) << "as wide as two";
     EXPECT_NEAR(at("%")[0].x, at("=")[0].x, 0.5);
+  }
+}
+
+TEST_F(InvestigationKit, OnePutsEveryToolAwayWhereOneLeavesEveryCloseView) {
+  AsPhone(stage);
+  Open(R"({"tools":["camera","scanner"]})");
+  const auto placeOf = [&](const std::string& button) { return stage.Shown(button).Get<Box>()->Corners()[0]; };
+  Node& view = CloseViewBack::Show({}).node();
+  stage.Run(0.1);
+  const Vector3 usual = placeOf("closeView.back");
+  DestroyNow(view);
+  for (const std::string tool : {"QueltKitCamera", "QueltKitScanner"}) {
+    tool == "QueltKitCamera" ? KitCamera::Open() : KitScanner::Open();
+    stage.Run(0.5);
+    EXPECT_LT(Distance(placeOf(tool + "/Close"), usual), 5) << tool << ", be it larger under the pointer";
+    stage.Click(tool + "/Close");
+    EXPECT_FALSE(KitFinder::AnyOpen()) << tool;
   }
 }
 

@@ -195,7 +195,7 @@ void WearerTest::PlayTheFirstLesson() {
   // Its own button closes the scanner, and scans nothing.
   KitScanner::Open();
   mila.Run(1);
-  PressOnPanel("QueltKitScanner/Bottom/Close");
+  PressOnPanel("QueltKitScanner/Close");
   EXPECT_FALSE(KitFinder::AnyOpen());
   ASSERT_TRUE(Focus(QueltControl::Get("Bell")->node()));
   Hold(&Controller::primary);
