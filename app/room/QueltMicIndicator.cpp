@@ -20,41 +20,7 @@ Image& Ring(QueltButton& button) {
   return ring;
 }
 
-// Shows the button for how the microphone stands.
-struct Pair final : Component {
-  Ref<QueltButton> live, muted;
-  void OnCreate() override {
-    if (auto* recorder = PhotonRecorderManager::Instance.Get()) recorder->changed.Listen(this, &Pair::Follow);
-    Follow();
-  }
-  void Follow() {
-    const auto* recorder = PhotonRecorderManager::Instance.Get();
-    const bool open = recorder && recorder->GetVoiceStatus();
-    live->node().SetActive(open);
-    muted->node().SetActive(recorder && !open);
-  }
-};
-
 }  // namespace
-
-void QueltMicIndicator::AddTo(Node& head) {
-  const auto button = [&](std::string name, char32_t glyph, std::string_view tip) -> QueltButton& {
-    QueltButton& made = Factory::IconButton(head, std::move(name), glyph, tip);
-    made.clicked.Listen(Action<>([] {
-      if (auto* recorder = PhotonRecorderManager::Instance.Get()) recorder->SwitchSoundStatus();
-    }));
-    return made;
-  };
-  QueltButton& live = button("MicMute", 0xE029, "scene.micOff.tip");
-  QueltButton& muted = button("MicUnmute", 0xE02B, "scene.micOn.tip");
-  BarWord::AddToTop(live, "scene.micOff.word", true);  // as in the bar that the window covers
-  BarWord::AddToTop(muted, "scene.micOn.word", true);
-  Build(live, muted);
-  head.Add<Pair>([&](Pair& pair) {
-    pair.live = live;
-    pair.muted = muted;
-  });
-}
 
 QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& muted) {
   Node& bar = *live.node().parent();

@@ -7,8 +7,6 @@ class QueltMicIndicator final : public Component {
  public:
   static constexpr float Ease = 9, Least = 0.25f;  // levels a second; what an open microphone shows in silence
   static QueltMicIndicator& Build(Quelt::UI::QueltButton& live, Quelt::UI::QueltButton& muted);
-  // Both of them, ready for use, for a window that covers the bar.
-  static void AddTo(Node& head);
   float level() const { return level_; }
   void OnEnable() override { Paint(); }
   void OnFrame() override;

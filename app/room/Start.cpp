@@ -4,8 +4,8 @@
 #include "app/room/InteractionsManager.h"
 #include "app/room/LeftMenuManager.h"
 #include "app/room/MainSceneUI.h"
+#include "app/room/MicInWindow.h"
 #include "app/room/PlayerNotificationManager.h"
-#include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltToolsPanel.h"
 #include "app/room/RaiseHand.h"
@@ -33,7 +33,7 @@ void StartRoom(Start& start) {
   start.Loaded(&LeftMenuManager::AddTools);
   start.Loaded(
       [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });
-  start.Loaded([] { Quelt::Creator::CreatorModal::Covers->Listen(Action<Node&>(&QueltMicIndicator::AddTo)); });
+  start.Loaded([] { Quelt::Creator::CreatorModal::Covers->Listen(Action<Node&>(&MicInWindow::AddTo)); });
   start.Loaded([] {
     Templates::Extend("PC/Player", [](Node& player) {
       player.Add<InteractionsManager>();

@@ -10,6 +10,7 @@
 #include "app/interface/panels/WholeScreen.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/Repaint.h"
+#include "app/room/MicInWindow.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
@@ -60,19 +61,6 @@ void SetRole(Label& words, TextRole role) {
   themed.Apply();
 }
 
-// Nobody begins to speak here; it comes back with the room's own bars.
-void ShowMicrophone(Node& head, bool on) {
-  for (const char* name : {"MicMute", "MicUnmute"}) {
-    Node* button = head.Child(name);
-    if (!button) continue;
-    Group& group = button->Need<Group>();
-    group.SetAlpha(on);
-    group.SetBlocksHits(on);
-    group.SetInteractable(on);
-    button->Need<LayoutSize>().SetIgnored(!on);
-  }
-}
-
 }  // namespace
 
 void EndMoment::OnCreate() { SaidLine::AreOver->Add(this, &EndMoment::IsSeen); }
@@ -111,7 +99,7 @@ void EndMoment::Enter(CreatorModal& modal) {
   plain_ = ground.sprite();
   LitStage::Paint(ground, Radius);
   card.Child("Edge")->SetActive(false);
-  ShowMicrophone(modal.head->node(), false);
+  MicInWindow::Show(modal.canvas->node(), false);  // nobody begins to speak here
   UI::Repaint(card);
 }
 
@@ -154,7 +142,7 @@ void EndMoment::Leave(CreatorModal& modal) {
   if (moment->figure_) moment->figure_->node().parent()->SetActive(false);
   if (moment->podium_) DestroyNow(moment->podium_->node());  // the next one rises anew
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
-  ShowMicrophone(modal.head->node(), true);
+  MicInWindow::Show(modal.canvas->node(), true);
   SetRole(*modal.title, TextRole::Title);
   UI::Repaint(card);
 }

@@ -61,7 +61,7 @@ const QueltPaper* SheetBelow(const Node& node) {
     const Node* above = paper->node().parent();
     paper = above ? above->Above<QueltPaper>() : nullptr;
   }
-  return paper;
+  return paper && !paper->slate ? paper : nullptr;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@ class QueltPaper final : public Component {
   static bool IsWindow(const Node& node);                // whether it lies in a light one
   static Color Legible(const Node& node, Color colour);  // one that somebody chose: as dark as paper needs it
 
+  bool slate = false;   // the program's own, on such a card: dark again
   bool window = false;  // a whole window: with a ground of its own, wells to write in, and white where one presses
 
   QueltPaper();

@@ -1,0 +1,20 @@
+#pragma once
+#include "app/interface/widgets/QueltButton.h"
+
+// The microphone while a large window hides the bars of a room. It keeps its place at the upper right of the screen, on
+// the plate that it also has while one talks with somebody. Where the window lies there, it stands in its head.
+class MicInWindow final : public Component {
+ public:
+  static void AddTo(Node& head);                  // of a window's card
+  static void Show(const Node& window, bool on);  // nobody needs it at the end of a lesson, say
+  void OnCreate() override;
+  void OnLateFrame() override;
+
+ private:
+  void Follow();
+  bool HasItsPlace() const;
+  void Move(bool toItsPlace);
+  Ref<Node> head_;
+  Ref<Quelt::UI::QueltButton> live_, muted_;
+  bool isInPlace_ = false;
+};

@@ -1,0 +1,34 @@
+#include "app/interface/panels/CreatorUI.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/people/voice/PhotonRecorderManager.h"
+#include "engine/sound/Microphone.h"
+#include "tests/support/app/OwnSpace.h"
+
+using namespace Quelt::Creator;
+
+namespace {
+
+TEST(MicInWindowTest, TheMicrophoneStaysAtHandWhileAWindowHidesTheBars) {
+  OwnSpace space{TP()};
+  Microphones::Play("", {}, 48000);
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  space.stage.Run(0.5);
+  const auto cornerOf = [&](const char* name) { return space.stage.Shown(name).Get<Box>()->Corners()[2]; };
+  const Vector3 usual = cornerOf("TopBar/MicUnmute");
+  for (const bool covers : {false, true}) {
+    const Own<CreatorModal> window = CreatorUI::MakeModal("Window", "", covers ? 3000 : 700, covers ? 3000 : 400);
+    window->InPlay();
+    window->Show(true);
+    space.stage.Run(1);
+    const Vector3 now = cornerOf("Microphone/MicUnmute"), card = window->card->Corners()[2];
+    EXPECT_EQ(Distance(now, usual) < 2, !covers) << "in its place";
+    EXPECT_EQ(now.x < card.x && now.y < card.y, covers) << "in the window's head";
+    space.stage.Click("Microphone/MicUnmute");
+    EXPECT_TRUE(PhotonRecorderManager::Instance->GetVoiceStatus());
+    space.stage.Click("Microphone/MicMute");
+    EXPECT_FALSE(PhotonRecorderManager::Instance->GetVoiceStatus());
+  }
+}
+
+}  // namespace
