@@ -10,6 +10,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/hub/QueltSessions.h"
@@ -68,7 +69,8 @@ void KitCalculator::OpenOverWindow() {
   Canvas& canvas = CreatorUI::Canvas("QueltKitCalculator", OverWindows);
   canvas.node().Add<UI::QueltPaper>().window = true;  // as the notebook below it
   Box& card = CreatorUI::Card(canvas, "Card", ColorRole::Background, 18, UI::QueltPhoneSize::IsPhone() ? 10 : 16, 10);
-  card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0}).SetSizeDelta({320, 100});
+  card.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetAnchoredPosition({-32, 0});
+  card.SetSizeDelta({UI::QueltPhoneSize::IsPhone() ? 400.0f : 320.0f, 100});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   if (DeviceManager::IsMobile()) {
     constexpr float Top = 98;  // over all of the map, not half of it
@@ -90,7 +92,10 @@ void KitCalculator::Build(Node& parent) {
   // On a small screen it still fits below the map, and on a phone above the stick.
   const bool narrow = parent.Above<::Canvas>()->Root().node().Get<Box>()->width() < UI::QueltUiScale::Narrow;
   const bool phone = UI::QueltPhoneSize::IsPhone(), tight = DeviceManager::IsMobile() || narrow;
-  const float keyHeight = phone ? 62 : DeviceManager::IsMobile() ? 46 : narrow ? 38 : 48;
+  const float keyHeight = phone                       ? UI::QueltFingerSize::Apart(parent, 68 + KeyGap) - KeyGap
+                          : DeviceManager::IsMobile() ? 46
+                          : narrow                    ? 38
+                                                      : 48;
   Node& body = CreatorUI::Column(parent, "Calculator", tight ? 6 : 10).node();
   body.Add<Group>();
   // On phones, keys for fingers need the room of the heading.
@@ -108,11 +113,11 @@ void KitCalculator::Build(Node& parent) {
     line->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Right, AlignY::Middle);
 
   const std::string comma(1, Comma());
-  for (const std::initializer_list<std::string> line : {std::initializer_list<std::string>{"C", "back", "÷", "×"},
-                                                        {"7", "8", "9", "−"},
-                                                        {"4", "5", "6", "+"},
-                                                        {"1", "2", "3", "="},
-                                                        {"0", comma, "%"}}) {
+  // Above the stick of a phone, there is room for four rows of keys that a finger hits.
+  const std::vector<std::vector<std::string>> usual{
+      {"C", "back", "÷", "×"}, {"7", "8", "9", "−"}, {"4", "5", "6", "+"}, {"1", "2", "3", "="}, {"0", comma, "%"}},
+      low{{"7", "8", "9", "÷", "C"}, {"4", "5", "6", "×", "back"}, {"1", "2", "3", "−", "%"}, {"0", comma, "+", "="}};
+  for (const std::vector<std::string>& line : phone ? low : usual) {
     Box& row = CreatorUI::Row(body, "Keys", KeyGap, keyHeight);
     row.node().Get<RowLayout>()->SetExpand(true, false);
     for (const std::string& key : line) BuildKey(row, key, phone ? keyHeight : std::min(keyHeight, 44.0f));

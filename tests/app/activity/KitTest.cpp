@@ -349,8 +349,11 @@ TEST_F(InvestigationKit, TheKeysOfTheCalculatorStandInColumnsWithWholeSigns) {
     KitCalculator::Open();
     stage.Run(0.5);
     const auto at = [&](const std::string& key) { return stage.Shown("Key_" + key).Get<Box>()->Corners(); };
-    const std::array<std::string, 4> columns[]{
-        {"C", "7", "4", "1"}, {"back", "8", "5", "2"}, {"÷", "9", "6", "3"}, {"×", "−", "+", "="}};
+    using Columns = std::vector<std::vector<std::string>>;
+    const Columns columns =
+        phone
+            ? Columns{{"7", "4", "1"}, {"8", "5", "2"}, {"9", "6", "3"}, {"÷", "×", "−", "+"}, {"C", "back", "%", "="}}
+            : Columns{{"C", "7", "4", "1"}, {"back", "8", "5", "2"}, {"÷", "9", "6", "3"}, {"×", "−", "+", "="}};
     for (const auto& keys : columns) {
       for (const std::string& key : keys) {
         EXPECT_NEAR(at(key)[0].x, at(keys[0])[0].x, 0.5) << key;
@@ -361,6 +364,8 @@ TEST_F(InvestigationKit, TheKeysOfTheCalculatorStandInColumnsWithWholeSigns) {
     }
     EXPECT_NEAR(at("0")[2].x, at("2")[2].x, 0.5) << "as wide as two";
     EXPECT_NEAR(at("%")[0].x, at("=")[0].x, 0.5);
+    const float apart = at("7")[0].y - at("4")[0].y;
+    if (phone) EXPECT_GE(apart, 0.1f * Screen::Size().y) << "for fingers: 7 mm";
   }
 }
 
