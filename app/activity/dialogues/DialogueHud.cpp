@@ -17,6 +17,8 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/moving/GoBeside.h"
@@ -239,12 +241,16 @@ void DialogueHud::ShowTools() {
   tools_ = row.node();
   if (DeviceManager::IsMobile()) {
     row.node().SetIndex(0);
+    row.node().Get<RowLayout>()->SetPadding({0, 0, 0, 6});  // off the card
     CreatorUI::Spring(row);
   } else {
     Factory::Size(row, -1, -1, 0);
   }
-  const auto add = [&](const char* name, const char* icon, const char* tip, Action<> press) -> QueltButton& {
-    return CreatorUI::IconButton(row, name, icon, tip, press, ControlSize::Small, ButtonVariant::Secondary);
+  const float finger = UI::QueltFingerSize::Apart(row.node(), 0) / UI::QueltPhoneSize::OfPlates(row.node());
+  const auto add = [&](const char* name, const char* icon, const char* tip, Action<> press) {
+    QueltButton& button =
+        CreatorUI::IconButton(row, name, icon, tip, press, ControlSize::Small, ButtonVariant::Secondary);
+    if (finger > 0) Factory::Size(button, finger, finger);
   };
   if (settings.showHistory) {
     add("History", "forum", "dialogues.play.history.tip", {this, [this] {
@@ -253,10 +259,11 @@ void DialogueHud::ShowTools() {
                                                            }});
   }
   if (const Ref<SharedRun> shared(run_->Shared()); shared && shared->MayStop()) {
-    CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop",
-                      {shared.Get(), &SharedRun::StopForAll}, ControlSize::Small, "dialogues.shared.stopAll.tip")
-        .node()
-        .name = "StopAll";
+    QueltButton& stop =
+        CreatorUI::Button(row, "dialogues.shared.stopAll", ButtonVariant::Secondary, "stop",
+                          {shared.Get(), &SharedRun::StopForAll}, ControlSize::Small, "dialogues.shared.stopAll.tip");
+    stop.node().name = "StopAll";
+    if (finger > 0) Factory::Size(stop, -1, finger);
   }
   if (run_->options.preview)
     add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
