@@ -158,6 +158,11 @@ void QuizAnswersFit::SetMost(float height) {
   if (std::abs(std::exchange(most_, height) - height) > 0.5f) Wake();
 }
 
+float QuizAnswersFit::RoomIn(const ScrollView& list) {
+  const auto* fit = list.node().Get<QuizAnswersFit>();
+  return std::min(QuizLook::AnswersCap(), fit ? fit->most_ : QuizLook::AnswersCap()) - 2 * Plain - 8;
+}
+
 void QuizAnswersFit::OnLateFrame() {
   Rest();
   auto* column = list_ && list_->content() ? list_->content()->node().Get<ColumnLayout>() : nullptr;

@@ -54,6 +54,8 @@ class QuizAnswersFit final : public Component {
   static constexpr float Plain = 8, Clear = 46;  // room below the last answer; more where the list fades out
   static QuizAnswersFit& On(ScrollView& list);
   void SetMost(float height);  // where there is less room than usual
+  // So high may be what a list of answers holds, for all of it to be seen.
+  static float RoomIn(const ScrollView& list);
   // On phones, the rows of this column share the height that the list has left: they are for thumbs.
   static void LetGrow(Box& column);
   void OnEnable() override;

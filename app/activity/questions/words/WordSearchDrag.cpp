@@ -10,13 +10,13 @@ namespace Quelt::Creator {
 
 using UI::QueltSprites;
 
-WordSearchDrag& WordSearchDrag::On(Box& box, int size, float cell, float step, Node& marks, const Color& colour) {
+WordSearchDrag& WordSearchDrag::On(Box& box, int size, Vector2 cell, Vector2 step, Node& marks, const Color& colour) {
   return box.node().Add<WordSearchDrag>([&](WordSearchDrag& made) {
     made.tinted = false;
     made.n = size;
     made.cell = cell;
     made.step = step;
-    made.span = static_cast<float>(size) * step - (step - cell);
+    made.span = step * static_cast<float>(size) - (step - cell);
     made.bar = Capsule(marks, colour);
     made.bar->node().SetActive(false);
   });
@@ -33,14 +33,17 @@ Image& WordSearchDrag::Capsule(Node& marks, const Color& colour, bool outline) {
   return image;
 }
 
-Vector2 WordSearchDrag::Centre(int x, int y, float cell, float step, float span) {
-  return {cell / 2 + static_cast<float>(x) * step - span / 2, span / 2 - static_cast<float>(y) * step - cell / 2};
+Vector2 WordSearchDrag::Centre(int x, int y, Vector2 cell, Vector2 step, Vector2 span) {
+  return {cell.x / 2 + static_cast<float>(x) * step.x - span.x / 2,
+          span.y / 2 - static_cast<float>(y) * step.y - cell.y / 2};
 }
 
-void WordSearchDrag::Lay(Image& capsule, int fromX, int fromY, int toX, int toY, float cell, float step, float span) {
+void WordSearchDrag::Lay(Image& capsule, int fromX, int fromY, int toX, int toY, Vector2 cell, Vector2 step,
+                         Vector2 span) {
   const Vector2 from = Centre(fromX, fromY, cell, step, span), to = Centre(toX, toY, cell, step, span);
   const Vector2 way = to - from;
-  capsule.box().SetSizeDelta({std::hypot(way.x, way.y) + cell * 0.9f, cell * 0.9f});
+  const float wide = std::min(cell.x, cell.y) * 0.9f;
+  capsule.box().SetSizeDelta({way.Length() + wide, wide});
   capsule.box().SetAnchoredPosition((from + to) / 2);
   capsule.node().SetLocalRotation(Quaternion::Euler({0, 0, std::atan2(way.y, way.x) * ToDegrees}));
 }
@@ -62,8 +65,8 @@ void WordSearchDrag::Snap(int column, int row) {
 WordSearchDrag::Place WordSearchDrag::Cell(const PointerEvent& event, bool nearest) const {
   const std::optional<Vector2> point = event.PointOn(Square());
   if (!point) return {};
-  int x = Numbers::ToInt(std::floor((point->x + span / 2) / step));
-  int y = Numbers::ToInt(std::floor((span / 2 - point->y) / step));
+  int x = Numbers::ToInt(std::floor((point->x + span.x / 2) / step.x));
+  int y = Numbers::ToInt(std::floor((span.y / 2 - point->y) / step.y));
   if (nearest) return {std::clamp(x, 0, n - 1), std::clamp(y, 0, n - 1)};
   return Has(x, y) ? Place{x, y} : Place{};
 }

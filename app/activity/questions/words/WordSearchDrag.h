@@ -15,18 +15,18 @@ class WordSearchDrag final : public Control,
                              public KeysHandler {
  public:
   int n = 0;
-  float cell = 0, step = 0, span = 0;  // sides of a cell, a cell with its gap, the whole square
-  double restsUntil = 0;               // real time
-  Action<int, int, int, int> picked;   // from, to
+  Vector2 cell, step, span;           // sizes of a cell, a cell with its gap, the whole square
+  double restsUntil = 0;              // real time
+  Action<int, int, int, int> picked;  // from, to
   Action<int, int> tapped;
   Action<int, int> pointed;  // the cell that the keys have come to
   Ref<Image> bar;
   int sx = -1, sy = -1, ex = -1, ey = -1;  // the line that is being drawn; -1: none
 
-  static WordSearchDrag& On(Box& box, int size, float cell, float step, Node& marks, const Color& colour);
+  static WordSearchDrag& On(Box& box, int size, Vector2 cell, Vector2 step, Node& marks, const Color& colour);
   static Image& Capsule(Node& marks, const Color& colour, bool outline = false);
-  static Vector2 Centre(int x, int y, float cell, float step, float span);
-  static void Lay(Image& capsule, int fromX, int fromY, int toX, int toY, float cell, float step, float span);
+  static Vector2 Centre(int x, int y, Vector2 cell, Vector2 step, Vector2 span);
+  static void Lay(Image& capsule, int fromX, int fromY, int toX, int toY, Vector2 cell, Vector2 step, Vector2 span);
 
   void Snap(int column, int row);  // the line's end, to the nearest of eight directions
 

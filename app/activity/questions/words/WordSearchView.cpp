@@ -6,6 +6,8 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
 
 // The square of letters, and the words beside it.
@@ -18,6 +20,7 @@ using UI::QueltChatWords;
 namespace {
 
 constexpr float Gap = 4;
+constexpr Vector2 Gaps{Gap, Gap};
 
 std::string Bold(const std::string& words) { return "<b>" + words + "</b>"; }
 std::string Struck(const std::string& words) { return "<s>" + words + "</s>"; }
@@ -30,9 +33,10 @@ class WordSearchView final : public Component {
   Ref<QuizPlayContext> context;
   QuizWords words;
   WordSearch::Puzzle puzzle;
-  float cell = 0;
+  Vector2 cell;
 
   void Build(Node& parent);
+  void OnLateFrame() override;
   // Their time may be up while they are asked.
   void OnDestroy() override {
     if (asked_ && !asked_.Done()) UI::QueltPopup::Close();
@@ -60,6 +64,8 @@ class WordSearchView final : public Component {
     return UI::QueltTheme::Hex(QuizLook::Highlighters[place % QuizLook::Highlighters.size()]);
   }
 
+  bool FillsCard() const { return list_ && UI::QueltPhoneSize::IsPhone() && context->Wide(); }
+  Vector2 Cell() const;
   void BuildGrid(Node& parent);
   void BuildWords(Node& parent);
   void BuildDone(Node& parent);
@@ -71,6 +77,7 @@ class WordSearchView final : public Component {
   void Tap(int x, int y);
   void Point(int x, int y);
   void Pick(int fromX, int fromY, int toX, int toY);
+  const WordSearch::Placement* Near(int fromX, int fromY, int toX, int toY) const;
   void Answer() { context->Answer(Json{{"found", found_}}); }
   Task<> Done();
 
@@ -81,17 +88,20 @@ class WordSearchView final : public Component {
   std::vector<Ref<Image>> cells_;
   Ref<Node> marks_;
   Ref<Label> count_;
+  Ref<ScrollView> list_;
+  Ref<WordSearchDrag> drag_;
   int startX_ = -1, startY_ = -1, keyX_ = -1, keyY_ = -1;
 };
 
 void WordSearchView::Build(Node& parent) {
+  list_ = Ref<ScrollView>(parent.Above<ScrollView>());
+  rows_.clear();
+  cells_.clear();
   found_ = WordSearch::Found(context->item, context->reveal ? context->given : *context->state);
   if (std::ranges::any_of(words, [&](const QuizWord& word) { return !Line(word).empty(); }))
     mode_ = WordSearch::LineUse(context->item) == WordSearch::LineOnFind ? Mode::OnFind : Mode::Clue;
 
-  const float count = static_cast<float>(puzzle.size);
-  const float room = std::min(context->Wide() ? context->width * 0.6f : context->width, QuizLook::AnswersCap() - 16);
-  cell = std::clamp(std::floor(room / count) - Gap, 24.0f, 46.0f);
+  cell = Cell();
   if (context->Wide()) {
     Box& row = CreatorUI::Row(parent, "Puzzle", 22, -1, Align::UpperLeft);
     BuildGrid(row);
@@ -104,17 +114,40 @@ void WordSearchView::Build(Node& parent) {
   for (size_t i = 0; i < words.size(); ++i) ShowWord(i);
   ShowCount();
   if (context->reveal) return;
-  context->Hint(QueltLoc::GetIn(context->language, "quiz.words.play.hint"));
-  BuildDone(parent);
+  const std::string hint = QueltLoc::GetIn(context->language, "quiz.words.play.hint");
+  if (!FillsCard()) {
+    context->Hint(hint);
+    return BuildDone(context->footer ? *context->footer : parent);
+  }
+  Node& aside = *count_->node().parent();  // below the card's list, they would take two rows of letters
+  CreatorUI::Words(aside, hint, TextRole::Caption, ColorRole::TextSecondary).SetWrap(true);
+  BuildDone(aside);
+}
+
+// On a phone, all letters are in view, and as wide as the card lets them be: a finger has to find each.
+Vector2 WordSearchView::Cell() const {
+  constexpr float Share = 0.6f, Least = 24, Most = 46, MostForFingers = 72;
+  const float count = static_cast<float>(puzzle.size), across = context->width * (context->Wide() ? Share : 1);
+  const auto each = [&](float room, float most) { return std::clamp(std::floor(room / count) - Gap, Least, most); };
+  if (FillsCard()) return {each(across, MostForFingers), each(QuizAnswersFit::RoomIn(*list_), MostForFingers)};
+  const float side = each(std::min(across, QuizLook::AnswersCap() - 16), Most);
+  return {side, side};
+}
+
+void WordSearchView::OnLateFrame() {
+  if (!FillsCard()) return Rest();
+  if (const Vector2 now = Cell(); now == cell || (drag_ && drag_->sx >= 0)) return;
+  CreatorUI::Clear(node());
+  Build(node());
 }
 
 void WordSearchView::BuildGrid(Node& parent) {
-  const float step = cell + Gap, span = step * static_cast<float>(puzzle.size) - Gap;
+  const Vector2 step = cell + Gaps, span = step * static_cast<float>(puzzle.size) - Gaps;
   Box& place = Factory::Rect(parent, "GridPlace");  // the layout stretches it, not the square
-  Factory::Size(place, span, span, 0, 0).SetMinHeight(span);
+  Factory::Size(place, span.x, span.y, 0, 0).SetMinHeight(span.y);
   Box& grid = Factory::Rect(place, "Grid");
-  grid.SetAnchors({0, 1}).SetPivot({0.5f, 0.5f}).SetSize({span, span});
-  grid.SetAnchoredPosition({span / 2, -span / 2});
+  grid.SetAnchors({0, 1}).SetPivot({0.5f, 0.5f}).SetSize(span);
+  grid.SetAnchoredPosition({span.x / 2, -span.y / 2});
   Image& area = grid.node().Add<Image>();
   area.SetColor({0, 0, 0, 0});
   area.pointerTarget = !context->reveal;
@@ -126,12 +159,12 @@ void WordSearchView::BuildGrid(Node& parent) {
   };
   Node &plates = layer("Cells"), &marks = layer("Marks"), &letters = layer("Letters");
   marks_ = marks;
-  const float size = std::clamp(Numbers::Round(cell / 2), 14.0f, 22.0f);
+  const float size = std::clamp(Numbers::Round(cell.y / 2), 14.0f, 22.0f);
   for (int y = 0; y < puzzle.size; ++y) {
     for (int x = 0; x < puzzle.size; ++x) {
       const Vector2 centre = WordSearchDrag::Centre(x, y, cell, step, span);
       Box& plate = Factory::Rect(plates, "Cell");
-      plate.SetPivot({0.5f, 0.5f}).SetAnchors({0.5f, 0.5f}).SetSizeDelta({cell, cell}).SetAnchoredPosition(centre);
+      plate.SetPivot({0.5f, 0.5f}).SetAnchors({0.5f, 0.5f}).SetSizeDelta(cell).SetAnchoredPosition(centre);
       Image& image = plate.node().Add<Image>();
       image.SetSprite(UI::QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced);
       image.pointerTarget = false;
@@ -141,11 +174,7 @@ void WordSearchView::BuildGrid(Node& parent) {
       Text::Add(letter, puzzle.At(x, y));
       ::Label& label = CreatorUI::Words(letters, letter, TextRole::BodyStrong);
       label.node().name = "Letter";
-      label.box()
-          .SetPivot({0.5f, 0.5f})
-          .SetAnchors({0.5f, 0.5f})
-          .SetSizeDelta({cell, cell})
-          .SetAnchoredPosition(centre);
+      label.box().SetPivot({0.5f, 0.5f}).SetAnchors({0.5f, 0.5f}).SetSizeDelta(cell).SetAnchoredPosition(centre);
       label.SetSize(size).SetAlign(AlignX::Center, AlignY::Middle);
       label.pointerTarget = false;
     }
@@ -153,6 +182,7 @@ void WordSearchView::BuildGrid(Node& parent) {
   if (context->reveal) return;
   WordSearchDrag& drag = WordSearchDrag::On(grid, puzzle.size, cell, step, marks,
                                             CreatorUI::Alpha(UI::QueltPaper::At(node(), ColorRole::Accent), 0.38f));
+  drag_ = drag;
   drag.restsUntil = context->opens;
   drag.picked = {this, &WordSearchView::Pick};
   drag.tapped = {this, &WordSearchView::Tap};
@@ -175,16 +205,15 @@ void WordSearchView::BuildWords(Node& parent) {
 }
 
 void WordSearchView::BuildDone(Node& parent) {
-  QueltButton& done =
-      CreatorUI::Button(context->footer ? *context->footer : parent, "quiz.play.imDone", ButtonVariant::Secondary,
-                        "flag", {this, [this] { Done().Forget(); }}, ControlSize::Large);
+  QueltButton& done = CreatorUI::Button(parent, "quiz.play.imDone", ButtonVariant::Secondary, "flag",
+                                        {this, [this] { Done().Forget(); }}, ControlSize::Large);
   done.node().name = "Confirm";
   done.restsUntil = context->opens;
 }
 
 void WordSearchView::Mark(const std::string& id, int fromX, int fromY, int toX, int toY, bool missed) {
   const Color colour = missed ? UI::QueltPaper::At(node(), ColorRole::Danger) : CreatorUI::Alpha(Tone(id), 0.45f);
-  const float step = cell + Gap, span = step * static_cast<float>(puzzle.size) - Gap;
+  const Vector2 step = cell + Gaps, span = step * static_cast<float>(puzzle.size) - Gaps;
   WordSearchDrag::Lay(WordSearchDrag::Capsule(*marks_, colour, missed), fromX, fromY, toX, toY, cell, step, span);
 }
 
@@ -262,13 +291,33 @@ void WordSearchView::Tap(int x, int y) {
   PaintCell(x, y);
 }
 
+// A finger is wider than a letter: who misses the ends of a word by one means it all the same.
+const WordSearch::Placement* WordSearchView::Near(int fromX, int fromY, int toX, int toY) const {
+  const auto beside = [](int x, int y, int otherX, int otherY) {
+    return std::abs(x - otherX) <= 1 && std::abs(y - otherY) <= 1;
+  };
+  const WordSearch::Placement* near = nullptr;
+  for (const WordSearch::Placement& at : puzzle.placements) {
+    const bool isMeant = (beside(at.x, at.y, fromX, fromY) && beside(at.EndX(), at.EndY(), toX, toY)) ||
+                         (beside(at.x, at.y, toX, toY) && beside(at.EndX(), at.EndY(), fromX, fromY));
+    if (!isMeant || Found(at.id)) continue;
+    if (near) return nullptr;  // it may be either
+    near = &at;
+  }
+  return near;
+}
+
 // The picked letters count, not their place: ART is also found within PARTY.
 void WordSearchView::Pick(int fromX, int fromY, int toX, int toY) {
   const int oldX = std::exchange(startX_, -1), oldY = std::exchange(startY_, -1);
   PaintCell(oldX, oldY);
   size_t index = 0;
   while (index < words.size() && (Found(words[index].Id()) || !Stands(words[index], fromX, fromY, toX, toY))) ++index;
-  if (index == words.size()) return;
+  if (index == words.size()) {
+    const WordSearch::Placement* near = DeviceManager::IsMobile() ? Near(fromX, fromY, toX, toY) : nullptr;
+    if (near) Pick(near->x, near->y, near->EndX(), near->EndY());
+    return;
+  }
   const std::string id = words[index].Id();
   found_.push_back(id);
   (*context->state)["found"] = found_;

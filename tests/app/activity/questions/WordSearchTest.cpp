@@ -4,6 +4,7 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/words/WordSearch.h"
 #include "app/activity/questions/words/WordSearchDrag.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/engine/Stage.h"
 
 using namespace Quelt::Creator;
@@ -142,6 +143,28 @@ TEST_F(WordSearches, AreSolvedWithTheMouseAndTheKeys) {
   const Vector2 middle = (centre(light.x, light.y) + centre(light.EndX(), light.EndY())) / 2;
   const Node& mark = *stage.Find("Marks").children()[1];  // after the one that is drawn with the mouse
   EXPECT_EQ(mark.Get<Box>()->anchoredPosition(), middle);
+}
+
+TEST_F(WordSearches, AFingerMayMissTheEndsOfAWordByOneLetter) {
+  AsPhone(stage);
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
+  screen.Add<PointerTester>();
+  Hide({"Party"});
+  auto play = Make<QuizPlayContext>();
+  play->item = QuizItem(item);
+  play->language = "en";
+  type.BuildPlayer(CreatorUI::Column(screen, "Column", 8).SetSize({900, 900}), *play);
+  stage.Run(0.4);
+  const auto& drag = *screen.Below<WordSearchDrag>();
+  const WordSearch::Placement party = *WordSearch::Make(item, "en").Of("a");
+  const auto pick = [&](int first, int last) {
+    drag.picked(party.x + first * party.dx, party.y + first * party.dy, party.x + last * party.dx,
+                party.y + last * party.dy);
+    return (*play->state)["found"].size();
+  };
+  EXPECT_EQ(pick(0, 2), 0u);
+  EXPECT_EQ(pick(1, 4), 1u);
 }
 
 TEST(WordSearchDrags, SnapToEightDirections) {
