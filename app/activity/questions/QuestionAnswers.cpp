@@ -73,6 +73,21 @@ std::vector<Node*> InOneRow(Node& parent, size_t count) {
   return slots;
 }
 
+// Whether each word has room in one of so many tiles, beside its letter and the sign that says whether it is right.
+bool FitsOneRow(Node& parent, const std::vector<std::string>& texts, float width) {
+  constexpr float Around = 2 * 14 + 38 + 14 + 24 + 14;
+  const auto count = static_cast<float>(texts.size());
+  const float room = (width - QuizLook::Gap * (count - 1)) / count - Around;
+  ::Label& probe = CreatorUI::Words(parent, "", TextRole::Button);
+  QuizLook::Words(probe, QuizLook::AnswerLetters());
+  const bool fits = std::ranges::all_of(texts, [&](const std::string& text) {
+    return std::ranges::all_of(Text::Split(text, " "),
+                               [&](const auto& word) { return probe.SetText(word).Preferred().x <= room; });
+  });
+  DestroyNow(probe.node());
+  return fits;
+}
+
 }  // namespace
 
 QueltButton& QuestionTypes::AnswerButton(Node& parent, int index, std::string_view text, QuizPlayContext& context,
@@ -154,7 +169,8 @@ std::vector<Node*> QuestionTypes::AnswerSlots(Node& parent, const QuizPlayContex
   const bool pairs = texts.size() > (context.tight ? 2 : 5) && longest <= (context.Wide() ? 64 : 28);
   const bool phone = UI::QueltPhoneSize::IsPhone() && context.Wide();
   const bool crowded = context.tight || !context.item.speaker.value_or("").empty();
-  if (phone && crowded && (texts.size() == 3 || texts.size() == 4) && longest <= OneWord)
+  if (phone && crowded && (texts.size() == 3 || texts.size() == 4) && longest <= OneWord &&
+      FitsOneRow(parent, texts, context.width))
     return InOneRow(parent, texts.size());
   const bool listed = phone && !crowded && texts.size() == 3;  // else there would be a hole, and an empty card below it
   const bool fits =
