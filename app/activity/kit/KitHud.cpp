@@ -14,6 +14,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/input/Keyboard.h"
@@ -113,10 +114,11 @@ void KitParts::AddHud() {
                             }}});
   QuizPlayer::ToolRow->Listen(Action<QuizAttempt&, Node&>([](QuizAttempt&, Node& row) {
     if (!KitWindow::CanOpen()) return;
-    CreatorUI::Button(row, "quiz.play.tablet", ButtonVariant::Secondary, "description",
-                      Action<>([] { KitWindow::Open(); }), ControlSize::Small, "quiz.play.tablet.tip")
-        .node()
-        .name = "Tablet";
+    QueltButton& button =
+        CreatorUI::Button(row, "quiz.play.tablet", ButtonVariant::Ghost, "description",
+                          Action<>([] { KitWindow::Open(); }), ControlSize::Small, "quiz.play.tablet.tip");
+    button.node().name = "Tablet";
+    UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Shared);  // no plate: the question comes first
   }));
   // For windows of features that come before the kit.
   KitTools::Has->Add([](const std::string& tool) { return QueltKit::HasTool(tool); });
