@@ -48,9 +48,10 @@ using UI::ToastKind;
 namespace {
 
 constexpr int ScreenOrder = 2540, WorldOrder = 625;
-constexpr Vector2 InWorld{560, 720};                                // units
-constexpr float Radius = 22, Margin = 18;                           // units
-constexpr float WalkedAway = 5, WalkedAwayInVr = 3.2f;              // metres
+constexpr Vector2 InWorld{560, 720};                    // units
+constexpr float Radius = 22, Margin = 18;               // units
+constexpr float FromFoot = 14;                          // of a phone: its very edge is for gestures of the phone itself
+constexpr float WalkedAway = 5, WalkedAwayInVr = 3.2f;  // metres
 constexpr double LookEvery = 0.25, LockEvery = 5, TurnEvery = 0.1;  // seconds
 
 float WidthOfWords(const Box& box) {
@@ -162,7 +163,7 @@ Node& LabCard::BuildOnScreen() {
   UI::QueltPhoneSize::On(*canvas_, {0, LeastHigh});
   Box& sheet = Factory::Panel(*canvas_, "Card", ColorRole::Surface, Radius).box();
   if (UI::QueltPhoneSize::IsPhone()) {
-    sheet.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetSize({1000, 100});
+    sheet.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, FromFoot}).SetSize({1000, 100});
     sheet.node().Add<WholeWidth>();
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
@@ -188,7 +189,7 @@ void LabCard::HugContent() {
     const float width = IsFolded() ? std::min(Layout::Preferred(*content_, 0) + 2 * Margin, most) : most;
     if (std::abs(sheet_->width() - width) > 0.5f) sheet_->SetSize(0, width);
   }
-  const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 : screen - besideSheet_;
+  const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 - FromFoot : screen - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
   if (std::abs(sheet_->height() - high) <= 0.5f) return;
   sheet_->SetSize(1, high);
@@ -197,7 +198,7 @@ void LabCard::HugContent() {
 
 float LabCard::ShareBelow() {
   if (!instance_ || !instance_->sheet_ || !UI::QueltPhoneSize::IsPhone()) return 0;
-  return instance_->sheet_->height() / instance_->canvas_->node().Get<Box>()->height();
+  return (instance_->sheet_->height() + FromFoot) / instance_->canvas_->node().Get<Box>()->height();
 }
 
 // Beside the object, at the viewer's left and a little nearer to them.
