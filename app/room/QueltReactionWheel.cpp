@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -84,7 +85,8 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
 QueltReactionWheel& QueltReactionWheel::Build(Node& parent, const std::vector<InteractionAnimation>& reactions) {
   Node& root = parent.AddHiddenChild("Reactions");
   root.Add<Box>();
-  if (!DeviceManager::IsHeadset()) {  // its veil lies over the sticks and the cards, too
+  root.Add<QueltPaper>().window = true;  // it lies on the person one plays
+  if (!DeviceManager::IsHeadset()) {     // its veil lies over the sticks and the cards, too
     Canvas& canvas = root.Add<Canvas>();
     canvas.SetOrder(ScreenPlaces::Order + 1);
     canvas.SetOwnOrder(true);
