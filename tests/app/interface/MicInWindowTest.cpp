@@ -1,4 +1,5 @@
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FitsContent.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "engine/sound/Microphone.h"
@@ -18,6 +19,7 @@ TEST(MicInWindowTest, TheMicrophoneStaysAtHandWhileAWindowHidesTheBars) {
   const Vector3 usual = cornerOf("TopBar/MicUnmute");
   for (const bool covers : {false, true}) {
     const Own<CreatorModal> window = CreatorUI::MakeModal("Window", "", covers ? 3000 : 700, covers ? 3000 : 400);
+    FitsContent::Not(*window);  // it is empty, and as high as it was made
     window->InPlay();
     window->Show(true);
     space.stage.Run(1);
@@ -26,6 +28,7 @@ TEST(MicInWindowTest, TheMicrophoneStaysAtHandWhileAWindowHidesTheBars) {
     EXPECT_EQ(now.x < card.x && now.y < card.y, covers) << "in the window's head";
     space.stage.Click("Microphone/MicUnmute");
     EXPECT_TRUE(PhotonRecorderManager::Instance->GetVoiceStatus());
+    space.stage.Run(0.6);  // or it would count as a double click
     space.stage.Click("Microphone/MicMute");
     EXPECT_FALSE(PhotonRecorderManager::Instance->GetVoiceStatus());
   }
