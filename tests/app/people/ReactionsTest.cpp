@@ -3,10 +3,13 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/room/InteractionsManager.h"
 #include "app/room/QueltReactionWheel.h"
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/RoomScreen.h"
 
@@ -95,6 +98,36 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   stage.Run(0.5);
   EXPECT_FALSE(stage.Find("JoystickCanvas/Jump").shown()) << "a thumb would jump instead of replying";
   EXPECT_TRUE(stage.Find("JoystickCanvas/Move").shown()) << "one can still walk away from a talk";
+}
+
+TEST_F(ReactionsTest, AShortTapOnAStickMeansWhatIsSeenThroughIt) {
+  Enter(DeviceManager::MOBILE);
+  stage.Run(1);
+  const Vector2 point = stage.Reach(stage.Shown("JoystickCanvas/Move")) + Vector2{30, 40};
+  int used = 0;
+  Node& thing = stage.Add("Thing");
+  thing.SetLocalPose(Camera::Main()->Through(point).At(2), {}, One * 0.3f);
+  thing.Add<Collider>().SetBox({}, One);
+  thing.Add<QueltInteractable>([&](QueltInteractable& made) {
+    made.mode = QueltInteractable::Mode::Both;
+    made.distance = 10;
+    made.first = true;
+    made.useWithOf = [](std::string& word) { word = "click"; };
+    made.Interacted.Listen(&made, [&used] { ++used; });
+  });
+  stage.Run(0.5);
+  const Vector3 stood = player->position();
+  stage.Tap(point);
+  stage.Run(0.3);
+  EXPECT_EQ(used, 1);
+  EXPECT_LT(Distance(player->position(), stood), 0.01f);
+
+  stage.Touch(point);  // this one walks
+  stage.Run(0.5);
+  stage.LiftFinger();
+  stage.Run(0.3);
+  EXPECT_EQ(used, 1);
+  EXPECT_GT(Distance(player->position(), stood), 0.2f);
 }
 
 TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
