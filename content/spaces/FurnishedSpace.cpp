@@ -7,6 +7,7 @@
 #include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "base/data/Hash.h"
+#include "content/spaces/GroundPictures.h"
 #include "content/spaces/PlanShape.h"
 #include "content/spaces/SoftLight.h"
 #include "engine/device/Texture.h"
@@ -71,6 +72,8 @@ std::string FurnishedSpace::Read(const std::string& name, FurnishedSpace& into,
     if (!plan) return "the plan of " + name + " can't be read: " + plan.why;
     into.plan_ = std::move(*plan);
     into.BuildMoving();
+    const auto isMown = [](const Json& material) { return material.value("mown", false); };
+    if (std::ranges::any_of(into.plan_["materials"], isMown)) into.lawn_ = GroundPictures::Lawn();
     for (const std::string& folder : folders) {
       if (!Files::Exists(folder + kept)) continue;
       std::optional<std::string> packed = Files::Read(folder + kept);
@@ -389,11 +392,16 @@ void FurnishedSpace::Show(Node& parent) const {
     grounds.back()->WriteFloats(texels);
   }
 
+  Own<Texture> lawn;
+  if (lawn_) lawn = Make<Texture>(*lawn_, TextureOptions{.wrap = Wrap::Repeat, .mips = true});
   std::map<std::string, Own<Material>> materials;
   const std::map<uint32_t, Vector3> fronts = Fronts();
   for (const Surface& surface : surfaces_) {
     Own<Material>& material = materials[surface.material];
-    if (!material) material = MakeMaterial(surface.material, grounds.front());
+    if (!material) {
+      material = MakeMaterial(surface.material, grounds.front());
+      if (plan_["materials"][surface.material].value("mown", false)) material->Set("_Lawn", lawn);
+    }
     Node* group = parent.Child(surface.group);
     if (!group) group = &parent.AddChild(surface.group);
     bool shadow = plan_["materials"][surface.material].value("shadow", true);

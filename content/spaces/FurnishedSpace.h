@@ -7,6 +7,7 @@
 #include "base/data/Json.h"
 #include "content/spaces/ObjectsInMesh.h"
 #include "content/spaces/SpacePlan.h"
+#include "engine/files/Pixels.h"
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 #include "engine/scene/Node.h"
@@ -121,6 +122,7 @@ class FurnishedSpace {
   };
   std::vector<Piece> moving_;
   std::vector<std::vector<SpacePlan::Surface>> shapes_;  // pieces that look the same share one
+  std::optional<Pixels> lawn_;                           // if a part of it is mown
   int groundWidth_ = 0, groundHeight_ = 0;
   std::vector<std::vector<Vector3>> grounds_;  // their light, for each arrangement
 };

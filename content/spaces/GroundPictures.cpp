@@ -85,8 +85,35 @@ Point Pavers(float x, float y) {
   return {Shade({0.62f, 0.46f, 0.38f}, tone * (0.5f + 0.5f * joint)), 0.6f * joint};
 }
 
-// A lawn without blades, as around the houses: soft patches alone.
-Point Grass(float x, float y) { return {Shade({0.60f, 0.72f, 0.38f}, 0.9f + 0.2f * Rough(x, y, 3, 2, 61)), 0}; }
+// Short blades that lie as they like, in patches with smooth grass between them. There are about `cells` of them across
+// the picture. From -1, in their shade, to 1.
+float Blades(float x, float y, int cells, int seed) {
+  constexpr float Long = 0.75f, Thick = 0.11f;  // half of a blade; in cells
+  const float patches = Smooth(Clamp01(3.2f * Rough(x, y, 6, 2, seed) - 1.1f));
+  if (patches == 0) return 0;
+  x *= static_cast<float>(cells);
+  y *= static_cast<float>(cells);
+  const int column = static_cast<int>(x), row = static_cast<int>(y);
+  float sum = 0;
+  for (int near = 0; near < 9; ++near) {
+    const int left = column + near % 3 - 1, low = row + near / 3 - 1;
+    const auto random = [&](int what) { return Random((left + cells) % cells, (low + cells) % cells, seed + what); };
+    const Vector2 way{x - static_cast<float>(left) - random(1), y - static_cast<float>(low) - random(2)};
+    const float angle = 2 * Pi * random(3), along = way.x * std::cos(angle) + way.y * std::sin(angle),
+                bend = 0.25f * along * along, aside = way.y * std::cos(angle) - way.x * std::sin(angle) - bend,
+                tip = 1 - std::abs(along) / Long;
+    if (tip <= 0) continue;
+    const float lit = Clamp01(1.6f - std::abs(aside) / (Thick * (0.4f + tip))),
+                shade = Clamp01(1.6f - std::abs(aside + 2 * Thick) / (Thick * (0.4f + tip)));
+    sum += (0.4f + 0.6f * random(4)) * (lit - 0.7f * shade) * std::min(3 * tip, 1.0f);
+  }
+  return patches * std::clamp(sum, -1.0f, 1.0f);
+}
+
+Point Grass(float x, float y) {
+  const float soft = Rough(x, y, 3, 2, 61), fine = Rough(x, y, 60, 2, 67);
+  return {Shade({0.60f, 0.72f, 0.38f}, 0.8f + 0.2f * soft + 0.04f * fine + 0.05f * Blades(x, y, 44, 71)), 0};
+}
 
 // Long, low waves: what is mirrored in steeper ones breaks into streaks.
 Point Water(float x, float y) {
@@ -103,7 +130,7 @@ struct Ground {
 };
 constexpr Ground Grounds[]{{"slab", &Slab, 0xB9B2A6, 0xDDD7CB},         {"marble", &Marble, 0xC9C3BA, 0xF1EDE6},
                            {"concrete", &Concrete, 0xA8A7A2, 0xC6C4BD}, {"pavers", &Pavers, 0xA57F68, 0xD9B296},
-                           {"grass", &Grass, 0x9CBF62, 0xABCB70},       {"water", &Water, 0x66B9C4, 0x7CC8CE},
+                           {"grass", &Grass, 0x93B85A, 0xB3D278},       {"water", &Water, 0x66B9C4, 0x7CC8CE},
                            {"studio", &Studio, 0xE4E0D9, 0xEFECE6}};
 
 const Ground& Find(std::string_view id) {
@@ -195,5 +222,23 @@ Pixels GroundPictures::Noise() {
       pixel[3] = 255;
     }
   }
+  return made;
+}
+
+Pixels GroundPictures::Lawn() {
+  constexpr int Stripes = 2;
+  constexpr float Mown = 0.035f, Grown = 0.08f, Patches = 0.22f;
+  Pixels made(Size, Size);
+  Workers::Each(Size, [&](size_t row) {
+    for (int column = 0; column < Size; ++column) {
+      const float x = (static_cast<float>(column) + 0.5f) / Size, y = (static_cast<float>(row) + 0.5f) / Size;
+      const float stripe = std::clamp(4 * std::sin(2 * Pi * Stripes * x), -1.0f, 1.0f);
+      uint8_t* pixel = made.At(column, static_cast<int>(row));
+      pixel[0] = Byte(0.5f * (1 + Mown * stripe + Grown * Blades(x, y, 36, 71)));
+      pixel[1] = Byte(0.5f * (1 + Patches * (2 * Rough(x, y, 5, 4, 61) - 1)));
+      pixel[2] = 0;
+      pixel[3] = 255;
+    }
+  });
   return made;
 }

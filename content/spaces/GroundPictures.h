@@ -13,4 +13,6 @@ struct GroundPictures {
   static GroundPictures Draw(std::string_view id);  // one that isn't known looks like "slab"
   static Color Mean(std::string_view id);           // of its colours, in linear light
   static Pixels Noise();                            // soft hills, for patches
+  // What makes a mown lawn lighter and darker: red its stripes and blades, green soft patches; a half changes nothing.
+  static Pixels Lawn();
 };

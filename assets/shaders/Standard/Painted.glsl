@@ -8,9 +8,18 @@
 #property float _Glow 0
 #property vector _GroundShare 1 1 1
 #property texture _GroundLight white
+#property texture _Lawn white
 #property state _Cull 2
 #keywords _GLOW
 #include light
+
+#if defined(HAS_Lawn) && defined(FRAGMENT)
+// Its patches are far wider than its stripes, and lie askew: nobody sees that both repeat.
+float Grass(vec2 at) {
+  vec2 askew = vec2(0.8 * at.x + 0.6 * at.y, 0.8 * at.y - 0.6 * at.x);
+  return 4.0 * texture(_Lawn, at / 4.0).r * texture(_Lawn, askew / 31.0).g;
+}
+#endif
 
 #if defined(QUICK) && !defined(_GLOW)
 // Everything but shadows and fog is computed at the corners, and gloss is left out. Those of floors and lawns lie too
@@ -56,7 +65,11 @@ vec4 Fragment() {
 #ifdef LAMPS
   if (level.g > 0.0) light += level * LampLight(placed.xyz, vec3(0.0, 1.0, 0.0));
 #endif
-  return vec4(Show(light + sunny * SunIn(inShadowMap), placed.xyz), 1.0);
+  light += sunny * SunIn(inShadowMap);
+#ifdef HAS_Lawn
+  light *= Grass(placed.xz);
+#endif
+  return vec4(Show(light, placed.xyz), 1.0);
 }
 #endif
 
@@ -78,6 +91,9 @@ vec3 Vertex() {
 #ifdef FRAGMENT
 vec4 Fragment() {
   vec3 place = placed.xyz, color = ToLight(tint * _BaseColor.rgb);
+#ifdef HAS_Lawn
+  color *= Grass(place.xz);
+#endif
 #ifdef _GLOW
   return vec4(Show(color * _Glow, place), 1.0);
 #else
