@@ -206,6 +206,7 @@ bool AngleLabels::Place(AngleLabel& label, const Camera& camera, bool mayMove) {
                                                                       .up = steps,
                                                                       .notOn = taken_,
                                                                       .orNone = true,
+                                                                      .offWords = true,
                                                                       .last = label.aside});
   if (!way) return false;
   label.aside = *way;

@@ -1,7 +1,9 @@
 #include "app/worlds/museum/LaserBeam.h"
 
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/lab/optics/AngleLabels.h"
 #include "app/lab/optics/LabBeamView.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/RefractiveSurface.h"
 #include "engine/physics/Physics.h"
@@ -31,6 +33,18 @@ void LaserBeam::OnCreate() {
   mirror_ = WorldPlan::Piece("mirror");
   target_ = WorldPlan::Piece("target");
   lines_ = LabBeamView::Build(node());
+  Quelt::UI::MeantInRoom::Asked->Listen(
+      this, [this](Quelt::UI::MeantInRoom& meant) { meant.isCloseWork |= ActiveAndEnabled() && IsWatched(); });
+}
+
+// From close by, the bench fills the picture.
+bool LaserBeam::IsWatched() const {
+  constexpr float Close = 1.6f;  // metres
+  const Node* eye = QueltViewer::Eye();
+  return eye && std::ranges::any_of(blocks, [&](const Ref<RefractiveSurface>& block) {
+           const Vector3 way = block->node().position() - eye->position();
+           return way.Length() < Close && Dot(way, eye->forward()) > 0;
+         });
 }
 
 void LaserBeam::Gather() {

@@ -23,6 +23,7 @@ class LaserBeam final : public Component {
  private:
   void Gather();
   void Show();
+  bool IsWatched() const;
   Quelt::Interactables::BeamPaths paths_;
   std::vector<Quelt::Interactables::BeamPaths::Segment> shown_;
   std::vector<Quelt::Interactables::Optic> optics_;

@@ -37,6 +37,13 @@ void RefractiveSurface::SetIndex(float index) {
   plate_->node().SetActive(true);
 }
 
+std::optional<Readable::Words> RefractiveSurface::ToRead() const {
+  if (!plate_ || !plate_->node().shown()) return std::nullopt;
+  const auto corner = [&](float x, float y) { return plate_->node().world().Point({x, y, 0}); };
+  return Words{.corners = {corner(-0.5f, -0.5f), corner(-0.5f, 0.5f), corner(0.5f, 0.5f), corner(0.5f, -0.5f)},
+               .lines = 1};
+}
+
 Matrix4 RefractiveSurface::Pose() const {
   return node().world() * Matrix4::Pose(middle, Quaternion::Around(Up, turned));
 }

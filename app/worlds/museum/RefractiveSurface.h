@@ -1,12 +1,13 @@
 #pragma once
 #include "app/lab/optics/OpticShape.h"
+#include "app/people/pointing/Readable.h"
 #include "engine/scene/Node.h"
 
 class ElementText;
 class MeshRenderer;
 
 // A block that bends the laser's light. A label above it says how strongly.
-class RefractiveSurface final : public Component {
+class RefractiveSurface final : public Component, public Readable {
  public:
   static constexpr std::array<float, 4> possibleIndexes{1.333f, 1.517f, 1.655f, 2.417f};  // water, glasses, diamond
   float refractiveIndex = 1.5f;
@@ -17,6 +18,7 @@ class RefractiveSurface final : public Component {
   void SetIndex(float index);
   Matrix4 Pose() const;  // of its form
   void OnCreate() override;
+  std::optional<Words> ToRead() const override;
 
  private:
   Ref<ElementText> tmp_;
