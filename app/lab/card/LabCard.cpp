@@ -179,7 +179,8 @@ Node& LabCard::BuildOnScreen() {
   return sheet.node();
 }
 
-// As large as what it holds, as far as there is room: of a phone it takes no more than the lower half.
+// As large as what it holds, as far as there is room: of a phone it takes no more than the lower half. Folded, it
+// stands beside the stick with which one looks at the thing from all sides.
 void LabCard::HugContent() {
   if (!sheet_) return;
   const auto [wide, screen] = canvas_->node().Get<Box>()->size();
@@ -188,6 +189,10 @@ void LabCard::HugContent() {
     const float most = wide - 2 * Aside;
     const float width = IsFolded() ? std::min(Layout::Preferred(*content_, 0) + 2 * Margin, most) : most;
     if (std::abs(sheet_->width() - width) > 0.5f) sheet_->SetSize(0, width);
+    const float stick = UI::QueltPhoneSize::UnderThumbs({wide, screen}).x,
+                left = std::clamp(stick + Aside - (wide - width) / 2, 0.0f, (most - width) / 2);
+    if (const Vector2 at{-left, sheet_->anchoredPosition().y}; sheet_->anchoredPosition() != at)
+      sheet_->SetAnchoredPosition(at);
   }
   const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 - FromFoot : screen - besideSheet_;
   const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
