@@ -23,6 +23,8 @@ using People = QueltPlayers;
 
 namespace {
 
+constexpr float BoardWidth = 1400, LeastBoard = 860, EachColumn = 320;
+
 float ColumnWidth() { return UI::QueltPhoneSize::IsPhone() ? 300 : 220; }  // names stand whole, and the rest scrolls
 
 // A card in the hand: the pointer carries a copy of it to the columns.
@@ -140,7 +142,7 @@ void QueltHostView::Close() {
 }
 
 void QueltHostView::Build() {
-  modal_ = CreatorUI::MakeModal("QueltHostView", "players.host.title", 1400, 820);
+  modal_ = CreatorUI::MakeModal("QueltHostView", "players.host.title", BoardWidth, 820);
   modal_->InPlay();
   modal_->FillWindow();
   modal_->Closing.Listen(Action<>(&QueltHostView::Close));
@@ -222,6 +224,8 @@ void QueltHostView::FillColumns() {
   shuffle_->SetActive(setup.HasTeams());
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
+  const size_t groups = 1 + (OnlyTeams() ? setup.teams.size() : setup.roles.size());
+  modal_->NeedsWidth(std::clamp(EachColumn * static_cast<float>(groups), LeastBoard, BoardWidth));
   if (!setup.HasRoles() && !setup.HasTeams()) {
     CreatorUI::Hint(body, "players.host.empty");
     return;

@@ -32,6 +32,7 @@ using People = QueltPlayers;
 namespace {
 
 constexpr float PanelWidth = 1560, PanelHeight = 900, Least = 520;
+constexpr float FewRoles = 1220;  // three cards beside each other, or the page of one role
 constexpr std::array<int, 6> BagSizes{6, 9, 12, 18, 24, 0};
 constexpr std::array<int, 5> OpeningSeconds{2, 3, 4, 5, 8};
 constexpr std::array<std::string_view, 3> OpeningColours{"#000000", "#FFFFFF", "#0B1220"};
@@ -126,6 +127,7 @@ void QueltPlayerSetupPanel::Fill() {
   if (before) Destroy(before->node());
   if (heading_) DestroyNow(*heading_);
   modal_->title->node().SetActive(!Role());
+  modal_->NeedsWidth(Role() || draft_->roles.size() <= 3 ? FewRoles : PanelWidth);
   if (Role()) {
     modal_->card->SetSize(1, PanelHeight);  // at once: a page that is built while the window grows stays cut
     BuildRole(body, footer);

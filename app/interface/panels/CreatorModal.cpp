@@ -501,7 +501,11 @@ void CreatorModal::About(std::string_view name) {
   kicker->node().SetActive(!name.empty());
 }
 
-// ---- its height
+// ---- its size
+
+void CreatorModal::NeedsWidth(float width) {
+  if (card && !UI::QueltPhoneSize::IsPhone()) card->SetSize(0, width);
+}
 
 void CreatorModal::Hug(float least, float most) {
   if (!card) return;

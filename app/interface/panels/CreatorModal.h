@@ -57,6 +57,8 @@ class CreatorModal final : public Object {
   void About(std::string_view name);    // there, what people called the thing, as they wrote it
   void Hug(float least, float most);    // makes the card as high as its content, once that has been filled in
   void FillWindow();                    // the whole card to the body, which doesn't scroll
+  // For a page that needs less than the width the window was made with. On phones it has all there is.
+  void NeedsWidth(float width);
 
  private:
   friend class CreatorUI;
