@@ -54,6 +54,8 @@ PICTURE("lab-card") {
     LabCard::Open(*laser);
     SaveLabCard(mila, phone ? "phone" : "desktop");
     if (phone) continue;
+    mila.stage.Click("Fold_lab.details");
+    SaveLabCard(mila, "details");
     if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
     SaveLabCard(mila, "bottle");
   }

@@ -448,24 +448,31 @@ void LabCard::AddHazards(Node& content) {
 }
 
 void LabCard::AddRows(Node& content) {
-  // What its maker has set is told below what one can change.
-  std::vector<const LabCardPage::Row*> controls;
-  std::vector<std::string> facts;
+  std::vector<const LabCardPage::Row*> controls, facts;
   for (const LabCardPage::Row& row : shown_.rows) {
     const ParamDef* param = lab_->Def()->Param(row.param);
-    if (shown_.editing || row.mayChange || !param || param->live) {
+    if (shown_.editing || row.mayChange || !param || param->live)
       controls.push_back(&row);
-    } else if (std::string fact = LabCardPage::FactOf(*lab_, *param, row.value); !fact.empty()) {
-      facts.push_back(std::move(fact));
-    }
+    else if (LabCardPage::IsFact(*lab_, *param, row.value))
+      facts.push_back(&row);
   }
   if (!controls.empty()) AddControls(content, controls);
-  if (facts.empty()) return;
-  CreatorUI::Words(content, Text::Join(facts, "  ·  "), TextRole::BodySmall, ColorRole::TextSecondary)
-      .SetTags(false)
-      .SetWrap(true)
-      .node()
-      .name = "Facts";
+  if (!facts.empty()) AddFacts(content, facts);
+}
+
+// What its maker has set, for whoever wants to know: smaller than what one can change, and folded away.
+void LabCard::AddFacts(Node& content, const std::vector<const LabCardPage::Row*>& rows) {
+  Box& details = CreatorUI::Foldout(content, "lab.details", "lab.details", 4);
+  for (const LabCardPage::Row* row : rows) {
+    const ParamDef& param = *lab_->Def()->Param(row->param);
+    Box& line = CreatorUI::Row(details, row->param, 12, 24);
+    Label& name = CreatorUI::Label(line, param.LabelKey(lab_->kind), TextRole::BodySmall, ColorRole::TextSecondary);
+    Factory::Size(name, -1, -1, 1).SetMinWidth(0);
+    CreatorUI::Words(line, LabRows::ValueWords(*lab_, param, row->value), TextRole::BodySmall)
+        .SetTags(false)
+        .SetWrap(false)
+        .SetAlign(AlignX::Right, AlignY::Middle);
+  }
 }
 
 void LabCard::AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows) {

@@ -58,6 +58,7 @@ class LabCard final : public Component {
   void AddDeed(Node& parent, const LabCardPage::Deed& deed);
   void AddRows(Node& content);
   void AddControls(Node& content, const std::vector<const LabCardPage::Row*>& rows);
+  void AddFacts(Node& content, const std::vector<const LabCardPage::Row*>& rows);
   void AddControl(Node& parent, const LabCardPage::Row& row);
   void Act(const std::string& action);
   void Set(const std::string& param, const Json& value);

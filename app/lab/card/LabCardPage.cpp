@@ -58,11 +58,9 @@ bool Seen(const LabObject& lab, const ParamDef& param, bool editing) {
 
 }  // namespace
 
-std::string LabCardPage::FactOf(const LabObject& lab, const ParamDef& param, const Json& value) {
-  const std::string name = QueltLoc::Get(param.LabelKey(lab.kind)), words = LabRows::ValueWords(lab, param, value);
-  if (param.type == ParamType::Bool) return value == true ? name : "";
-  if (param.type == ParamType::Substance && words == lab.Shown()) return {};
-  return QueltLoc::Get("common.labelValue", {name, words});
+bool LabCardPage::IsFact(const LabObject& lab, const ParamDef& param, const Json& value) {
+  if (param.type == ParamType::Bool) return value == true;
+  return param.type != ParamType::Substance || LabRows::ValueWords(lab, param, value) != lab.Shown();
 }
 
 std::string LabCardPage::HolderOf(const LabObject& lab) {

@@ -29,8 +29,8 @@ struct LabCardPage {
   static std::string HolderOf(const LabObject& lab);  // who uses it; "?" for somebody who isn't known here
   static std::vector<ILabReadout::Reading> ReadingsOf(const LabObject& lab);
   static std::string ContentsOf(const LabObject& lab);
-  // What a setting tells learners, such as "Never runs empty"; nothing if that is no more than the name says.
-  static std::string FactOf(const LabObject& lab, const ParamDef& param, const Json& value);
+  // Whether a setting tells learners anything: what the thing isn't, and what its name says, needs no row.
+  static bool IsFact(const LabObject& lab, const ParamDef& param, const Json& value);
 };
 
 }  // namespace Quelt::Interactables

@@ -194,6 +194,20 @@ TEST_F(LabCardTest, OnATabletItStandsBesideTheThing) {
   EXPECT_LT(corners[2].x, 1280);
 }
 
+TEST_F(LabCardTest, WhatLearnersCantChangeIsFoldedAway) {
+  Open();
+  LabObject& laser = Put("laser", {0, 0, 2});
+  OnlyPlay();
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  const Node& card = stage.Shown("QueltLabCard/Card");
+  const Node* bounces = card.Find("bounces");
+  ASSERT_TRUE(bounces);
+  EXPECT_FALSE(bounces->shown());
+  stage.Click("Fold_lab.details");
+  EXPECT_TRUE(bounces->shown());
+}
+
 TEST_F(LabCardTest, WhoOnlyLooksOnChangesNothing) {
   Open();
   LabObject& lab = PutProbe("laser");
