@@ -265,8 +265,8 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
   struct Row {
     const QuizItem* item;
     int answers = 0, right = 0;
-    bool graded = false;
-    float Share() const { return graded && answers ? static_cast<float>(right) / static_cast<float>(answers) : -1; }
+    bool graded = false, given = false;  // where all passed it over or ran out of time, nobody knows how hard it is
+    float Share() const { return graded && given ? static_cast<float>(right) / static_cast<float>(answers) : -1; }
   };
   std::vector<Row> rows;
   for (const QuizItem* item : quiz_->Questions()) {
@@ -277,6 +277,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
       if (answer == attempt.answers.end()) continue;
       const Json& data = (*answer)->data();
       ++row.answers;
+      row.given = row.given || !PartOf(data, "answer").is_null();
       row.right += history_.Right(attempt, **answer).value_or(true) && IntOf(data, "tries", 1) < 2;  // at the first try
     }
     rows.push_back(row);
@@ -286,7 +287,7 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
     if (row.Share() >= 0 && (!hardest || row.Share() < hardest->Share())) hardest = &row;
   }
   if (!quiz_->Item(picked_)) {
-    const auto answered = std::ranges::find_if(rows, [](const Row& row) { return row.answers > 0; });
+    const auto answered = std::ranges::find_if(rows, &Row::given);
     picked_ = hardest                  ? hardest->item->id
               : answered != rows.end() ? answered->item->id
               : rows.empty()           ? std::string()
@@ -323,9 +324,9 @@ void QuizResults::DrawQuestions(Node& column, const Attempts& attempts) {
       const Color warning = CreatorUI::C(ColorRole::Warning);
       CreatorUI::Pill(node, QueltLoc::Get("quiz.results.hardest"), warning.WithAlpha(0.2f), warning);
     }
-    const std::string words = !row.answers ? QueltLoc::Get("quiz.results.noAnswers")
-                              : share < 0  ? QueltLoc::Plural("quiz.results.answers", row.answers, {row.answers})
-                                           : QueltNumbers::Percent(share);
+    const std::string words = !row.given  ? QueltLoc::Get("quiz.results.noAnswers")
+                              : share < 0 ? QueltLoc::Plural("quiz.results.answers", row.answers, {row.answers})
+                                          : QueltNumbers::Percent(share);
     ::Label& value = CreatorUI::Words(node, words, TextRole::BodyStrong,
                                       share >= 0 && share < 0.5f ? ColorRole::Danger : ColorRole::TextSecondary);
     value.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
