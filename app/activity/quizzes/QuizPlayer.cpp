@@ -268,8 +268,7 @@ void QuizPlayer::KeepFoot(bool drawn) {
   }
   const float around = card.height() - body.height();
   const float most = modal_->canvas->node().Get<Box>()->height() - 2 * Margin;
-  const bool isPhone = UI::QueltPhoneSize::IsPhone(), isSingle = attempt_->plan.size() == 1 && !attempt_->Live();
-  if (height_ == 0 && isPhone && !isSingle) height_ = most;
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
   const bool asks = attempt_->Now() == QuizAttempt::Step::Asking;
   const float needs = measures ? card.height() : around + body.node().Get<ColumnLayout>()->Wants(1).preferred;
   if (measures || isPhone)  // there, answers still grow after they were drawn
