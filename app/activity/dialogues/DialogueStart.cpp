@@ -110,6 +110,7 @@ void DialogueStart::Build() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltDialogueStart", "dialogues.start.title", 1160);
     modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
+    modal_->NeedsWidth(1000);
     ClosesWithRoom(*modal_);
     const auto follow = [this](RoomPlayer&) {
       if (modal_->IsShown()) modal_->Refill({this, &DialogueStart::Fill});
@@ -128,14 +129,14 @@ void DialogueStart::Fill() {
     if (CanStart(one)) options.push_back({one.id, one.Name(), QueltOrganizer::BelongsHere(DialogueDef::Kind, one.id)});
   }
   if (!dialogue_ || options.empty()) return BuildEmpty(body, footer);
-  CreatorPick::Field(CreatorUI::LabelledRow(body, "dialogues.start.dialogue"), std::move(options), dialogue_->id,
-                     Action<const std::string&>([](const std::string& id) {
-                       if (auto chosen = QueltDialogues::Library().Known(id)) OpenOn(std::move(chosen));
-                     }));
   Box& columns = CreatorUI::Row(body, "Columns", 22, -1, Align::UpperLeft);
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 480, -1, 0);
   Factory::FillWidth(right);
+  CreatorPick::Field(CreatorUI::LabelledRow(left, "dialogues.start.dialogue", 110), std::move(options), dialogue_->id,
+                     Action<const std::string&>([](const std::string& id) {
+                       if (auto chosen = QueltDialogues::Library().Known(id)) OpenOn(std::move(chosen));
+                     }));
   BuildCast(left);
   BuildPeople(left);
   BuildRoles(left);
