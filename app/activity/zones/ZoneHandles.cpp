@@ -13,6 +13,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
 #include "app/making/panels/QueltInspectorTabs.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -120,7 +121,11 @@ void ZoneHandles::Build(QueltZone* zone) {
                            CreatorMarkers::Theme(UI::ColorRole::Warning, Yellow));
     marks_.emplace_back(mark);
   }
-  size_ = CreatorMarkers::Label(node(), "", {}, 1.3f);
+  constexpr float Letters = 1.3f;
+  size_ = CreatorMarkers::Label(node(), "", {}, Letters);
+  auto& billboard = *size_->node().Above<CreatorBillboard>();
+  billboard.letters = Letters / 10;
+  billboard.ofMakers = true;
   size_->SetVisible(false);
 }
 

@@ -43,6 +43,14 @@ float LettersInRoom::HeightAt(const Camera& eye, Vector3 place) {
   return MetresFor(share, eye, depth);
 }
 
+float LettersInRoom::OfNamesAt(const Camera& eye, Vector3 place) {
+  constexpr float Usual = 15.0f / 900, OnTablet = 18.0f / 900;  // of the picture's height
+  const float share = QueltPhoneSize::IsPhone()   ? QueltPhoneSize::LeastLetters
+                      : DeviceManager::IsMobile() ? OnTablet
+                                                  : Usual;
+  return MetresFor(share, eye, DepthOf(eye, place));
+}
+
 float LettersInRoom::LargestAt(const Camera& eye, Vector3 place) {
   return MetresFor(OnThisScreen().most, eye, DepthOf(eye, place));
 }

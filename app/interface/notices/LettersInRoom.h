@@ -12,6 +12,8 @@ class LettersInRoom {
   static constexpr float Farthest = 9;  // metres
   // How high letters at a place have to be, in metres. Near ones are a little larger.
   static float HeightAt(const Camera& eye, Vector3 place);
+  // For who builds, the names of things are all as large, from everywhere.
+  static float OfNamesAt(const Camera& eye, Vector3 place);
   static float LargestAt(const Camera& eye, Vector3 place);  // as high as near ones
   // How many times larger words have to be that stand there with letters of this height, in metres, so that whoever
   // uses what they are about can read them: at least 1, and no more than a few metres away. They may lie: `up` is the

@@ -45,9 +45,9 @@ struct ChosenThing {
 };
 
 // Half a name can't be read. One that something hides in part is drawn before that, and one that lies half behind a bar
-// or a panel isn't drawn at all, nor one behind a wall or a fence. Where an arrow, a handle or a nearer name would lie
-// on it, it stands above that, or is gone until there is room for it. Where many things stand close together, only the
-// nearest ones say their names, and those that somebody has chosen or points at.
+// or a panel isn't drawn at all, nor one behind a wall or a fence. Where an arrow or a handle would lie on it, it
+// stands above that. Where names would meet, one sees that of the chosen thing, or the one at which somebody points, or
+// else the nearest.
 class WholeName final : public Component {
  public:
   void OnLateFrame() override {
@@ -73,14 +73,15 @@ class WholeName final : public Component {
     std::optional<Rect> area = isSeen_ && text.Visible() ? Area(*eye) : std::nullopt;
     if (area && lift_ != wanted_) area->y += (wanted_ - lift_) * Unit(*eye);
     // Who has made way for another one does so until they are clearly nearer: the two don't change places all the time.
-    const bool hasMadeWay = wanted_ > 0 || !hasRoom_;
-    const float away = Distance(eye->node().position(), node().position()) + (hasMadeWay ? Sway : 0);
-    place_.Stand(area.value_or(Rect()), isChosen_ ? 0 : away);
+    const float away = Distance(eye->node().position(), node().position()) + (hasRoom_ ? 0 : Sway);
+    constexpr float First = 0, Second = 0.01f;  // metres: nothing is as near
+    place_.Stand(area.value_or(Rect()), isChosen_ ? First : isPointedAt_ ? Second : away);
   }
   Ref<Image> plate;
 
  private:
   static constexpr float Still = 0.002f, Sway = 0.4f;  // metres
+  static constexpr float Air = 0.25f;                  // around it, of its height
 
   void FitPlate(Label& words) {
     const float letters = words.format().size;
@@ -116,50 +117,32 @@ class WholeName final : public Component {
   }
 
   void FindPlace(const Camera& eye) {
-    constexpr float OverHandles = 0.3f,
-                    OverNames = 0.12f;  // of the picture's height: farther up, it would name nothing
-    static std::vector<Rect> taken;     // its room serves the next look
-    taken = UI::WordsInRoom::Handles();
-    const size_t handles = taken.size();
-    if (!DeviceManager::IsHeadset()) place_.AddTaken(taken);
-    const float unit = Unit(eye);
-    std::optional<Rect> name = taken.empty() || unit <= 0 ? std::nullopt : Area(eye);
+    constexpr float OverHandles = 0.3f;       // of the picture's height: farther up, it would name nothing
+    static std::vector<Rect> handles, names;  // their room serves the next look
+    handles = UI::WordsInRoom::Handles();
+    names.clear();
+    if (!DeviceManager::IsHeadset()) place_.AddTaken(names);
+    const float unit = Unit(eye);  // none from above
+    std::optional<Rect> name = Area(eye);
     wanted_ = 0;
     hasRoom_ = true;
     const ChosenThing& chosen = ChosenThing::Now(eye);
     isChosen_ = chosen.thing && node().IsBelow(chosen.thing->node());
-    if (chosen.thing && chosen.area.width > 0 && !isChosen_) {
-      const std::optional<Rect> here = Area(eye);
-      hasRoom_ = !here || !Overlap(chosen.area, *here);
-    }
-    if (!name || !hasRoom_) return;
+    isPointedAt_ = name && IsPointedAt(eye, *name);
+    if (!name) return;
     name->y -= unit * lift_;
-    if (!isChosen_ && IsCrowded(*name, std::span(taken).subspan(handles)) && !IsPointedAt(eye, *name)) {
-      hasRoom_ = false;
-      return;
-    }
-    const bool isHeld = Meets(*name, std::span(taken).first(handles));
-    const float up = WayUp(*name, taken);
-    if (up <= (isHeld ? OverHandles : OverNames) * eye.Area().height)
-      wanted_ = up / unit;
-    else
-      hasRoom_ = !Meets(*name, std::span(taken).subspan(handles));
-  }
-  static bool IsCrowded(const Rect& name, std::span<const Rect> names) {
-    constexpr int Many = 3;
-    constexpr float Near = 4;  // heights of a name
-    const float around = Near * name.height;
-    const Rect area{name.x - around, name.y - around, name.width + 2 * around, name.height + 2 * around};
-    return std::ranges::count_if(names, [&](const Rect& one) { return Overlap(one, area); }) >= Many;
+    const float up = unit > 0 ? WayUp(*name, handles) : 0;
+    if (up > 0 && up <= OverHandles * eye.Area().height) wanted_ = up / unit;
+    const float air = Air * name->height;
+    const Rect around{name->x - air, name->y + unit * wanted_ - air, name->width + 2 * air, name->height + 2 * air};
+    const auto lies = [&](const Rect& one) { return Overlap(one, around); };
+    hasRoom_ = std::ranges::none_of(names, lies) && (isChosen_ || chosen.area.width <= 0 || !lies(chosen.area));
   }
   // Or at what it names, which is below it.
   static bool IsPointedAt(const Camera& eye, const Rect& name) {
     constexpr float Below = 4;  // of its heights
     return UI::LettersInRoom::ArePointedAt(
         eye, {name.x, name.y - Below * name.height, name.width, (1 + Below) * name.height});
-  }
-  static bool Meets(const Rect& name, std::span<const Rect> taken) {
-    return std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(one, name); });
   }
   // In pixels, from where it would stand alone.
   static float WayUp(Rect name, std::span<const Rect> taken) {
@@ -177,7 +160,7 @@ class WholeName final : public Component {
   std::string words_;            // for which its plate is made
   Vector2 half_;                 // of its size
   float lift_ = 0, wanted_ = 0;  // metres, but for what the billboard shrinks
-  bool hasRoom_ = true, isSeen_ = true, isChosen_ = false;
+  bool hasRoom_ = true, isSeen_ = true, isChosen_ = false, isPointedAt_ = false;
   UI::RoomLabel place_{UI::RoomLabel::Rank::Mark};
 };
 
@@ -241,6 +224,7 @@ ElementText& CreatorMarkers::Name(Node& parent, std::string_view words, Vector3 
   ElementText& name = Label(parent, words, at, size);
   auto& billboard = *name.node().Above<CreatorBillboard>();
   billboard.letters = size / 10;  // metres
+  billboard.ofMakers = true;
   billboard.fullFrom = 3.8f * size;
   name.node().Add<UI::QueltPaper>();
   name.SetColor(UI::QueltPaper::At(name.node(), UI::ColorRole::TextPrimary));

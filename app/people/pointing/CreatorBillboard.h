@@ -16,6 +16,7 @@ class CreatorBillboard final : public Component {
   // How high its letters, or what is as large as they should be, are in its units: then it has the size of words in the
   // room, and is smaller only where these would say nothing any more.
   float letters = 0;
+  bool ofMakers = false;    // all such words are as large, from everywhere
   float fullFrom = 0;       // metres, in headsets: nearer than that it shrinks
   bool outOfFilms = false;  // a canvas that only players need: no post cuts it, and behind a wall it is gone
   void OnLateFrame() override {
@@ -53,7 +54,9 @@ class CreatorBillboard final : public Component {
     using UI::LettersInRoom;
     const float nearer = std::min(LettersInRoom::Farthest / away.Length(), 1.0f);
     const float around = node().parent() ? node().parent()->worldScale().y : 1;
-    const float size = LettersInRoom::HeightAt(eye, eye.node().position() + away * nearer) / (letters * around);
+    const float high = ofMakers ? LettersInRoom::OfNamesAt(eye, node().position())
+                                : LettersInRoom::HeightAt(eye, eye.node().position() + away * nearer);
+    const float size = high / (letters * around);
     if (std::abs(size - node().localScale().y) > 1e-4f * size) node().SetLocalScale(One * size);
   }
 

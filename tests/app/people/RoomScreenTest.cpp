@@ -297,25 +297,29 @@ TEST_F(RoomScreenTest, NamesHaveOneSizeAndAreWholeOrGone) {
   EXPECT_TRUE(isSeen(14)) << "one points at them";
 }
 
-TEST_F(RoomScreenTest, NamesOfThingsBehindEachOtherCanAllBeReadOrAreGone) {
+TEST_F(RoomScreenTest, NamesOfThingsAreAllAsLargeAndWhereTheyMeetOneSeesThatAtWhichSomebodyPoints) {
   Open();
   const Camera& eye = *Camera::Main();
-  const Ray way = eye.Through(Screen::Size() / 2);
-  std::vector<const ElementText*> names;
-  for (int i = 0; i < 9; ++i) {
+  const auto add = [&](Vector2 share, float away) {
     Node& thing = stage.Add("Thing");
-    thing.SetPosition(way.At(4 + 0.2f * static_cast<float>(i)));
-    names.push_back(&Quelt::Creator::CreatorMarkers::Name(thing, "Apples and pears", {}, 2));
-  }
-  stage.Run(1.5);
-  const auto heightOf = [&](const ElementText& name, float up) {  // on the screen; up: in heights of its letters
-    return eye.ToScreen(name.node().position() + eye.node().rotation() * Up * (up * name.Size().y)).y;
+    thing.SetPosition(eye.Through(Screen::Size() * share).At(away));
+    return &Quelt::Creator::CreatorMarkers::Name(thing, "Apples and pears", {}, 2);
   };
-  EXPECT_NEAR(heightOf(*names[0], 0), Screen::Size().y / 2, 1) << "the nearest one stays with its thing";
-  EXPECT_TRUE(names[2]->Visible());
-  EXPECT_FALSE(names.back()->Visible()) << "so far above its thing, it would name nothing";
-  for (size_t i = 1; i < names.size() && names[i]->Visible(); ++i)
-    EXPECT_GE(heightOf(*names[i], -0.5f), heightOf(*names[i - 1], 0.5f)) << i;
+  const ElementText *near = add({0.5f, 0.5f}, 4), *behind = add({0.56f, 0.5f}, 6), *alone = add({0.5f, 0.7f}, 14);
+  stage.MoveMouse({5, 5});
+  stage.Run(1.5);
+  EXPECT_TRUE(near->Visible() && alone->Visible());
+  EXPECT_FALSE(behind->Visible());
+  const auto heightOf = [&](const ElementText& name) {
+    const Vector3 at = name.node().position();
+    return eye.ToScreen(at + eye.node().rotation() * Up * name.Size().y).y - eye.ToScreen(at).y;
+  };
+  EXPECT_NEAR(heightOf(*near), heightOf(*alone), 0.5f);
+  const Vector3 end = eye.ToScreen(behind->node().world().Point({0.45f * behind->label->Preferred().x, 0, 0}));
+  stage.MoveMouse({end.x, end.y});
+  stage.Run(1);
+  EXPECT_TRUE(behind->Visible());
+  EXPECT_FALSE(near->Visible());
 }
 
 TEST_F(RoomScreenTest, WhoIsHiddenBeforeTheViewHasNoName) {
