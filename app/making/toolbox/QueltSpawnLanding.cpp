@@ -51,11 +51,9 @@ float TurnToMaker(const Node& thing, Vector3 place) {
   return face && eye ? QuarterTurn(face->rotation() * -Forward, eye->position() - place) : 0;
 }
 
-// Large things stand further away, so that one sees all of them.
 Vector3 InFullView(Vector3 place, Vector3 size) {
-  constexpr float Usual = 1, Tall = 2;  // metres
   const Node* eye = QueltViewer::Eye();
-  const float back = std::max(std::max(size.x, size.z) - Usual, 0.0f) / 2 + std::max(size.y - Tall, 0.0f) * 1.5f;
+  const float back = RoomyFloor::BackFor(size);
   return eye && back > 0 ? CreatorEdit::Floor(place + HeadingOf(place - eye->position()) * back) : place;
 }
 

@@ -83,6 +83,23 @@ bool MeetsWalls(Vector3 place, Vector3 size, float heading, const Node* own) {
   });
 }
 
+// What one sees of the building may have no body: no thing stands in that either.
+bool MeetsFurniture(Vector3 place, Vector3 size, float heading, const Node* own) {
+  constexpr float OverFloor = 0.12f, Lowest = 0.8f, Highest = 1.9f, Step = 0.45f;  // metres
+  const float high = std::clamp(size.y, Lowest, Highest);
+  const Quaternion turn = Quaternion::Around(Up, heading);
+  const auto skips = [own](const Node& node) { return own && node.IsBelow(*own); };
+  const int across = static_cast<int>(std::ceil(size.x / Step)), deep = static_cast<int>(std::ceil(size.z / Step));
+  for (int i = 0; i <= across; ++i) {
+    for (int j = 0; j <= deep; ++j) {
+      const Vector3 share{static_cast<float>(i) / static_cast<float>(across) - 0.5f, 0,
+                          static_cast<float>(j) / static_cast<float>(deep) - 0.5f};
+      if (CreatorEdit::See({place + turn * (share * size) + Up * high, -Up}, high - OverFloor, skips)) return true;
+    }
+  }
+  return false;
+}
+
 // The nearest place on the same floor that fits: to both sides first, then before and behind the start.
 template <class F>
 std::optional<Vector3> Nearest(Vector3 start, Vector3 away, F fits) {
@@ -112,6 +129,11 @@ Bounds Moved(const Bounds& box, Vector3 by) { return {box.min + by, box.max + by
 
 }  // namespace
 
+float RoomyFloor::BackFor(Vector3 size) {
+  constexpr float Usual = 1, Tall = 2;  // metres
+  return std::max(std::max(size.x, size.z) - Usual, 0.0f) / 2 + std::max(size.y - Tall, 0.0f) * 1.5f;
+}
+
 bool RoomyFloor::IsFree(const Bounds& place, const Node* own) { return IsFreeOf(ThingsAndPeople(own), place); }
 
 namespace {
@@ -132,7 +154,7 @@ Vector3 NearestRoom(Vector3 start, Vector3 size, const Node* own, float heading,
   const Bounds filled = Filled(size + Vector3{2 * Apart, 0, 2 * Apart}, heading);
   const auto isFree = [&](Vector3 place) {
     return FlatDistance(eye->position(), place) > nearest && IsFreeOf(taken, Moved(filled, place)) &&
-           !MeetsWalls(place, size, heading, own);
+           !MeetsWalls(place, size, heading, own) && !MeetsFurniture(place, size, heading, own);
   };
   const auto isSeen = [&](Vector3 place) { return isFree(place) && RoomyFloor::IsSeen(place, size, own); };
   const auto isOff = [&](Vector3 place) {
@@ -149,11 +171,21 @@ Vector3 NearestRoom(Vector3 start, Vector3 size, const Node* own, float heading,
       .value_or(start);
 }
 
-// Whoever looks at a table means the floor there.
-CreatorEdit::Spot SpotOnFloor() {
+// Whoever looks at a table means the floor there. Who looks across a room from the height of a person means none of its
+// far ends: what is new stands near, so that one sees it well.
+CreatorEdit::Spot SpotOnFloor(Vector3 size) {
+  constexpr float Near = 3.2f, ByHeight = 2;  // metres, and for each metre over the floor
   CreatorEdit::Spot spot = CreatorEdit::NewSpot();
   const float floor = CreatorEdit::Here().place.y;
   if (RestingPlace::IsOnTable(spot.place.y, floor)) spot.place.y = floor;
+  const Node* eye = (*CreatorEdit::flying)() ? QueltViewer::Eye() : nullptr;
+  if (!eye) return spot;
+  const Vector3 from = eye->position(), way = AlongGround(spot.place - from);
+  const float farthest = std::max(Near + RoomyFloor::BackFor(size), ByHeight * (from.y - spot.place.y));
+  if (way.Length() > farthest) {
+    const Vector3 nearer = from + way.Unit() * farthest;
+    spot.place = CreatorEdit::Floor({nearer.x, spot.place.y, nearer.z});
+  }
   return spot;
 }
 
@@ -164,14 +196,14 @@ Vector3 RoomyFloor::Near(Vector3 start, Vector3 size, const Node* own, float hea
 }
 
 CreatorEdit::Spot RoomyFloor::NewSpot(Vector3 size) {
-  CreatorEdit::Spot spot = SpotOnFloor();
+  CreatorEdit::Spot spot = SpotOnFloor(size);
   spot.place = Near(spot.place, size, nullptr, spot.heading);
   return spot;
 }
 
 CreatorEdit::Spot RoomyFloor::NewPerson() {
   constexpr float Talk = 1.5f;  // metres: where one stands to talk with them
-  CreatorEdit::Spot spot = SpotOnFloor();
+  CreatorEdit::Spot spot = SpotOnFloor(Person);
   const std::vector<Bounds> areas = Placed(true, nullptr);
   spot.place = NearestRoom(spot.place, Person, nullptr, spot.heading, {areas, Talk});
   return spot;
@@ -179,7 +211,7 @@ CreatorEdit::Spot RoomyFloor::NewPerson() {
 
 CreatorEdit::Spot RoomyFloor::NewArea(Vector3 size) {
   constexpr Vector3 Middle{1, 0.1f, 1};  // metres: of which one sees at least so much
-  CreatorEdit::Spot spot = SpotOnFloor();
+  CreatorEdit::Spot spot = SpotOnFloor(size);
   const std::vector<Bounds> areas = Placed(true, nullptr);
   const Bounds filled = Filled(size, spot.heading);
   const auto fits = [&](Vector3 place) {

@@ -5,7 +5,8 @@
 // thing stands there.
 struct RoomyFloor {
   static constexpr Vector3 Person{0.7f, 1.8f, 0.7f};
-  // For what a button makes: where one looks, or two metres ahead, or the nearest free floor to that.
+  // For what a button makes: where one looks, if that isn't far away, or two metres ahead, or the nearest free floor to
+  // that.
   static Quelt::Creator::CreatorEdit::Spot NewSpot(Vector3 size = Person);
   // The same for somebody to talk to: rather where nobody who comes to them stands in an area that starts something.
   static Quelt::Creator::CreatorEdit::Spot NewPerson();
@@ -15,6 +16,7 @@ struct RoomyFloor {
   static std::optional<Vector3> Looked(Vector3 size, const Node* own = nullptr);
   // At the start or near it. What the thing meets of itself doesn't count.
   static Vector3 Near(Vector3 start, Vector3 size, const Node* own = nullptr, float heading = 0);
+  static float BackFor(Vector3 size);  // large things stand so much further away: one sees all of them
   static bool IsFree(const Bounds& place, const Node* own);  // nobody and nothing else that was placed is there
   // From side to side under no panel, and behind no wall and no other thing.
   static bool IsSeen(Vector3 place, Vector3 size, const Node* own = nullptr);

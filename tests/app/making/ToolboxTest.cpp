@@ -21,6 +21,7 @@
 #include "app/making/toolbox/QueltSpawnDrag.h"
 #include "app/making/toolbox/QueltSpawnGhost.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
+#include "app/making/toolbox/RoomyFloor.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -780,6 +781,26 @@ TEST(ToolboxOfTheStudio, NewThingsOfAKindKeepClearOfEachOtherAndOfTheFurniture) 
       const auto own = [&](const Node& part) { return part.IsBelow(thing); };
       const Ray along{thing.position() + Up * 0.6f, thing.rotation() * Right * (2 * side)};
       EXPECT_FALSE(Quelt::Creator::CreatorEdit::See(along, wide / 2, own)) << i << " stands in something";
+    }
+  }
+}
+
+TEST(ToolboxOfTheStudio, WhatButtonsMakeComesNearAndStandsInNoFurniture) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  mila.PressPencil();
+  Node& eye = Camera::Main()->node();
+  const Quaternion before = eye.rotation();
+  for (const float turned : {-15.0f, 0.0f, 15.0f}) {  // across the room, past its tables
+    eye.SetRotation(Quaternion::Around(Up, turned) * before);
+    for (const Vector3& size : {RoomyFloor::Person, Vector3{2, 1.2f, 0.3f}}) {
+      const auto [place, heading] = RoomyFloor::NewSpot(size);
+      EXPECT_LT(FlatDistance(place, eye.position()), 5.5f) << turned;
+      EXPECT_TRUE(RoomyFloor::IsSeen(place, size)) << turned;
+      for (const float side : {-0.45f, 0.0f, 0.45f}) {
+        const Vector3 part = place + Quaternion::Around(Up, heading) * Right * (side * size.x);
+        EXPECT_FALSE(Quelt::Creator::CreatorEdit::See({part + Up * 1.2f, -Up}, 1)) << turned << " " << side;
+      }
     }
   }
 }
