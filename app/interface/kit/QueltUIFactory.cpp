@@ -1,5 +1,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 
+#include "app/interface/kit/LineBetween.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -50,6 +51,7 @@ Image& QueltUIFactory::Divider(Node& parent, std::string name, bool vertical) {
   // A plain line, whatever its parent looks like.
   image.SetSprite(QueltSprites::Rounded(0)).SetMode(Image::Mode::Sliced);
   vertical ? Size(node, 1, -1, -1, 1) : Size(node, -1, 1, 1, -1);
+  if (vertical) node.Add<LineBetween>();
   return image;
 }
 

@@ -1,5 +1,6 @@
 #include "app/making/editing/EditBar.h"
 
+#include "app/interface/kit/LineBetween.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -259,6 +260,7 @@ void EditBar::Shape() {
     if (std::exchange(group, tool->group) != tool->group) {
       Image& line = Factory::Divider(*plate_, "Rule" + std::to_string(static_cast<int>(tool->group)), true);
       Factory::Size(line, Line, form_->height * 0.4f, 0, 0);
+      line.node().Get<LineBetween>()->countsGrounds = true;
     }
     AddChip(tool);
   }

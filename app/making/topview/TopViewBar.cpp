@@ -25,11 +25,7 @@ namespace {
 // From the last that one would miss to the first.
 constexpr const char* Spared[] = {"Title", "Map", "Out", "In", "CutWords", "Bar", "TurnLeft", "Grid"};
 
-void Rule(Node& row, std::string name) {
-  Image& line = Factory::Panel(row, std::move(name), ColorRole::Border, 0);
-  line.pointerTarget = false;
-  Factory::Size(line, 1, 26);
-}
+void Rule(Node& row, std::string name) { Factory::Size(Factory::Divider(row, std::move(name), true), 1, 26, -1, 0); }
 
 // Phones have no room for words.
 bool HasWords() { return !Quelt::UI::QueltPhoneSize::IsPhone() && !DeviceManager::IsHeadset(); }

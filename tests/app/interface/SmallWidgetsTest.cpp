@@ -66,6 +66,22 @@ TEST_F(SmallWidgets, AWaitingPanelIsCoveredAndGivenBack) {
   EXPECT_TRUE(group.interactable());
 }
 
+TEST_F(SmallWidgets, ALineStandsInTheMiddleOfWhatOneSeesAndNotBeforeAFilledButton) {
+  Box& row = Place("Row", {900, 50});
+  Factory::Row(row, 8);
+  const QueltButton& back = Factory::Button(row, "Back", "common.back", ButtonVariant::Ghost);
+  Box& line = Factory::Divider(row, "Line", true).box();
+  const Label& title = Factory::Text(row, "Title", TextRole::Subheading, "", "Colours");
+  Box& last = Factory::Divider(row, "Last", true).box();
+  Factory::Button(row, "Done", "common.done", ButtonVariant::Primary);
+  stage.Run(0.5);
+  const float at = line.Corners()[0].x, words = back.label->box().Corners()[2].x;
+  EXPECT_GT(at, back.node().Get<Box>()->Corners()[2].x - 8);
+  EXPECT_NEAR(at - words, title.box().Corners()[0].x - line.Corners()[2].x, 1);
+  EXPECT_FALSE(line.offstage());
+  EXPECT_TRUE(last.offstage());
+}
+
 TEST_F(SmallWidgets, ListsSayHowManyAndThatTheyAreEmpty) {
   Node& list = Place("List", {300, 300}).node();
   Node& message = Place("Nothing", {300, 30}).node();
