@@ -243,6 +243,7 @@ void QueltSceneChangesPanel::Fill() {
   listHeight_ = rows ? std::min(static_cast<float>(rows) * row + 4, Most) : LeastList;
   if (QueltPhoneSize::IsPhone()) listHeight_ = Most;
   Factory::Size(*scroll_, -1, listHeight_, 1);
+  placeAgain_ = 0;
   ShowStatus();
 }
 
@@ -342,8 +343,10 @@ void QueltSceneChangesPanel::Place() {
   float bottom = at->y - room.y + Above;
   const bool phone = DeviceManager::IsMobile();
   const float besides = card_->height() - scroll_->Get<Box>()->height();
+  const bool isAlone = RightEdge::HoldsOne() && !phone;  // it begins as high as others that stand there
+  const float most = isAlone ? room.height : listHeight_;
   const auto fitting = [&](float top) {
-    return std::clamp(room.height - top - bottom - besides, std::min(LeastList, listHeight_), listHeight_);
+    return std::clamp(room.height - top - bottom - besides, std::min(LeastList, listHeight_), most);
   };
   const float growth =
       phone ? std::clamp((room.height - PhoneTop - bottom) / (besides + fitting(PhoneTop)), 1.0f, PhoneGrowth) : 1;
@@ -355,7 +358,7 @@ void QueltSceneChangesPanel::Place() {
   // Beside a wide list it would lie on the words in the middle that say that one edits.
   constexpr float ModeHalf = 72, ModeHeight = 38;
   if (!phone && right - Width < room.width / 2 + ModeHalf) bottom += ModeHeight;
-  Factory::Size(*scroll_, -1, fitting(phone ? PhoneTop : TopBars));
+  Factory::Size(*scroll_, -1, fitting(phone ? PhoneTop : isAlone ? RightEdge::Top : TopBars));
   const float highest = std::max(Edge, room.height - card_->height() * growth - Edge);
   card_->SetAnchoredPosition({right, std::clamp(bottom, Edge, highest)});
 }
