@@ -2,6 +2,7 @@
 
 #include "app/activity/lines/DialogueLibrary.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "engine/interface/controls/DropDown.h"
 
@@ -45,9 +46,7 @@ void DialogueRow::Build(Node& parent, float labelWidth, const CharacterDef& char
     CreatorUI::IconButton(row, "NewDialogue", "add", "dialogues.new.tip", make, ControlSize::Small);
     return;
   }
-  Box& below = CreatorUI::Row(parent, "Below", 0);  // where the field above begins
-  below.node().Get<RowLayout>()->SetPadding({labelWidth + row.node().Get<RowLayout>()->spacing(), 0, 0, 0});
-  CreatorUI::Button(below, "dialogues.new", ButtonVariant::Secondary, "add", make, ControlSize::Small,
+  CreatorUI::Button(BelowField(row), "dialogues.new", ButtonVariant::Secondary, "add", make, ControlSize::Small,
                     "dialogues.new.tip")
       .node()
       .name = "NewDialogue";

@@ -6,10 +6,10 @@
 #include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
-#include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/LanguageRow.h"
@@ -315,18 +315,19 @@ void GateTab::AddTurnstile(Node& page) {
 void GateTab::AddKey(Node& page) {
   const GateBlock& block = feature()->block();
   const std::string now = block.key.value_or("");
-  CreatorLists::Dropdown(CreatorUI::LabelledRow(page, "gates.key", InspectorTab::LabelWidth, "gates.key.tip"),
-                         QueltItems::Offer("gates.key.none", now), now, {this, [this](const std::string& key) {
-                                                                           Edit(
-                                                                               [&](GateBlock& changed) {
-                                                                                 changed.key.reset();
-                                                                                 if (!key.empty()) changed.key = key;
-                                                                               },
-                                                                               true);
-                                                                         }});
-  if (now.empty()) {
-    CreatorLinks::Row(page, "", "gates.key.new", Action<>([gate = Ref(*feature())] { NewKey(gate); }), "add");
-  }
+  Box& row = CreatorUI::LabelledRow(page, "gates.key", InspectorTab::LabelWidth, "gates.key.tip");
+  CreatorLists::Dropdown(row, QueltItems::Offer("gates.key.none", now), now, {this, [this](const std::string& key) {
+                                                                                Edit(
+                                                                                    [&](GateBlock& changed) {
+                                                                                      changed.key.reset();
+                                                                                      if (!key.empty())
+                                                                                        changed.key = key;
+                                                                                    },
+                                                                                    true);
+                                                                              }});
+  if (now.empty())
+    CreatorUI::Button(BelowField(row), "gates.key.new", ButtonVariant::Secondary, "add",
+                      Action<>([gate = Ref(*feature())] { NewKey(gate); }), ControlSize::Small);
   if (!now.empty())
     CreatorUI::SwitchRow(page, "gates.key.useUp", "gates.key.useUp.hint", block.useKey,
                          {this, [this](bool on) { Edit([&](GateBlock& changed) { changed.useKey = on; }); }});
