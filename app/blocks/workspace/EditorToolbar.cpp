@@ -106,7 +106,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     gap();
   }
   sign("Load", "history", "flow.load.tip", {&SaveLoadButtons::OpenMenu});
-  sign("Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
+  toolbar.save_ = sign("Save", "save", "flow.save.tip", {&manager, &CommandsManager::Save});
   gap();
   toolbar.run_ =
       pill("Play", "flow.run", ButtonVariant::Success, "play_arrow", &CommandsManager::Execute, "flow.run.tip");
@@ -126,7 +126,9 @@ void EditorToolbar::Show() {
   stop_->SetActive(runs);
   name_->SetText(page ? page->Name : "");
   Factory::Size(*name_, std::min(name_->Preferred().x + 1, MostName * node().Get<Box>()->width()));
-  switch (CommandsManager::Instance->kept()) {
+  const CommandsManager::Kept kept = CommandsManager::Instance->kept();
+  save_->SetInteractable(kept != CommandsManager::Kept::Saved);  // else one would wonder whether one has to
+  switch (kept) {
     case CommandsManager::Kept::Saved: return saved_->Say(Studio::Saved);
     case CommandsManager::Kept::Saving: return saved_->Say(Studio::Saving);
     case CommandsManager::Kept::Failed: return saved_->Say(Studio::NotSaved);

@@ -17,6 +17,7 @@ class EditorToolbar final : public Component {
   void Show();
   void Rename();
   Ref<Node> run_, stop_;
+  Ref<Quelt::UI::QueltButton> save_;
   Ref<Label> name_;
   Ref<Quelt::Creator::StudioChip> saved_;
 };
