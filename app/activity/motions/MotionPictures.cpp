@@ -33,10 +33,10 @@ Task<bool> Enter(Own<MotionStage> stage, std::string look) {
   co_return co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), Size, Size);
 }
 
-Pixels Photograph(MotionStage& stage, const MotionPiece& piece) {
+Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<float> at) {
   Node& body = *stage.Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
-  const float time = MotionPictures::Telling(piece, *person);
+  const float time = at ? *at : MotionPictures::Telling(piece, *person);
   PoseHandler(person, body).Write(piece.At(time, *person, true));
   // Hands tell more than feet, but for who walks or bends down.
   const float hips = piece.At(time, *person, true).position.y;
@@ -77,7 +77,7 @@ Task<Own<Sprite>> MotionPictures::Of(QueltAnimations::Entry entry, std::string l
   co_return studio->made[look][key] = ::Make<Sprite>(::Make<Texture>(std::move(picture)));
 }
 
-Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry, std::string look) {
+Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry, std::string look, std::optional<float> time) {
   const auto piece = co_await MotionPiece::Load(std::move(entry));
   if (!piece) co_return Pixels();
   Sitting& sitting = studio->sittings[look];
@@ -90,7 +90,7 @@ Task<Pixels> MotionPictures::Take(QueltAnimations::Entry entry, std::string look
   while (ready && studio->frame == Clock::Frame()) co_await NextFrame();
   studio->frame = Clock::Frame();
   Pixels picture;
-  if (ready) picture = Photograph(*sitting.stage, *piece);
+  if (ready) picture = Photograph(*sitting.stage, *piece, time);
   if (--sitting.waiting == 0) studio->sittings.erase(look);  // nobody waits for another: the stage is cleared
   co_return picture;
 }

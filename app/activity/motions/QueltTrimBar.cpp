@@ -1,10 +1,12 @@
 #include "app/activity/motions/QueltTrimBar.h"
 
+#include "app/activity/motions/MotionPictures.h"
 #include "app/activity/motions/QueltMotionPreview.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Numbers.h"
+#include "engine/device/Texture.h"
 
 namespace Quelt::Creator {
 
@@ -26,6 +28,8 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
     box.SetAnchors({0, 0}, {0, 1}).SetPivot({pivot, 0.5f});
     return Ref<Box>(box);
   };
+  bar.poses_ = Factory::Rect(panel.node(), "Poses");
+  bar.poses_->Fill();
   const Color accent = CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
   bar.kept_ = add("Kept", accent.WithAlpha(0.18f), 0);
   bar.start_ = add("Start", accent, 0);
@@ -36,7 +40,27 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
   bar.length_ = std::max(length, 0.01f);
   bar.part_ = part;
   bar.AddControls(controls);
+  if (preview.entry()) bar.ShowPoses(preview.entry()).Forget();
   return bar;
+}
+
+// Side by side, each where it belongs in time.
+Task<> QueltTrimBar::ShowPoses(QueltAnimations::Entry entry) {
+  constexpr int Count = 12;
+  std::vector<Task<Pixels>> taken;  // all at once: one person stands for all of them
+  for (int i = 0; i < Count; ++i)
+    taken.push_back(MotionPictures::Take(entry, "", length_ * (static_cast<float>(i) + 0.5f) / Count));
+  for (int i = 0; i < Count; ++i) {
+    Pixels picture = co_await taken[static_cast<size_t>(i)];
+    if (Ended()) co_return;
+    if (picture.rgba.empty()) continue;
+    Box& box = Factory::Rect(*poses_, "Pose" + std::to_string(i));
+    box.SetAnchors({static_cast<float>(i) / Count, 0}, {static_cast<float>(i + 1) / Count, 1});
+    box.SetOffsetMin({}).SetOffsetMax({});
+    Image& image = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
+    image.SetKeepsAspect(true);
+    image.SetSprite(::Make<Sprite>(::Make<Texture>(std::move(picture))));
+  }
 }
 
 void QueltTrimBar::AddControls(Node& parent) {

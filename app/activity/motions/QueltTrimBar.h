@@ -1,4 +1,5 @@
 #pragma once
+#include "app/activity/motions/QueltAnimations.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/scene/Node.h"
@@ -7,8 +8,8 @@ namespace Quelt::Creator {
 
 class QueltMotionPreview;
 
-// The time of a motion as a bar: its two handles say which part is played, a click elsewhere shows that moment. Above
-// it one lets the motion pause.
+// The time of a motion as a bar on which one sees its poses: its two handles say which part is played, a click
+// elsewhere shows that moment. Above it one lets the motion pause.
 class QueltTrimBar final : public Component, public DownHandler, public DragHandler, public UpHandler {
  public:
   static constexpr float Least = 0.2f, Grip = 0.04f;  // seconds that remain; share of the length that grabs a handle
@@ -27,11 +28,12 @@ class QueltTrimBar final : public Component, public DownHandler, public DragHand
  private:
   float TimeAt(const PointerEvent& event) const;
   void AddControls(Node& parent);
+  Task<> ShowPoses(QueltAnimations::Entry entry);
   void TogglePlay();
   void ShowTimes();
   Ref<QueltButton> play_;
   Ref<::Label> time_, keeps_;
-  Ref<Box> kept_, start_, end_, now_;
+  Ref<Box> poses_, kept_, start_, end_, now_;
   Ref<QueltMotionPreview> preview_;
   Action<Part> changed_;
   float length_ = 1;
