@@ -473,6 +473,7 @@ Box& CreatorUI::Swatches(Node& parent, const std::vector<std::string>& colours, 
     ring.SetSprite(UI::QueltSprites::Circle(64)).SetColor(Alpha(shown, Text::Lower(colour) == Text::Lower(chosen)));
     const bool none = Text::Lower(colour) == "none";
     const Color fill = none ? C(ColorRole::SurfaceRaised, {0.5f, 0.5f, 0.5f, 1}) : UI::QueltTheme::Hex(colour);
+    centre(Dot(swatch, Alpha(shown, 0.35f), size).box(), size);  // a thin edge: some are as dark as their ground
     Box& dot = Dot(swatch, fill, size).box();
     centre(dot, size - 2);
     if (none) {
