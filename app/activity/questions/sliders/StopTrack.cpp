@@ -47,11 +47,16 @@ void StopTrack::Build(const std::vector<std::string>& labels) {
     dots_.push_back(dot);
   }
   for (size_t i = 0; i < labels.size(); ++i) AddLabel(labels[i], static_cast<int>(i), static_cast<int>(labels.size()));
-  handle_ = Plate(bar.node(), "Handle", 14, ColorRole::Accent);
-  handle_->box().SetPivot({0.5f, 0.5f}).SetAnchors({0, 0.5f}).SetSizeDelta({28, 28}).SetAnchoredPosition({0, 0});
-  Image& edge = Plate(handle_->node(), "Edge", 14, ColorRole::None);
-  edge.SetSprite(UI::QueltSprites::RoundedOutline(14, 2)).SetColor({1, 1, 1, 1});
-  edge.box().Fill();
+  const auto disc = [&](const char* name, ColorRole fill, Color edge, int thickness) -> Image& {
+    Image& made = Plate(bar.node(), name, 14, fill);
+    made.box().SetPivot({0.5f, 0.5f}).SetAnchors({0, 0.5f}).SetSizeDelta({28, 28}).SetAnchoredPosition({0, 0});
+    Image& ring = Plate(made.node(), "Edge", 14, ColorRole::None);
+    ring.SetSprite(UI::QueltSprites::RoundedOutline(14, thickness)).SetColor(edge);
+    ring.box().Fill();
+    return made;
+  };
+  grip_ = disc("Grip", ColorRole::Surface, UI::QueltPaper::At(node(), ColorRole::Accent), 3);
+  handle_ = disc("Handle", ColorRole::Accent, {1, 1, 1, 1}, 2);
 
   slider_ = node().Add<::Slider>([&](::Slider& slider) {
     slider.tinted = false;
@@ -83,6 +88,7 @@ void StopTrack::AddLabel(const std::string& text, int stop, int labels) {
 void StopTrack::Set(int stop, bool tell) {
   look_.at = stop;
   handle_->node().SetActive(stop >= 0);
+  grip_->node().SetActive(stop < 0 && !look_.locked);
   fill_->node().SetActive(stop >= 0);
   const ColorRole role = !look_.mark ? ColorRole::Accent : *look_.mark ? ColorRole::Success : ColorRole::Danger;
   const Color tone = UI::QueltPaper::At(node(), role);

@@ -5,7 +5,7 @@
 
 namespace Quelt::Creator {
 
-// A slider over a few named stops. Its handle only appears once one was chosen.
+// A slider over a few named stops. Until one was chosen, it has an empty ring to take hold of in place of its handle.
 class StopTrack final : public Component, public UpHandler {
  public:
   struct Look {
@@ -29,7 +29,7 @@ class StopTrack final : public Component, public UpHandler {
   Look look_;
   int count_ = 2;
   Ref<Slider> slider_;
-  Ref<Image> fill_, handle_;
+  Ref<Image> fill_, grip_, handle_;
   std::vector<Ref<Image>> dots_;
   std::vector<Ref<Label>> names_;
 };
