@@ -247,7 +247,7 @@ void SortBoard::AddChip(const QuizWord& card, const QuizWord& group) {
   if (pyramid_) chip.label->SetOverflow(Overflow::Ellipsis);
   Factory::Size(*chip.label, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);
   if (!context_->reveal) {
-    CreatorUI::Icon(chip, "undo", 18, ColorRole::TextMuted).node().name = "Back";
+    CreatorUI::Icon(chip, "undo", 30, ColorRole::TextSecondary).node().name = "Back";
     UI::QueltTooltipTarget::Explain(&chip, "quiz.sort.takeBack.tip");
     chip.clicked.Listen(Action<>(this, [this, id] { TakeBack(id); }));
     return;
