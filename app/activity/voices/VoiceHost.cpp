@@ -1,9 +1,9 @@
 #include "app/activity/voices/VoiceHost.h"
 
 #include "app/activity/voices/QueltVoices.h"
+#include "app/activity/voices/VoiceRow.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/ClockText.h"
-#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/network/UnsavedWork.h"
@@ -73,41 +73,10 @@ void VoiceHost::Pills(Node& parent, const std::string& place, const std::vector<
   }
 }
 
-void VoiceHost::Controls(Node& parent, const std::string& place, const std::string& language) {
-  const IVoiced* said = setup_.find(place);
-  const bool recordsHere = IsRecording(place, language), sendsHere = IsSending(place, language);
-  Box& row = CreatorUI::Row(parent, "Actions", 8, 36);
-  if (recordsHere || QueltVoices::CanRecord()) {
-    const char* key = recordsHere ? "characters.voice.stop" : "characters.voice.record";
-    CreatorUI::Button(row, key, recordsHere ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                      recordsHere ? "stop" : "mic",
-                      {this, [this, place, language] { ToggleRecording(place, language); }}, ControlSize::Small,
-                      std::string(key) + ".tip")
-        .SetInteractable(recordsHere || !Busy());
-  }
-  if (recordsHere) {
-    Label& clock = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Danger);
-    Factory::Size(clock, 48, 24, 0);
-    ShowClock(clock);
-    Box& level = Factory::Rect(row, "Level");
-    Factory::Size(level, 64, 24, 0);
-    Factory::Row(level, 0, {}, Align::MiddleLeft);
-    meter_ = UI::ProgressBar::Add(level, "Track", 0, ColorRole::Success);
-    UI::QueltTooltipTarget::Explain(&level, "characters.voice.level.tip");
-  }
-  CreatorUI::Button(row, "characters.voice.upload", ButtonVariant::Secondary, "upload_file",
-                    {this, [this, place, language] { PickFile(place, language); }}, ControlSize::Small,
-                    "characters.voice.upload.tip")
-      .SetInteractable(!Busy());
-  if (sendsHere) {
-    CreatorUI::Label(row, "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
-  } else if (Has(said, language) && !recordsHere) {
-    CreatorUI::IconButton(row, "ListenVoice", "play_arrow", "characters.voice.listen.tip",
-                          {this, [this, link = QueltVoices::LinkOf(*said, language)] { Listen(link).Forget(); }},
-                          ControlSize::Small);
-    CreatorUI::IconButton(row, "RemoveVoice", "delete", "characters.voice.remove.tip",
-                          {this, [this, place, language] { Remove(place, language); }}, ControlSize::Small);
-  }
+Box& VoiceHost::Controls(Node& parent, const std::string& place, const std::string& language, const Action<>& play) {
+  return VoiceRow::Make(parent, {.voices = this, .place = place, .language = language, .play = play})
+      .node()
+      .Need<Box>();
 }
 
 void VoiceHost::NoMicrophoneHint(Node& parent) {
@@ -141,10 +110,6 @@ Task<> VoiceHost::Watch() {
     const float seconds = QueltVoices::RecordedSeconds(), level = QueltVoices::Level();
     loudest = std::max(loudest, level);
     if (clock_) clock_->SetText(Clock(seconds));
-    if (meter_) {
-      const float shown = meter_->share();
-      meter_->Set(shown + (level - shown) * 0.35f);
-    }
     if (seconds > QuietAfter && loudest < QuietBelow && !std::exchange(warned, true))
       QueltToasts::ShowKey("characters.voice.quiet", ToastKind::Warning);
     if (seconds < Longest) continue;

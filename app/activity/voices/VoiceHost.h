@@ -7,10 +7,6 @@
 #include "base/Task.h"
 #include "engine/sound/SoundClip.h"
 
-namespace Quelt::UI {
-class ProgressBar;
-}
-
 namespace Quelt::Creator {
 
 // Lets an editor record, upload, play and remove the voices of what is said in its document. The editor names each
@@ -42,6 +38,7 @@ class VoiceHost final : public Object {
   Event<> Redraw;  // something began, ended or failed
 
   // ---- how it stands
+  const IVoiced* Said(const std::string& place) const { return setup_.find(place); }
   bool Busy() const { return !recording_.place.empty() || !sending_.place.empty(); }
   bool IsRecording() const { return !recording_.place.empty(); }
   bool IsRecording(const std::string& place, const std::string& language) const {
@@ -53,7 +50,8 @@ class VoiceHost final : public Object {
 
   // ---- for the editor to show
   void Pills(Node& parent, const std::string& place, const std::vector<std::string>& languages) const;
-  void Controls(Node& parent, const std::string& place, const std::string& language);
+  // A row that follows how the voice stands. `play` takes the place of the voice alone, and needs none.
+  Box& Controls(Node& parent, const std::string& place, const std::string& language, const Action<>& play = {});
   static void NoMicrophoneHint(Node& parent);
   void ShowClock(Label& label);  // how long it records
 
@@ -98,7 +96,6 @@ class VoiceHost final : public Object {
   Setup setup_;
   Voice recording_, sending_;
   Ref<Label> clock_;
-  Ref<UI::ProgressBar> meter_;
 };
 
 }  // namespace Quelt::Creator

@@ -404,6 +404,29 @@ TEST_F(DialogueStudioTest, AVoiceBelongsToItsLineAlsoWhenTheStudioHasClosed) {
   EXPECT_NEAR(DialogueLibrary::FindMine(id)->Node("n1")->seconds.at("en"), 1, 0.11);
 }
 
+// The window of a line has a voice for each language, whichever one writes in.
+TEST_F(DialogueStudioTest, OneSpeaksALineInAnotherLanguage) {
+  studio->Do([](DialogueDef& dialogue) { dialogue.languages = {"en", "fr"}; });
+  std::vector<float> tone(48000);
+  for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;
+  Microphones::Play("Desk", std::vector<float>(10), 48000);
+  Quelt::UI::QueltMicrophone::Select("Desk", "Desk");
+  studio->OpenLine("n1");
+  stage->Run(0.5);
+  stage->Click("Voice_fr/Actions/characters.voice.record");
+  Microphones::Play("Desk", tone, 48000);
+  stage->Run(0.2);
+  EXPECT_FALSE(stage->Find("Voice_en/Actions/characters.voice.record").Get<Control>()->interactable())
+      << "there is one microphone";
+  stage->Click("Voice_fr/Actions/characters.voice.stop");
+  const auto has = [&](const char* language) { return VoiceHost::Has(studio->dialogue().Node("n1"), language); };
+  ASSERT_TRUE(Until([&] { return has("fr"); }));
+  EXPECT_FALSE(has("en"));
+  stage->Run(0.2);
+  stage->Click("Voice_fr/Actions/RemoveVoice");
+  EXPECT_FALSE(has("fr"));
+}
+
 TEST_F(DialogueStudioTest, AVoiceStaysWithItsLineWhileOthersMove) {
   std::vector<float> tone(48000);
   for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(static_cast<float>(i) * 0.04f) * 0.3f;

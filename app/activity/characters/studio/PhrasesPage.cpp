@@ -2,9 +2,7 @@
 
 #include "app/activity/characters/studio/MotionsPage.h"
 #include "app/activity/clues/ClueEditor.h"
-#include "app/activity/voices/QueltVoices.h"
-#include "app/activity/voices/VoiceHost.h"
-#include "app/activity/voices/VoiceWave.h"
+#include "app/activity/voices/VoicedText.h"
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
@@ -14,7 +12,6 @@
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/CreatorLinks.h"
-#include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
@@ -91,7 +88,7 @@ PhrasesPage::PhrasesPage(CharacterStudio& studio) : studio_(studio) {
   studio.voices().Redraw.Listen(this, [this] {
     if (!studio_) return;                                   // the voice arrived after it was closed
     studio_->document().locked = studio_->voices().Busy();  // the voice has to find its place again
-    BuildVoices();
+    AllowRemoving();
   });
   Rebuild();
 }
@@ -287,7 +284,7 @@ void PhrasesPage::FillPhrase() {
   CreatorUI::IconButton(head, "Delete", "delete", "characters.phrases.delete.tip",
                         {this, [this] { Delete().Forget(); }}, ControlSize::Small, ButtonVariant::Ghost);
   BuildFields(*page_, *phrase);
-  Factory::Size(CreatorUI::Overline(*page_, "characters.phrases.variants"), -1, 28);
+  FieldName(*page_, "characters.phrases.variants");
   variants_ = CreatorUI::Column(*page_, "Variants", 14);
   BuildVariants();
 }
@@ -396,10 +393,11 @@ void PhrasesPage::Group(int picked, const std::vector<std::string>& sets) {
 
 void PhrasesPage::BuildVariants() {
   CreatorUI::Clear(*variants_);
-  voices_.clear();
+  removes_.clear();
   fields_.clear();
   const size_t count = Now()->variants.size();
   for (size_t i = 0; i < count; ++i) BuildVariant(i);
+  AllowRemoving();
   CreatorUI::Button(*variants_, "characters.phrases.anotherWay", ButtonVariant::Ghost, "add",
                     {this, &PhrasesPage::AddVariant}, ControlSize::Small, "characters.phrases.addVariant.tip")
       .SetInteractable(count < MostVariants);
@@ -411,14 +409,20 @@ void PhrasesPage::BuildVariants() {
 void PhrasesPage::BuildVariant(size_t variant) {
   Box& card = CreatorUI::Card(*variants_, "Variant" + std::to_string(variant), ColorRole::SurfaceRaised, 14, 14, 8);
   CreatorUI::PlainEdge(card);
-  constexpr float TwoLines = 76;  // also of the larger letters on phones
-  Box& row = CreatorUI::Row(card, "Top", 10, TwoLines, Align::UpperLeft);
+  Box& row = CreatorUI::Row(card, "Top", 10, VoicedText::Height, Align::UpperLeft);
   Label& number = CreatorUI::Words(row, std::to_string(variant + 1), TextRole::BodySmall, ColorRole::TextMuted);
   Factory::Size(number, 18, 40, 0);
   const std::string language = studio_->language();
-  TextField& field = CreatorUI::Area(row, "characters.phrases.words.placeholder",
-                                     Now()->variants[variant].text.In(language), {}, TwoLines);
-  TranslationHint::Add(field, Now()->variants[variant].text, language);
+  TextField& field = VoicedText{
+      .voices = studio_->voices(),
+      .place = PhrasePlace{Now()->id, variant}.Key(),
+      .text = Now()->variants[variant].text,
+      .language = language,
+      .placeholder = "characters.phrases.words.placeholder",
+      .play = {this, [this, variant] {
+                 Say(variant);
+               }}}.Add(row, card);
+  card.node().Child("Voice")->Get<RowLayout>()->SetPadding({28, 0, 0, 0});  // in line with the text
   Factory::FillWidth(CreatorUI::FieldBoxOf(field));
   field.limit = static_cast<int>(LongestWords);
   const auto write = [this, variant, language](const std::string& words) {
@@ -430,78 +434,19 @@ void PhrasesPage::BuildVariant(size_t variant) {
   };
   field.changed.Listen(this, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); });
   field.ended.Listen(this, [write](const std::string& typed) { write(Text::Trim(typed)); });
-  CreatorUI::MoreMenu(row, [this, variant] { return MenuOf(variant); });
   fields_.emplace_back(field);
-  voices_.emplace_back(CreatorUI::Row(card, "Voice", 10, 38));
-  BuildVoice(variant);
+  removes_.emplace_back(CreatorUI::IconButton(row, "Remove", "close", "characters.phrases.removeVariant.tip",
+                                              {this, [this, variant] { RemoveVariant(variant); }}, ControlSize::Small,
+                                              ButtonVariant::Ghost));
 }
 
-void PhrasesPage::BuildVoices() {
-  for (size_t i = 0; Now() && i < std::min(voices_.size(), Now()->variants.size()); ++i) BuildVoice(i);
-}
-
-void PhrasesPage::BuildVoice(size_t variant) {
-  VoiceHost& voices = studio_->voices();
-  const std::string language = studio_->language(), place = PhrasePlace{Now()->id, variant}.Key();
-  const PhraseVariant& said = Now()->variants[variant];
-  Box& row = *voices_[variant];
-  CreatorUI::Clear(row);
-  Factory::Size(Factory::Rect(row, "Gap"), 18, 1, 0);
-  if (voices.IsRecording(place, language)) {
-    CreatorUI::IconButton(row, "Stop", "stop", "characters.voice.stop.tip", {&voices, &VoiceHost::StopRecording},
-                          ControlSize::Small, ButtonVariant::Danger);
-    VoiceWave::Make(row, CreatorUI::C(ColorRole::Danger)).Record();
-    Label& clock = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::Danger);
-    Factory::Size(clock, 48, 24, 0);
-    return voices.ShowClock(clock);
+// One way stays, and so do all while a voice has to find its place again.
+void PhrasesPage::AllowRemoving() {
+  for (const Ref<QueltButton>& remove : removes_) {
+    if (!remove) continue;
+    remove->node().SetActive(removes_.size() > 1);
+    remove->SetInteractable(!studio_->voices().Busy());
   }
-  CreatorUI::IconButton(row, "Play", "play_arrow", "characters.phrases.play.tip",
-                        {this, [this, variant] { Say(variant); }}, ControlSize::Small, ButtonVariant::Primary);
-  if (voices.IsSending(place, language)) {
-    CreatorUI::Label(row, "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
-    return;
-  }
-  const Action<> record(this, [this, place, language] { studio_->voices().ToggleRecording(place, language); });
-  if (VoiceHost::Has(&said, language)) {
-    const auto track = said.lipsync.find(language);
-    VoiceWave::Make(row, CreatorUI::C(ColorRole::Accent).WithAlpha(0.6f))
-        .Show(track == said.lipsync.end() ? QueltVoiceTrack() : QueltVoiceTrack::Read(track->second));
-    const float seconds = QueltVoices::Length(nullptr, &said, language, 0);
-    Factory::Size(CreatorUI::Words(row, VoiceHost::Clock(seconds), TextRole::BodySmall, ColorRole::TextSecondary), 44,
-                  24, 0);
-    if (QueltVoices::CanRecord()) {
-      CreatorUI::IconButton(row, "Record", "mic", "characters.voice.record.tip", record, ControlSize::Small,
-                            ButtonVariant::Ghost)
-          .SetInteractable(!voices.Busy());
-    }
-    return;
-  }
-  if (QueltVoices::CanRecord()) {
-    CreatorUI::Button(row, "characters.voice.record", ButtonVariant::Ghost, "mic", record, ControlSize::Small,
-                      "characters.voice.record.tip")
-        .SetInteractable(!voices.Busy());
-  }
-  CreatorUI::Button(row, "characters.voice.upload", ButtonVariant::Ghost, "upload_file",
-                    {this, [this, place, language] { studio_->voices().PickFile(place, language); }},
-                    ControlSize::Small, "characters.voice.upload.tip")
-      .SetInteractable(!voices.Busy());
-}
-
-std::vector<QueltContextMenu::Item> PhrasesPage::MenuOf(size_t variant) {
-  using Item = QueltContextMenu::Item;
-  const std::string language = studio_->language(), place = PhrasePlace{Now()->id, variant}.Key();
-  VoiceHost& voices = studio_->voices();
-  const bool busy = voices.Busy(), has = VoiceHost::Has(&Now()->variants[variant], language);
-  return {Item::Keyed("characters.voice.upload", "upload_file",
-                      {this, [this, place, language] { studio_->voices().PickFile(place, language); }})
-              .Off(busy),
-          Item::Keyed("characters.voice.remove.tip", "mic_off",
-                      {this, [this, place, language] { studio_->voices().Remove(place, language); }})
-              .Off(busy || !has),
-          Item::Line(),
-          Item::Keyed("characters.phrases.removeVariant.tip", "delete",
-                      {this, [this, variant] { RemoveVariant(variant); }}, true)
-              .Off(busy || Now()->variants.size() < 2)};
 }
 
 void PhrasesPage::AddVariant() {

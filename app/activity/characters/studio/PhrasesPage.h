@@ -43,9 +43,7 @@ class PhrasesPage final : public CharacterPage {
   void BuildFields(Node& page, const CharacterPhrase& phrase);
   void BuildVariants();
   void BuildVariant(size_t variant);
-  void BuildVoices();
-  void BuildVoice(size_t variant);
-  std::vector<QueltContextMenu::Item> MenuOf(size_t variant);
+  void AllowRemoving();
 
   void Rename();
   void Group(int picked, const std::vector<std::string>& sets);
@@ -61,8 +59,8 @@ class PhrasesPage final : public CharacterPage {
   Ref<CharacterStudio> studio_;
   Ref<Box> page_, variants_;
   std::vector<Row> rows_;
-  std::vector<Ref<Box>> voices_;  // of each variant
-  std::vector<Ref<TextField>> fields_;
+  std::vector<Ref<TextField>> fields_;  // of each variant
+  std::vector<Ref<QueltButton>> removes_;
   std::string search_, shown_;  // shown: the phrase and the language of the page
 };
 

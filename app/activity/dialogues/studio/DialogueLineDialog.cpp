@@ -3,12 +3,10 @@
 #include "app/activity/dialogues/studio/DialogueFields.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/motions/MotionPicker.h"
-#include "app/activity/voices/VoiceHost.h"
+#include "app/activity/voices/VoicedText.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
-#include "app/interface/panels/LeadingField.h"
-#include "app/making/panels/LanguageRow.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -28,7 +26,6 @@ DialogueLineDialog::DialogueLineDialog(DialogueStudio& studio, std::string step,
     studio_->voices().StopRecording();
     studio_->Looked();  // the other places show the line as it is now
   });
-  studio.voices().Redraw.Listen(this, &DialogueLineDialog::Build);
   studio.Rewritten.Listen(this, [this] {
     const DialogueLine* line = studio_ ? place_.Line(studio_->dialogue()) : nullptr;
     if (line && line->speaker != speaker_) Build();  // another one looks at others
@@ -61,17 +58,21 @@ void DialogueLineDialog::Fill() {
   DialogueFields::Moods(CreatorUI::Column(top, "Mood", 8), *studio_, place_, 5);
 
   const auto [text, voice] = Halves::In(page);
-  LanguageRow::Named(text, "dialogues.line.words", language_,
-                     {this,
-                      [this](const std::string& code) {
-                        language_ = code;
-                        Build();
-                      }},
-                     studio_->dialogue().languages);
-  LeadWith(DialogueFields::Words(text, *studio_, place_, language_, 76), TextRole::Subheading);
-  FieldName(voice, "dialogues.line.voice");
-  for (const std::string& code : studio_->dialogue().languages) Voice(voice, *line, code);
-  VoiceHost::NoMicrophoneHint(voice);
+  TextField& words = VoicedText{
+      .voices = studio_->voices(),
+      .place = place_.Key(),
+      .text = line->text,
+      .language = language_,
+      .placeholder = "dialogues.line.words.placeholder",
+      .languages = {
+          .codes = studio_->dialogue().languages,
+          .textKey = "dialogues.line.words",
+          .voicesKey = "dialogues.line.voice",
+          .choose = {this, [this](const std::string& code) {
+                       language_ = code;
+                       Build();
+                     }}}}.Add(text, voice);
+  DialogueFields::Follow(words, *studio_, place_, language_);
   Bottom(page, *line);
 
   Box& foot = CreatorUI::Row(page, "Foot", 12, 40);
@@ -84,22 +85,6 @@ void DialogueLineDialog::Fill() {
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->RaiseClosing(); }});
   modal_->Hug(300, 900);
-}
-
-void DialogueLineDialog::Voice(Node& page, const DialogueLine& line, const std::string& language) {
-  Box& card = CreatorUI::Card(page, "Voice_" + language, ColorRole::SurfaceSunken, 12, 12, 6);
-  Box& head = CreatorUI::Row(card, "Head", 10, 30);
-  Factory::Size(CreatorUI::Label(head, "dialogues.line.voice." + language, TextRole::BodyStrong).SetWrap(false), -1, 22,
-                0)
-      .SetMinWidth(110);
-  if (VoiceHost::Has(&line, language)) {
-    const auto seconds = line.seconds.find(language);
-    CreatorUI::Words(head, VoiceHost::Clock(seconds == line.seconds.end() ? 0 : seconds->second), TextRole::BodySmall,
-                     ColorRole::TextSecondary);
-  } else {
-    CreatorUI::Label(head, "dialogues.line.noVoice", TextRole::BodySmall, ColorRole::TextSecondary);
-  }
-  studio_->voices().Controls(card, place_.Key(), language);
 }
 
 std::string DialogueLineDialog::GazeOf(const std::string& looksAt) const {

@@ -14,7 +14,6 @@ class DialogueLineDialog final : public Object {
  private:
   void Build();
   void Fill();
-  void Voice(Node& page, const DialogueLine& line, const std::string& language);
   void Bottom(Node& page, const DialogueLine& line);
   void Change(const std::function<void(DialogueLine&)>& change);
   void MakeRandom();

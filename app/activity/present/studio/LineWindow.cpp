@@ -3,10 +3,10 @@
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
+#include "app/activity/voices/VoicedText.h"
 #include "app/interface/panels/Halves.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
-#include "app/making/panels/TranslationHint.h"
 #include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -23,12 +23,6 @@ constexpr float Highest = 660;
 constexpr float LineLabels = 150;
 constexpr std::array<std::string_view, 3> Subtitles{NarrationLine::Shown, NarrationLine::Always, NarrationLine::Hidden};
 
-std::vector<std::string> Languages() {
-  std::vector<std::string> codes;
-  for (const auto& [code, name] : QueltLoc::Available) codes.emplace_back(code);
-  return codes;
-}
-
 }  // namespace
 
 void LineWindow::Open(const std::string& line) {
@@ -39,7 +33,6 @@ void LineWindow::Open(const std::string& line) {
   window.language_ = QueltLoc::Language();
   window.modal_ = CreatorUI::MakeModal("QueltLineWindow", "present.line.title", 900, Highest, true, LineOrder);
   window.modal_->Closing.Listen(&window, &LineWindow::Close);
-  Voices().Redraw.Listen(&window, &LineWindow::Build);
   window.Build();
   window.modal_->Show(true);
 }
@@ -84,11 +77,7 @@ void LineWindow::Fill() {
   if (!line) return Close();
   const auto [text, voice] = Halves::In(*modal_->body);
   AddSpeaker(text, *line);
-  AddWords(text, *line);
-  CreatorUI::Overline(voice, "present.line.voice");
-  Voices().Pills(voice, id_, Languages());
-  Voices().Controls(voice, id_, language_);
-  VoiceHost::NoMicrophoneHint(voice);
+  AddWords(text, voice, *line);
   AddSubtitles(voice, *line);
   AddFooter();
   if (&text != &voice) modal_->Hug(0, Highest);  // beside each other, they are low
@@ -107,21 +96,24 @@ void LineWindow::AddSpeaker(Node& page, const NarrationLine& line) {
   if (speakers.size() == 1) CreatorUI::Hint(page, "present.line.noCharacters");
 }
 
-void LineWindow::AddWords(Node& page, const NarrationLine& line) {
-  Box& languages = CreatorUI::Row(page, "Languages", 8, 34);
-  CreatorUI::Overline(languages, "present.words");
-  LanguageRow::Add(languages, language_, {this, [this](const std::string& code) {
-                                            language_ = code;
-                                            Build();
-                                          }});
-  TextField& words =
-      CreatorUI::Area(page, "present.line.words.placeholder", line.text.In(language_),
-                      {this,
-                       [this, language = language_](const std::string& typed) {
-                         Change(id_, [&](NarrationLine& open) { open.text.Set(language, Text::Trim(typed)); });
-                       }},
-                      110);
-  TranslationHint::Add(words, line.text, language_);
+void LineWindow::AddWords(Node& text, Node& voice, const NarrationLine& line) {
+  TextField& words = VoicedText{
+      .voices = Voices(),
+      .place = id_,
+      .text = line.text,
+      .language = language_,
+      .placeholder = "present.line.words.placeholder",
+      .languages = {.codes = LanguageRow::All(),
+                    .textKey = "present.words",
+                    .voicesKey = "present.line.voice",
+                    .choose = {this,
+                               [this](const std::string& code) {
+                                 language_ = code;
+                                 Build();
+                               }}},
+      .committed = {this, [this, language = language_](const std::string& typed) {
+                      Change(id_, [&](NarrationLine& open) { open.text.Set(language, Text::Trim(typed)); });
+                    }}}.Add(text, voice);
   words.limit = LongestWords;
   words.node().name = "Words";
 }

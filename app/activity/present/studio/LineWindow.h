@@ -17,7 +17,7 @@ class LineWindow final : public Object {
   void Build();
   void Fill();
   void AddSpeaker(Node& page, const NarrationLine& line);
-  void AddWords(Node& page, const NarrationLine& line);
+  void AddWords(Node& text, Node& voice, const NarrationLine& line);
   void AddSubtitles(Node& page, const NarrationLine& line);
   void AddFooter();
   static const NarrationLine* Find(const std::string& id);

@@ -56,7 +56,7 @@ void QuizPage::Build() {
 }
 
 void QuizPage::Fill() {
-  voice_ = pills_ = nullptr;
+  pills_ = nullptr;
   number_ = nullptr;
   unwritten_ = nullptr;
   const std::string what = studio_->selected() + "|" + studio_->language();
@@ -267,9 +267,9 @@ void QuizPage::AddMedia(Node& card, const QuizItem& item) {
   CreatorUI::Spring(row);
   Box& voice = CreatorUI::Row(row, "Voice", 6, 36);
   Factory::Size(voice, -1, 36, 0);
-  voice_ = voice.node();
+  studio_->voices().Controls(voice, item.id, studio_->language());
   pills_ = CreatorUI::Row(card, "Voices", 6).node();
-  ShowVoice();
+  ShowVoices();
 }
 
 Task<> QuizPage::FetchPicture(std::string link, Ref<Image> into) {
@@ -279,12 +279,10 @@ Task<> QuizPage::FetchPicture(std::string link, Ref<Image> into) {
   into->node().SetActive(true);
 }
 
-void QuizPage::ShowVoice() {
+void QuizPage::ShowVoices() {
   const QuizItem* item = studio_->Item();
-  if (!item || !voice_) return;
-  CreatorUI::Clear(*voice_);
+  if (!item || !pills_) return;
   CreatorUI::Clear(*pills_);
-  studio_->voices().Controls(*voice_, item->id, studio_->language());
   studio_->voices().Pills(*pills_, item->id, studio_->quiz().languages);
   pills_->SetActive(!pills_->children().empty());
 }

@@ -14,9 +14,9 @@ class QuizPage final : public Object {
  public:
   explicit QuizPage(QuizStudio& studio);
   void Show(bool on);
-  void BuildSoon();  // once what was pressed is let go
-  void ShowVoice();  // how recording stands
-  void Write();      // a question that has no words yet
+  void BuildSoon();   // once what was pressed is let go
+  void ShowVoices();  // the languages that have one
+  void Write();       // a question that has no words yet
 
  private:
   Task<> BuildLater();
@@ -40,7 +40,7 @@ class QuizPage final : public Object {
   Ref<ScrollView> view_;
   Ref<Label> number_;
   Ref<TextField> unwritten_;
-  Ref<Node> voice_, pills_;
+  Ref<Node> pills_;
   std::string shown_;  // what is built, and in which language
   bool coming_ = false;
   Ref<const Node> used_;  // what the last change was made with

@@ -93,7 +93,7 @@ Own<VoiceHost> QuizVoices::HostFor(QuizStudio& studio) {
             return name.empty() ? open->quiz().Name() : name;
           }});
   host->Redraw.Listen(&studio, [open] {
-    if (open) open->page().ShowVoice();
+    if (open) open->page().ShowVoices();
   });
   return host;
 }
