@@ -60,6 +60,7 @@ Task<> QueltTrimBar::ShowPoses(QueltAnimations::Entry entry) {
     Image& image = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
     image.SetKeepsAspect(true);
     image.SetSprite(::Make<Sprite>(::Make<Texture>(std::move(picture))));
+    pictures_.emplace_back(length_ * (static_cast<float>(i) + 0.5f) / Count, image);
   }
 }
 
@@ -100,6 +101,8 @@ void QueltTrimBar::OnLateFrame() {
   place(*kept_, at(part_.from), std::max(at(part_.to) - at(part_.from), 2.0f));
   place(*start_, at(part_.from), 10);
   place(*end_, at(part_.to), 10);
+  for (const auto& [when, picture] : pictures_)
+    picture->SetColor({1, 1, 1, when < part_.from || when > part_.to ? 0.3f : 1.0f});
   const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float time = motion ? motion->GestureTime() : -1;
   ShowTimes();
