@@ -9,7 +9,6 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
 #include "app/making/toolbox/TileSpawner.h"
-#include "app/people/moving/CameraOrbit.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/render/Camera.h"
 #include "tests/pictures/Pictures.h"
@@ -147,6 +146,5 @@ PICTURE("sheet-on-whiteboard") {
     return;
   const Vector3 from = board->node().position() + board->node().forward() * 1.6f, front = board->node().forward();
   Stand(mila, {from.x, 0, from.z}, std::atan2(-front.x, -front.z) * 180 / Pi);
-  CameraOrbit::Current()->yDeg = -20;  // up to the page
-  Picture::Save(mila, "sheets-whiteboard", 1.2);
+  Picture::Save(mila, "sheets-whiteboard", 3);  // by then, the view has stepped aside
 }

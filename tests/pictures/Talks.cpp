@@ -56,7 +56,7 @@ PICTURE("talks") {
   Until(mila, Phase::Choosing);
   mila.Run(3);  // until the view has come to her
   CameraOrbit::Current()->xDeg += 150;
-  mila.Run(1.5);
+  mila.Run(7);  // who has looked around sees her again, with her words below
   Picture::Save(mila, "talks-subtitle", 0.5);
   QueltDialogues::Current()->Stop();
 

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/SaidInRoom.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/SaidLine.h"
@@ -209,7 +210,7 @@ void QueltSpeechBubble::Place() {
   float unit = Unit;
   if (const Camera* eye = Camera::Main()) {
     const Vector3 from = eye->node().position();
-    unit *= std::max(Least, Distance(from, foot) / ReadingDistance);
+    unit *= std::max(Least, UI::LettersInRoom::SeemsAway(*eye, Distance(from, foot)) / ReadingDistance);
     if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
     const Vector3 place = foot + Up * ((plate_->box().size().y / 2 + Tail) * unit);
     node().SetPosition(place);

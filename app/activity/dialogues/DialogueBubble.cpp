@@ -6,6 +6,7 @@
 #include "app/activity/dialogues/DialogueVoice.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/SaidInRoom.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -14,6 +15,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -163,10 +165,10 @@ void DialogueBubble::FaceViewer() {
   const Vector3 place = over.position() + Up * words_->height;
   node().SetPosition(place);
   float unit = Unit * AsOnCards;
-  if (const Node* eye = QueltViewer::Eye()) {
-    const Vector3 from = eye->position();
+  if (const Camera* eye = QueltViewer::Camera()) {
+    const Vector3 from = eye->node().position();
     const float distance = Distance(place, from);
-    unit *= std::clamp(distance / NearestDistance, 1.0f, LargestScale);
+    unit *= std::clamp(UI::LettersInRoom::SeemsAway(*eye, distance) / NearestDistance, 1.0f, LargestScale);
     if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
     if (distance > 0.01f) node().SetRotation(Quaternion::Looking(place - from));
   }

@@ -4,6 +4,7 @@
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -141,14 +142,15 @@ void QuizScoreFloat::Place() {
   const float rest = 1 - age / Seconds;
   const Vector3 place = fixed_ + Up * ((1 - rest * rest) * Rise);
   node().SetPosition(place);
-  const Node* eye = QueltViewer::Eye();
-  if (!eye) return;
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return;
+  const Node* eye = &camera->node();
   const Vector3 view = place - eye->position();
+  const float away = UI::LettersInRoom::SeemsAway(*camera, view.Length());
   if (view.Length() > 0.01f)
     node().SetRotation(DeviceManager::IsHeadset() ? Quaternion::Looking(view, Up) : eye->rotation());
-  node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, view.Length() / ReadingDistance)));
-  const Camera* camera = QueltViewer::Camera();
-  if (camera && !DeviceManager::IsHeadset())  // whoever it floats over may be speaking
+  node().SetLocalScale(One * (MetresPerUnit * std::max(1.0f, away / ReadingDistance)));
+  if (!DeviceManager::IsHeadset())  // whoever it floats over may be speaking
     node().Need<UI::ClearOfCards>().Keep(*pill_->Get<Box>(), *camera,
                                          {.aside = 3, .down = 0, .up = 6, .offWords = true});
   const std::optional<Rect> seen = camera ? UI::ClearOfCards::AreaOf(*pill_->Get<Box>(), *camera) : std::nullopt;

@@ -91,7 +91,7 @@ SpotLabel::Look SpotLabel::Wanted(const Camera* eye) const {
   // What is done needs no words any more: they would call louder than what is left to do. From afar, they are many.
   if (complete_.value_or(false)) return isNew ? Words : Sign;
   if (isScreen && UI::LettersInRoom::ArePointedAt(*eye, seen_)) return Words;
-  if (isScreen && away_ > UI::LettersInRoom::Farthest) return Sign;
+  if (isScreen && UI::LettersInRoom::SeemsAway(*eye, away_) > UI::LettersInRoom::Farthest) return Sign;
   return isNew || QueltBag::Hand() || IsClose() ? Words : Sign;
 }
 

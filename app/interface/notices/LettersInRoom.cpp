@@ -35,11 +35,17 @@ float MetresFor(float share, const Camera& eye, float depth) {
 
 }  // namespace
 
+float LettersInRoom::SeemsAway(const Camera& eye, float metres) {
+  constexpr float Usual = 55;  // degrees from below to above
+  if (DeviceManager::IsHeadset() || eye.flat) return metres;
+  return metres * std::tan(eye.fieldOfView * ToRadians / 2) / std::tan(Usual * ToRadians / 2);
+}
+
 float LettersInRoom::HeightAt(const Camera& eye, Vector3 place) {
   constexpr float Near = 3, Far = 8;  // metres
   const float depth = DepthOf(eye, place);
   const Letters letters = OnThisScreen();
-  const float share = std::lerp(letters.most, letters.least, Clamp01((depth - Near) / (Far - Near)));
+  const float share = std::lerp(letters.most, letters.least, Clamp01((SeemsAway(eye, depth) - Near) / (Far - Near)));
   return MetresFor(share, eye, depth);
 }
 
@@ -60,7 +66,7 @@ float LettersInRoom::GrowthAt(const Camera& eye, Vector3 place, Vector3 up, floa
   constexpr float UsedFrom = 4;              // metres between the eye and what somebody uses
   constexpr float Flattest = 0.25f;          // seen from lower, they would have to be huge
   const Vector3 way = place - eye.node().position(), ahead = way.Unit();
-  const float nearer = std::min(UsedFrom / std::max(way.Length(), 0.01f), 1.0f),
+  const float nearer = std::min(UsedFrom / std::max(SeemsAway(eye, way.Length()), 0.01f), 1.0f),
               high = std::max((up - ahead * Dot(up, ahead)).Length(), Flattest);
   return std::max(HeightAt(eye, eye.node().position() + way * nearer) / (letters * high), 1.0f);
 }

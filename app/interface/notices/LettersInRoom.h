@@ -10,6 +10,8 @@ namespace Quelt::UI {
 class LettersInRoom {
  public:
   static constexpr float Farthest = 9;  // metres
+  // How far away something looks on this screen that is so many metres before the eye: a narrow lens brings it nearer.
+  static float SeemsAway(const Camera& eye, float metres);
   // How high letters at a place have to be, in metres. Near ones are a little larger.
   static float HeightAt(const Camera& eye, Vector3 place);
   // For who builds, the names of things are all as large, from everywhere.

@@ -103,12 +103,14 @@ std::vector<Bounds> Experiment(const LabObject& lab) {
   return things;
 }
 
-// From so close by, the nearest of several things would be cut at the lower edge: the view moves back along the bench
-// until it has as much room below them as between the farthest and the bars above.
+// Several things need more room than one. The nearest of them would still be cut at the lower edge: the view moves back
+// along the bench until it has as much room below them as between the farthest and the bars above.
 void ShowWhole(std::span<const Bounds> things) {
   constexpr float Bars = 0.07f;  // how far the middle lies lower for them, at a metre
   Before& state = before;
   if (!state.active || things.size() < 2) return;
+  state.closeness *= state.orbit->Further();
+  state.orbit->SetDesiredDistance(state.closeness);
   const Quaternion turn = Quaternion::Euler({state.orbit->yDeg, state.orbit->xDeg, 0});
   const Vector3 ahead = turn * Forward, up = turn * Up, along = Vector3{ahead.x, 0, ahead.z}.Unit();
   for (int step = 0; step < 4; ++step) {  // each comes closer to it
@@ -171,7 +173,7 @@ void LabCloseUp::Begin(LabObject& lab) {
 }
 
 void LabCloseUp::Around(const std::vector<LabObject*>& things) {
-  constexpr float Sizes = 1.5f;
+  constexpr float Sizes = 2;
   Bounds area;
   for (const LabObject* thing : things) area.Add(LabParts::BoundsOf(thing->node()));
   Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));

@@ -33,14 +33,15 @@ Camera& AddCamera(Node& player) {
   node.Add<CameraOrbit>([&](CameraOrbit& orbit) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
-    orbit.overHead = 0.4f;
+    orbit.overHead = 0.3f;
     orbit.aside = 0.9f;
-    orbit.distance = 3.3f;
-    orbit.maxDistance = 5;
+    orbit.distance = 4.6f;
+    orbit.maxDistance = 6.8f;
+    orbit.lens = 42;
     orbit.minDistance = 0.1f;
     orbit.yMinLimit = -60;
     orbit.initRotX = 0.0f;
-    orbit.initRotY = 12.0f;
+    orbit.initRotY = 8.0f;
     orbit.collisionLayers = Layers::Mask({"Default"});
   });
   // With one's own eyes, which are below the top of the head and before its middle.

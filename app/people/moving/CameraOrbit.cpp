@@ -35,6 +35,8 @@ struct Talker {
 };
 PerRun<Talker> talker;
 
+float Steep(float lens) { return std::tan(lens / 2 * ToRadians); }
+
 bool OverInterface() {
   Mouse* mouse = Mouse::Current();
   return mouse && EventSystem::Current() && Hits::First(mouse->position());
@@ -75,6 +77,7 @@ std::vector<CameraOrbit*> CameraOrbit::Live() {
 void CameraOrbit::OnCreate() {
   live->push_back(Ref<CameraOrbit>(this));
   view_ = Ref<Camera>(node().Get<Camera>());
+  if (view_) widest_ = view_->fieldOfView;
 }
 
 void CameraOrbit::OnDestroy() {
@@ -104,6 +107,7 @@ void CameraOrbit::OnDisable() {
   others_->Show();
   InTheWay::Leave();
   KeepNear(false);
+  if (view_) view_->fieldOfView = widest_;
   StopDrag();
 }
 
@@ -305,7 +309,7 @@ void CameraOrbit::TurnToPerson(Vector3 way) {
   behind_ = -seen.z;
   over_ = way.y - std::tan(yDeg * ToRadians) * behind_;
   const Rect picture = view_ ? view_->Area() : Rect{0, 0, 1, 1};
-  const float high = view_ ? std::tan(view_->fieldOfView / 2 * ToRadians) : 1;
+  const float high = view_ ? Steep(view_->fieldOfView) : 1;
   const float edge = std::atan(Share * high * picture.width / std::max(picture.height, 1.0f)) * ToDegrees;
   const float deep = behind_ * std::cos(yDeg * ToRadians) + way.y * std::sin(yDeg * ToRadians);
   const float angle = std::atan2(aside_, deep) * ToDegrees;
@@ -324,7 +328,7 @@ std::optional<float> CameraOrbit::WantedAside(Vector3 head) {
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder, unless the other one shows it better. The same for a thing.
 std::optional<float> CameraOrbit::AsideToSee(Vector3 place, float half, Vector3 head) const {
-  constexpr float OwnHalf = 0.24f, Behind = 0.4f, Far = 5, Most = 1.2f, Above = 0.42f;  // metres
+  constexpr float OwnHalf = 0.24f, Behind = 0.4f, Far = 5, Most = 1.6f, Above = 0.42f;  // metres
   const Vector3 eye = head + ViewStand::Way(*this, {}) * (current_ / distance);
   const Vector3 there = Quaternion::Around(Up, -xDeg) * (place - eye);
   const float away = there.z, across = there.x / std::max(away, Behind);
@@ -372,6 +376,7 @@ void CameraOrbit::OnLateFrame() {
   const bool isFirstPerson = maxDistance < 0;
   Vector3 eye = isFirstPerson ? OutOfWalls(head - turned * Forward * desired_) : head + StandBehind(head, looksAtOwn);
   KeepNear(isFirstPerson);
+  ChooseLens(looksAtOwn);
   if (!isFirstPerson) {
     TurnToPerson(eye - head);
     turned = Quaternion::Euler({yDeg, xDeg + turned_, 0});
@@ -399,9 +404,11 @@ void CameraOrbit::OnLateFrame() {
     InTheWay::Leave();
     return others_->Show();
   }
-  // Who looks at a thing closely may have the view right behind their own shoulder.
-  OwnBodyFade::At(own->node(), *view_, looksAtOwn && HidesTalker(eye) ? 0 : toBody);
-  others_->Hide(node(), ClearBefore(eye, away));
+  // Who looks at a thing closely may have the view right behind their own shoulder. Who speaks stands foremost.
+  const float clear = ClearBefore(eye, away);
+  const bool isForemost = TalkView::Face() && toBody < clear;
+  OwnBodyFade::At(own->node(), *view_, isForemost || (looksAtOwn && HidesTalker(eye)) ? 0 : toBody);
+  others_->Hide(node(), clear);
   if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
   // A thing that one looks at closely is seen already, and what stands around it belongs to it.
   constexpr float Chest = 0.4f, Trunk = 0.35f, Head = 0.15f;  // metres: below the eyes; half their heights
@@ -458,6 +465,20 @@ void CameraOrbit::KeepNear(bool close) {
     view_->near = *keptNear_;
     keptNear_.reset();
   }
+}
+
+float CameraOrbit::Further() const { return lens > 0 ? Steep(widest_) / Steep(lens) : 1; }
+
+float CameraOrbit::LensFrom(float away, float wide) const {
+  return 2 * std::atan(Steep(widest_) * std::clamp(wide / away, 1 / Further(), 1.0f)) * ToDegrees;
+}
+
+// Who furnishes the room wants to see much of it.
+void CameraOrbit::ChooseLens(bool isPerson) {
+  constexpr float Close = 1.5f;  // metres
+  if (!view_) return;
+  const float far = isPerson ? Clamp01((current_ - Close) / std::max(distance - Close, 0.1f)) : 1;
+  view_->fieldOfView = std::lerp(widest_, EditMode::IsOn() || lens == 0 ? widest_ : lens, far);
 }
 
 void CameraOrbit::HideOwnBody(bool hidden) {

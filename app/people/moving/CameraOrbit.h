@@ -32,6 +32,9 @@ class CameraOrbit final : public Component {
 
   float overHead = 0;  // how much higher it looks from afar, so that one sees past oneself
   float aside = 0;     // and how far over a shoulder: see ViewStand
+  // Degrees from below to above, from as far away as usual: upright things stay upright. From close to its person, the
+  // view is as wide as the camera had it at first, or one would see too little. 0: always so wide.
+  float lens = 0;
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
   // Who stands there turns to that place now: the view steps aside, once, until it is seen beside one's own body.
@@ -41,6 +44,10 @@ class CameraOrbit final : public Component {
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
 
+  // To see as much as the widest lens does: how many times further away the view stands with its own, and which one it
+  // needs where there is only room for `away` metres instead of `wide` ones.
+  float Further() const;
+  float LensFrom(float away, float wide) const;
   float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge
 
   float DesiredDistance() const { return desired_; }
@@ -82,6 +89,7 @@ class CameraOrbit final : public Component {
   bool HidesTalker(Vector3 eye);
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
+  void ChooseLens(bool isPerson);
   void HideOwnBody(bool hidden);
   void FrameTalker(const PlayerMovement& player, Vector3& eye, Quaternion& turned);
   float ClearBefore(Vector3 eye, float ownAway) const;
@@ -92,7 +100,7 @@ class CameraOrbit final : public Component {
   ViewStand stand_;
   float desired_ = 5, current_ = 5, speed_ = 0;
   float over_ = 0, aside_ = 0, behind_ = 0;  // of the eye: above its person, to their right and behind them
-  float turned_ = 0;
+  float turned_ = 0, widest_ = 55;
   double talkerSeenAt_ = 0;
   struct Stepped {
     Vector3 head;  // where one stands, and looks

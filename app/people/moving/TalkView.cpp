@@ -26,7 +26,8 @@ PerRun<Framed> framed;
 
 constexpr float Glides = 0.45f;  // seconds
 
-// In metres: from a face to the eye, with room for words above it or without. On phones, they are larger.
+// In metres: from a face to the eye with the widest lens, with room for words above it or without. On phones, they are
+// larger.
 float Away(bool wordsAbove) {
   if (!wordsAbove) return 2.1f;
   return Quelt::UI::QueltPhoneSize::IsPhone() ? 3.0f : 2.7f;
@@ -71,7 +72,8 @@ std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wor
   constexpr float Larger = 2;  // that somebody else looks larger is worse than a wall at the edge of the picture
   const Vector3 own = orbit.target->position() + Up * orbit.targetHeight, back = HeadingOf(own - face);
   const bool isFirstPerson = orbit.maxDistance < 0;  // they don't step back
-  const float wanted = isFirstPerson ? std::min(Away(wordsAbove), Distance(own, face)) : Away(wordsAbove);
+  const float away = Away(wordsAbove) * orbit.Further();
+  const float wanted = isFirstPerson ? std::min(away, Distance(own, face)) : away;
   const float rise = std::clamp((own.y - face.y) / 2, Lower, Higher);
   std::optional<Vector3> best;
   float most = -wanted;
@@ -88,6 +90,11 @@ std::optional<Vector3> PlaceFor(const CameraOrbit& orbit, Vector3 face, bool wor
     if (room >= wanted) break;
   }
   return best;
+}
+
+bool IsInPicture(const Camera& view, Vector3 face) {
+  const Vector3 seen = view.ToScreen(face);
+  return seen.z > 0 && view.Area().Contains({seen.x, seen.y});
 }
 
 }  // namespace
@@ -109,14 +116,17 @@ void TalkView::Frame(Vector3 face, bool wordsAbove) {
   if (!framed->isTaken) QueltTagFacing::NameOnly(face);  // who looks around wants to know who else is there
 }
 
-void TalkView::Apply(const CameraOrbit& orbit, const Camera& view, Vector3& eye, Quaternion& turned, bool acts) {
+void TalkView::Apply(const CameraOrbit& orbit, Camera& view, Vector3& eye, Quaternion& turned, bool acts) {
   constexpr double Still = 0.4, StillAgain = 2;  // seconds: who has taken the view back is asked less soon
+  constexpr double Returns = 5;                  // seconds: who has looked around goes on with the talk
   constexpr float Calm = 6;                      // a second, from one face to another
   Framed& it = *framed;
   const double time = Clock::Time();
   if (acts) {
     it.isTaken |= it.way > 0;
     it.actedAt = time;
+  } else if (it.isTaken && time < it.until && time - it.actedAt > Returns && !IsInPicture(view, it.face)) {
+    it.isTaken = false;
   }
   const bool isWanted = time < it.until && !it.isTaken && time - it.actedAt > (it.had ? StillAgain : Still);
   if (!isWanted && it.way == 0) return;
@@ -130,10 +140,12 @@ void TalkView::Apply(const CameraOrbit& orbit, const Camera& view, Vector3& eye,
     it.eye = Lerp(it.eye, *it.place, share);
     it.at = Lerp(it.at, it.face, share);
   }
+  const float share = Share(), lens = orbit.LensFrom(Distance(it.eye, it.at), Away(it.wordsAbove));
+  view.fieldOfView = std::lerp(view.fieldOfView, lens, share);
   const Vector3 angles = Quaternion::Looking(it.at - it.eye).ToEuler();
   const float steep = std::tan(view.fieldOfView / 2 * ToRadians);
   const float lower = std::atan((2 * HeightOf(it.wordsAbove) - 1) * steep) * ToDegrees;
-  const float share = Share(), beside = Quelt::UI::RoomBesideCards::TurnBesidePanels(view);
+  const float beside = Quelt::UI::RoomBesideCards::TurnBesidePanels(view);
   eye = Lerp(eye, it.eye, share);
   turned = Slerp(turned, Quaternion::Euler({angles.x + lower, angles.y + beside, 0}), share);
 }

@@ -178,7 +178,7 @@ bool QueltTagFacing::Face(const Camera& eye) {
   if ((size - root_->node().localScale()).LengthSquared() > 1e-10f) root_->node().SetLocalScale(size);
   fade_->SetAlpha(clear_ * Clamp01((distance_ - goneWithin) / (fadeFrom - goneWithin)));
   far_ = !DeviceManager::IsHeadset() && step_ > 0 && saying_.width == 0 &&
-         distance_ > LettersInRoom::Farthest + (far_ ? 0 : Sway) && !IsPointedAt(eye);
+         LettersInRoom::SeemsAway(eye, distance_) > LettersInRoom::Farthest + (far_ ? 0 : Sway) && !IsPointedAt(eye);
   if (head_ && !DeviceManager::IsHeadset()) GoToHead(eye);
   return true;
 }

@@ -52,7 +52,7 @@ class CreatorBillboard final : public Component {
   }
   void KeepLetters(const Camera& eye, Vector3 away) {
     using UI::LettersInRoom;
-    const float nearer = std::min(LettersInRoom::Farthest / away.Length(), 1.0f);
+    const float nearer = std::min(LettersInRoom::Farthest / LettersInRoom::SeemsAway(eye, away.Length()), 1.0f);
     const float around = node().parent() ? node().parent()->worldScale().y : 1;
     const float high = ofMakers ? LettersInRoom::OfNamesAt(eye, node().position())
                                 : LettersInRoom::HeightAt(eye, eye.node().position() + away * nearer);

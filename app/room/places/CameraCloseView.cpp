@@ -58,7 +58,7 @@ void CameraCloseView::Start() {
   const Vector3 towards = -pointToWatch->forward();
   orbit.xDeg = std::atan2(towards.x, towards.z) / ToRadians;
   orbit.yDeg = 0;
-  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.4f - Before);
+  orbit.SetDesiredDistance(std::max(size.y, size.x * 0.65f) * 1.4f * orbit.Further() - Before);
   startedViewing();
 }
 

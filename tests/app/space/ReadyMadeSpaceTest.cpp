@@ -108,7 +108,7 @@ TEST_F(ReadyMadeSpaceTest, ACloseViewGivesBackWhatItTookAndNothingElse) {
   ASSERT_TRUE(picture.viewing());
   mila.Run(1.5);
   const Vector3 eye = Camera::Main()->node().position();
-  EXPECT_NEAR(Distance(eye, picture.node().position()), 1.2f, 0.3f);
+  EXPECT_NEAR(Distance(eye, picture.node().position()), 1.7f, 0.3f);
   EXPECT_GT(Dot(Camera::Main()->node().forward(), -picture.node().forward()), 0.95f);
   EXPECT_FALSE(cameras.isFps);
   mila.stage.Press(Key::Escape);
