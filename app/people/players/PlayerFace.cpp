@@ -19,7 +19,7 @@ using Factory = Quelt::UI::QueltUIFactory;
 
 namespace {
 
-constexpr int PortraitSize = 256;  // pixels
+constexpr int PortraitSize = 160;  // pixels; four times as many as are mostly seen, so that its copies stay sharp
 
 struct Portrait {
   Ref<Node> model;  // that was worn

@@ -6,7 +6,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/animation/PoseHandler.h"
 #include "engine/render/Light.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Scene.h"
 
 namespace {
@@ -31,6 +31,36 @@ class OnOwnLayer {
 
  private:
   std::vector<std::pair<Ref<Node>, decltype(Node::layer)>> moved_;
+};
+
+// While it lives, they smile, with open eyes: a picture may be taken while they blink or speak, and stays.
+class Smile {
+ public:
+  explicit Smile(const std::vector<Renderer*>& renderers) {
+    constexpr std::pair<const char*, float> Shown[] = {
+        {"mouthSmile", 60}, {"eyeBlink", 0}, {"eyeBlinkLeft", 0}, {"eyeBlinkRight", 0}, {"jawOpen", 0}};
+    for (Renderer* renderer : renderers) {
+      auto* skin = As<SkinnedRenderer>(*renderer);
+      for (const auto& [name, percent] : Shown) {
+        const int shape = skin && skin->mesh() ? skin->mesh()->ShapeIndex(name) : -1;
+        if (shape < 0) continue;
+        before_.push_back({skin, shape, skin->Weight(shape)});
+        skin->SetWeight(shape, percent);
+      }
+    }
+  }
+  Smile(const Smile&) = delete;
+  ~Smile() {
+    for (const Before& one : before_) one.skin->SetWeight(one.shape, one.percent);
+  }
+
+ private:
+  struct Before {
+    SkinnedRenderer* skin;
+    int shape;
+    float percent;
+  };
+  std::vector<Before> before_;
 };
 
 bool IsSeen(const Renderer* one) { return one->ActiveAndEnabled() && !one->hiddenByOthers(); }
@@ -156,6 +186,7 @@ Own<RenderTarget> QueltAvatarPortrait::Face(const Node& model, const Animator* a
   if (!head || std::ranges::none_of(renderers, &IsSeen)) return nullptr;
   const float height = HeightOfHead(*animator);
   const Vector3 face = head->position() + Up * Middle * height, facing = LooksTo(*animator);
+  const Smile smile(renderers);
   const float away = Seen * height / 2 / std::tan(Field * ToRadians / 2);
   return Shoot(renderers, {face, face + facing * away, facing}, background, size);
 }

@@ -3,9 +3,10 @@
 #include "app/people/players/QueltAvatarPortrait.h"
 #include "app/space/carrying/GrabPolicy.h"
 #include "base/Workers.h"
+#include "engine/animation/Animator.h"
 #include "engine/device/Device.h"
 #include "engine/files/Pixels.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "tests/support/app/RoomScreen.h"
 
 namespace {
@@ -38,6 +39,18 @@ TEST_F(FindingPeopleTest, APortraitShowsTheFaceAndLeavesEverythingWhereItWas) {
     return all;
   };
   const std::vector<int> before = layers();
+  const std::vector<SkinnedRenderer*> parts = me.model()->AllBelow<SkinnedRenderer>();
+  const auto face = std::ranges::find_if(
+      parts, [](const SkinnedRenderer* part) { return part->mesh()->ShapeIndex("eyeBlink") >= 0; });
+  ASSERT_NE(face, parts.end());
+  SkinnedRenderer& skin = **face;
+  skin.SetWeight("eyeBlink", 100);
+  const Own<RenderTarget> blinking = QueltAvatarPortrait::Face(*me.model(), me.node().Below<Animator>(), Blue, 64);
+  EXPECT_FLOAT_EQ(skin.Weight(skin.mesh()->ShapeIndex("eyeBlink")), 100);
+  skin.SetWeight("eyeBlink", 0);
+  const Own<RenderTarget> awake = QueltAvatarPortrait::Face(*me.model(), me.node().Below<Animator>(), Blue, 64);
+  ASSERT_TRUE(blinking && awake);
+  EXPECT_EQ(Device::Read(*blinking).rgba, Device::Read(*awake).rgba) << "on a picture that stays, eyes are open";
   const Own<RenderTarget> picture = QueltAvatarPortrait::Take(&me, Blue, 64);
   ASSERT_TRUE(picture);
   EXPECT_EQ(layers(), before);
