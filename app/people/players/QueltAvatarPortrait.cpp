@@ -4,7 +4,6 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
-#include "engine/animation/PoseHandler.h"
 #include "engine/render/Light.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Scene.h"
@@ -146,14 +145,12 @@ float HeightOfHead(const Animator& animator) {
   return std::max(Distance(top->position(), head->position()), Usual);
 }
 
-// Where their nose points, however they hold their head.
+// Where their nose points, however they hold their head and whatever turns their body.
 Vector3 LooksTo(const Animator& animator) {
-  Node& root = animator.node();
-  HumanPose pose;
-  if (!PoseHandler(animator.body(), root).Read(pose)) return root.forward();
-  Humanoid::Figure figure;
-  animator.body()->Unfold(pose, figure);
-  return root.rotation() * (figure.whole[static_cast<size_t>(HumanBone::Head)] * Forward);
+  const Node *left = animator.Bone(HumanBone::LeftEye), *right = animator.Bone(HumanBone::RightEye);
+  const Node *head = QueltHumanoid::Head(&animator), *top = QueltHumanoid::HeadTop(&animator);
+  if (!left || !right || top == head) return HeadingOf(animator.node().forward());
+  return Cross(right->position() - left->position(), top->position() - head->position()).Unit();
 }
 
 }  // namespace

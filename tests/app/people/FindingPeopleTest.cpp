@@ -39,6 +39,23 @@ TEST_F(FindingPeopleTest, APortraitShowsTheFaceAndLeavesEverythingWhereItWas) {
     return all;
   };
   const std::vector<int> before = layers();
+  const auto brightSkin = [&] {  // on the left and on the right half of the picture
+    const Own<RenderTarget> near =
+        QueltAvatarPortrait::Face(*me.model(), me.node().Below<Animator>(), Color{0, 0, 1, 1}, 64);
+    const Pixels seen = Device::Read(*near);
+    std::array<int, 2> skin{};
+    for (int y = 0; y < 64; ++y) {
+      for (int x = 0; x < 64; ++x) skin[static_cast<size_t>(x / 32)] += seen.At(x, y)[0] > 180;
+    }
+    return skin;
+  };
+  Node& neck = *me.node().Below<Animator>()->Bone(HumanBone::Head);
+  const Quaternion ahead = neck.rotation();
+  const std::array<int, 2> straight = brightSkin();
+  neck.SetRotation(Quaternion::Around(Up, 50) * ahead);
+  const std::array<int, 2> aside = brightSkin();
+  neck.SetRotation(ahead);
+  for (size_t half : {0u, 1u}) EXPECT_NEAR(aside[half], straight[half], 60) << "it is taken from where they look";
   const std::vector<SkinnedRenderer*> parts = me.model()->AllBelow<SkinnedRenderer>();
   const auto face = std::ranges::find_if(
       parts, [](const SkinnedRenderer* part) { return part->mesh()->ShapeIndex("eyeBlink") >= 0; });
