@@ -148,9 +148,8 @@ void KitCamera::OnDisable() {
 void KitCamera::Build() {
   marks_.clear();
   Box& frame = Factory::Rect(node(), "Frame");
-  constexpr float Gap = 12;
-  const float foot = DeviceManager::IsMobile() ? BarFoot + BarHeight * UI::QueltPhoneSize::Growth() + Gap : 60;
-  frame.Fill(120, foot, 120, 60);  // under fingers, its lower edge would run behind the buttons
+  constexpr float Gap = 12;  // to the buttons: its lower edge would run behind them
+  frame.Fill(120, BarFoot + BarHeight * UI::QueltPhoneSize::Growth() + Gap, 120, 60);
   Border(frame, White.WithAlpha(0.7f), 2);
   layer_ = Factory::Rect(node(), "Marks");
   Factory::Stretch(*layer_);
@@ -170,7 +169,7 @@ void KitCamera::BuildBar() {
   PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, BarFoot});
-  plate.box().SetSizeDelta({900, BarHeight});
+  plate.box().SetSizeDelta({DeviceManager::IsMobile() ? 720.0f : 900, BarHeight});  // tablets are narrow
   plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
   auto words = [&](TextRole role, AlignX align) -> Label& {
