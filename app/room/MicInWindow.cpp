@@ -18,7 +18,8 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr const char* Name = "Microphone";
-constexpr float Side = 8, Above = 6;  // as far as the plate reaches beyond the button, as in the bar
+// As far as the plate reaches beyond the button: as in the bar, and less in a head, which may be hardly higher.
+constexpr float Side = 8, Above = 6, InHead = 2;
 
 QueltButton& AddButton(Node& to, std::string name, char32_t glyph, std::string_view tip, std::string_view word) {
   QueltButton& made = Factory::IconButton(to, std::move(name), glyph, tip);
@@ -54,7 +55,7 @@ void MicInWindow::OnCreate() {
   Image& plate = Factory::Panel(node(), "Plate", ColorRole::Surface, 16);
   QuietPlate::Make(plate);
   plate.pointerTarget = false;
-  plate.box().Fill(-Side, -Above, -Side, -Above);
+  plate.box().Fill(-Side, -InHead, -Side, -InHead);
   Factory::Size(plate).SetIgnored(true);
   live_ = AddButton(node(), "MicMute", 0xE029, "scene.micOff.tip", "scene.micOff.word");
   muted_ = AddButton(node(), "MicUnmute", 0xE02B, "scene.micOn.tip", "scene.micOn.word");
@@ -98,6 +99,8 @@ void MicInWindow::Move(bool toItsPlace) {
   node().SetParent(toItsPlace ? &canvas : head_.Get(), Keep::Local);
   Box& box = *node().Get<Box>();
   box.SetOffstage(false);
+  const float above = toItsPlace ? Above : InHead;
+  node().Child("Plate")->Get<Box>()->Fill(-Side, -above, -Side, -above);
   if (toItsPlace) {
     const float larger = QueltPhoneSize::Of(*canvas.Get<Canvas>()), growth = QueltSharedHud::Growth();
     const Vector2 corner = QueltSharedHud::Corner(QueltSharedHud::Top);
