@@ -291,6 +291,7 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
   // Opened by itself, it only says what is new: that hides fewer heads. Tablets have room for all of it.
   for (const char* part : {"Bar", "Foot"})
     card_->body().Child(part)->SetActive(readBy_ == 0 || UI::QueltPhoneSize::IsTablet());
+  ShowDetail(readBy_ == 0);
 }
 
 // The number of the task, said as such, or of those that are done.
@@ -396,6 +397,15 @@ void ObjectivesHud::AddDetail(Node& card, const TaskDef& task) {
         .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
   }
+  if (UI::QueltPhoneSize::IsPhone() && column.node().children().size() > 1)
+    CreatorUI::Words(column, "\u2026", TextRole::BodySmall, ColorRole::TextSecondary).node().name = "More";
+}
+
+// On phones, a card that opens by itself says what to do. What helps with it follows once somebody opens it.
+void ObjectivesHud::ShowDetail(bool all) const {
+  const Node* detail = card_->body().Child("Task/Detail");
+  if (!detail || !detail->Child("More")) return;
+  for (Node* part : detail->children()) part->SetActive(part->index() == 0 || all != (part->name == "More"));
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {
