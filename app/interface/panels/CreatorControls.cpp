@@ -13,6 +13,7 @@
 #include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -458,6 +459,7 @@ Box& CreatorUI::Swatches(Node& parent, const std::vector<std::string>& colours, 
   if (DeviceManager::IsMobile()) size = std::max(size, 32.0f);
   Box& row = DeviceManager::IsMobile() ? Grid(parent, "Swatches", {size + 6, size + 6}, 6)
                                        : Row(parent, "Swatches", 6, size + 6);
+  if (auto* fit = row.node().Get<QueltGridFit>()) fit->even = true;
   std::vector<Ref<Image>> rings;
   std::vector<::Button*> buttons;
   for (const std::string& colour : colours) {

@@ -25,6 +25,12 @@ void QueltGridFit::OnLateFrame() {
     const float cell = std::floor((width / columns - grid->spacing().x) * Fine) / Fine;
     grid->SetCell({std::max(cell, least), grid->cell().y});
   }
+  if (grid && even) {
+    const float wide = grid->cell().x + grid->spacing().x, count = static_cast<float>(node().children().size());
+    const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
+    const float rows = std::ceil(count / std::max(std::floor((width + 0.01f) / wide), 1.0f));
+    grid->SetColumns(static_cast<int>(std::ceil(count / std::max(rows, 1.0f))));
+  }
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
   if (needs > size->height().preferred + 0.5f) size->SetMinHeight(needs).SetPreferredHeight(needs);

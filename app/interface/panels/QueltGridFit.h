@@ -7,7 +7,8 @@ namespace Quelt::Creator {
 // are large enough for fingers where the window is.
 class QueltGridFit final : public Component {
  public:
-  float least = 0;  // its columns share the width of the grid, and are at least as wide as this
+  float least = 0;    // its columns share the width of the grid, and are at least as wide as this
+  bool even = false;  // its rows are about equally long: the last one doesn't hold a single cell
   void OnLateFrame() override;
 
  private:
