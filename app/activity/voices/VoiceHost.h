@@ -16,7 +16,6 @@ namespace Quelt::Creator {
 //       .find = [this](const std::string& place) { return Said(place); },
 //       .change = [this](const std::string& place, const VoiceHost::Change& change) { change(*Said(place)); Keep(); },
 //       .stem = [this] { return document_.Name(); }});
-//   voices_->Redraw.Listen(this, &Editor::BuildVoices);
 //   voices_->Controls(page, "n3", "en");
 class VoiceHost final : public Object {
  public:
