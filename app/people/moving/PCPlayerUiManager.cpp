@@ -23,7 +23,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.55f;
+constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.9f;
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
@@ -49,8 +49,8 @@ Image& RimmedDisc(Node& parent, std::string name, float size) {
 // only the rim and the handle are seen; fainter still above words, somebody who speaks, or what one is about to use.
 class FaintAtRest final : public Component {
  public:
-  static constexpr float AtRest = 0.75f;
-  static constexpr float OverSomething = 0.6f;  // its sign still has 3:1 on a white wall
+  static constexpr float AtRest = 0.8f;
+  static constexpr float OverSomething = 0.75f;  // its sign still has 3:1 on a white board, and on its letters
   Ref<Image> plate;                             // of a stick
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
