@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 
@@ -11,7 +12,7 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 32, Letters = 34, Heading = 40, RowGap = 14;
+constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 32, Letters = 34, Heading = 40, RowGap = 14, OnPhones = 1.6f;
 constexpr Color Ink{0.2f, 0.22f, 0.26f, 1}, Teal{0.17f, 0.48f, 0.43f, 1}, Terra{0.76f, 0.3f, 0.18f, 1},
     Grey{0.6f, 0.62f, 0.62f, 1};
 
@@ -68,39 +69,41 @@ Label& ProtocolBoard::Add(Node& page, std::string_view words, float left, float 
   return line;
 }
 
+// On a phone, the page of the step at hand has all of the board for its few lines: nobody can come closer to read.
 void ProtocolBoard::Write(const ProtocolFile& protocol) {
+  const float growth = QueltPhoneSize::IsPhone() ? OnPhones : 1, letters = growth * Letters, heading = growth * Heading,
+              boxSize = growth * BoxSize, left = Edge + boxSize + 20;
   for (const Ref<Node>& page : std::exchange(pages_, {})) Destroy(*page);
   lines_.clear();
   Node* page = &AddPage();
   // A heading goes to the next page together with the first line below it.
   const auto fits = [&](const Label& line, float more) { return used_ + line.box().height() + more <= Size.y - Foot; };
   for (const auto& [step, parts] : protocol.steps) {
-    const std::string heading = QueltLoc::Get("practical.step", {step, protocol.headings.at(step)});
-    constexpr float OneLine = Letters * 2.5f;
-    Label* title = &Add(*page, heading, Edge, Heading, Teal, true);
-    if (!fits(*title, OneLine)) {
+    const std::string words = QueltLoc::Get("practical.step", {step, protocol.headings.at(step)});
+    const float oneLine = letters * 2.5f;
+    Label* title = &Add(*page, words, Edge, heading, Teal, true);
+    if ((growth > 1 && used_ > Top) || !fits(*title, oneLine)) {
       DestroyNow(title->node());
       page = &AddPage();
-      title = &Add(*page, heading, Edge, Heading, Teal, true);
+      title = &Add(*page, words, Edge, heading, Teal, true);
     }
     used_ += title->box().height() + RowGap;
     for (const auto& [part, etape] : parts) {
       if (!etape.visible) continue;
-      constexpr float Left = Edge + BoxSize + 20;
-      Label* line = &Add(*page, etape.text, Left, Letters, Ink, false);
+      Label* line = &Add(*page, etape.text, left, letters, Ink, false);
       if (!fits(*line, 0)) {
         DestroyNow(line->node());
         page = &AddPage();
-        line = &Add(*page, etape.text, Left, Letters, Ink, false);
+        line = &Add(*page, etape.text, left, letters, Ink, false);
       }
       Image& box = Factory::Outline(*page, "Checkbox" + std::to_string(step) + "-" + std::to_string(part),
                                     ColorRole::Accent, 7, 3);
-      Put(box.box(), {Edge, used_ + 4}, {BoxSize, BoxSize});
-      Image& tick = QueltIconSprites::Make(box, "Tick", "check", BoxSize, Teal);
+      Put(box.box(), {Edge, used_ + 4}, {boxSize, boxSize});
+      Image& tick = QueltIconSprites::Make(box, "Tick", "check", boxSize, Teal);
       tick.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
       tick.node().SetActive(false);
       lines_[{step, part}] = {static_cast<int>(pages_.size()) - 1, Ref<Image>(box), Ref<Node>(tick.node())};
-      used_ += std::max(line->box().height(), BoxSize) + RowGap;
+      used_ += std::max(line->box().height(), boxSize) + RowGap;
     }
     used_ += RowGap;
   }

@@ -373,6 +373,7 @@ TEST_F(WithMouse, OnAPhoneTheBarSaysWhatIsToBeDoneAndWhatWasWrong) {
   stage_.Run(0.2);
   const std::string first = Protocol().Expected()->text;
   EXPECT_EQ(said(), first);
+  EXPECT_FALSE(stage_.Find("Page1").Find("Checkbox2-1")) << "each step has a page of its own, with larger letters";
   HoldPipette();
   EXPECT_EQ(said(), first);
   Dip(Vessel("Water"));  // ink was asked for
