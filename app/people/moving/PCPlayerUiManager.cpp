@@ -51,7 +51,7 @@ class FaintAtRest final : public Component {
  public:
   static constexpr float AtRest = 0.8f;
   static constexpr float OverSomething = 0.75f;  // its sign still has 3:1 on a white board, and on its letters
-  Ref<Image> plate;                             // of a stick
+  Ref<Image> plate;                              // of a stick
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
     const auto* stick = node().Get<FixedJoystick>();
