@@ -65,12 +65,11 @@ bool IsFilled(const Node& part) {
 
 }  // namespace
 
-void LineBetween::OnEnable() { Loop::Now().beforeCanvases.Listen(this, &LineBetween::Look); }
-void LineBetween::OnDisable() { Loop::Now().beforeCanvases.Stop(this); }
+void LineBetween::OnEnable() { Loop::Now().layout.Listen(this, &LineBetween::Look); }
+void LineBetween::OnDisable() { Loop::Now().layout.Stop(this); }
 
 void LineBetween::Look() {
   constexpr double Every = 0.25;  // seconds: colours change without a new layout
-  Layout::Update();
   if (arranged_ == Layout::Arranged() && Clock::RealTime() < nextLook_) return;
   arranged_ = Layout::Arranged();
   nextLook_ = Clock::RealTime() + Every;
