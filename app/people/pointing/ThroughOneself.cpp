@@ -17,14 +17,15 @@
 
 namespace {
 
-constexpr float Near = 3.5f;  // metres: for what is further away, one's own body doesn't fade
+constexpr float Near = 3.5f;     // metres: for what is further away, one's own body doesn't fade
+constexpr float OfBoard = 0.1f;  // of the area of its words
+constexpr int Few = 3;           // lines
 
 // One reads what is largest and in the middle, or what hangs beside it and is about as large. Unless one is about to
-// use a thing, one also reads all that stands right before one. The edge of a board may stay hidden, but no letter of a
-// few words.
+// use a thing, one also reads all that stands right before one. The edge of a board may stay hidden, but not where
+// its lines begin, and no letter of a few words.
 const Readable::Sign* HiddenWords(const Camera& eye, Vector3 me) {
-  constexpr float OfBoard = 0.3f, OfWords = 0.12f, Few = 3;  // the last: lines
-  constexpr float Alike = 0.6f;                              // of the weight of the others
+  constexpr float OfWords = 0.12f, Alike = 0.6f;  // the last: of the weight of the others
   const QueltInteractable* used = QueltInteractable::Focused();
   const float near = used && used->about != QueltInteractable::About::Seat ? 0 : Near;
   const Rect picture = eye.Area();
@@ -54,14 +55,13 @@ bool HidesSpeaker(const Camera& eye) {
 
 }  // namespace
 
-void ThroughOneself::Meets(Vector3 place, float half, float hidden) {
+void ThroughOneself::Meets(Vector3 place, float half, float hidden, float mayStay) {
   constexpr double Still = 0.4;  // seconds
-  constexpr float Mostly = 0.6f;
   PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me || Quelt::UI::WordsInRoom::StandsFor() < Still) return;
   CameraOrbit* orbit = CameraOrbit::Current();
   if (orbit && !orbit->StepAside(place, half)) return;
-  if (hidden > Mostly && FlatDistance(me->node().position(), place) < Near) OwnBodyFade::SeeThrough(me->node());
+  if (hidden > mayStay && FlatDistance(me->node().position(), place) < Near) OwnBodyFade::SeeThrough(me->node());
 }
 
 void ThroughOneself::OnLateFrame() {
@@ -77,5 +77,5 @@ void ThroughOneself::OnLateFrame() {
     OwnBodyFade::SeeThrough(node());
   else if (const Readable::Sign* sign = HiddenWords(*eye, node().position()))
     Meets(sign->words.middle(), Distance(sign->words.corners[0], sign->words.corners[3]) / 2,
-          OwnBack::Covers(*eye, ShareOf(sign->area, eye->Area())));
+          OwnBack::Covers(*eye, ShareOf(sign->area, eye->Area())), sign->words.lines < Few ? Mostly : OfBoard);
 }

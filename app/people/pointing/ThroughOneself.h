@@ -7,9 +7,10 @@
 // whole.
 class ThroughOneself final : public Component {
  public:
+  static constexpr float Mostly = 0.6f;
   // Say so in each frame in which one's own body hides so much of what is there, up to 1. `half`: of its width, in
-  // metres.
-  static void Meets(Vector3 place, float half, float hidden);
+  // metres. `mayStay`: so much may stay hidden where the view can't step further aside.
+  static void Meets(Vector3 place, float half, float hidden, float mayStay = Mostly);
   void OnLateFrame() override;
 
  private:
