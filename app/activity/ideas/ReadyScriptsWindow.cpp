@@ -11,6 +11,8 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -87,6 +89,7 @@ void ReadyScriptsWindow::Build() {
                                              }},
                                             ControlSize::Small);
     button.node().name = "Group_" + id;
+    UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Filter);
     chips_.emplace_back(button);
   };
   chip("all");
@@ -94,7 +97,7 @@ void ReadyScriptsWindow::Build() {
     if (std::ranges::any_of(offered, [&](const Script* script) { return script->group == id; })) chip(std::string(id));
   }
   CreatorUI::Spring(filters);
-  ready_ = CreatorUI::Button(filters, "ready.onlyReady", ButtonVariant::Secondary, "check_circle",
+  ready_ = CreatorUI::Button(filters, "ready.onlyReady", ButtonVariant::Secondary, {},
                              {this,
                               [this] {
                                 onlyReady = !*onlyReady;
@@ -102,6 +105,7 @@ void ReadyScriptsWindow::Build() {
                               }},
                              ControlSize::Small, "ready.onlyReady.tip");
   ready_->node().name = "OnlyReady";
+  UI::QueltButtonGround::Set(UI::QueltTick::Add(*ready_), UI::QueltButtonGround::Kind::Filter);
 
   Box& split = CreatorUI::Row(body, "Split", 18, -1, Align::UpperLeft);
   split.node().Get<RowLayout>()->SetExpand(false, true);

@@ -235,7 +235,8 @@ void KitDocuments::Filters(const std::vector<Shelf>& shelves) {
   const auto read =
       std::ranges::count_if(all, [&](const Listed& one) { return inChapter(one) && IsRead(one.reference); });
 
-  ChipLines chips(CreatorUI::Column(*results_, "Filters", 6), DeviceManager::IsMobile() ? 1120 : 1000);
+  ChipLines chips(CreatorUI::Column(*results_, "Filters", 6), DeviceManager::IsMobile() ? 1120 : 1000,
+                  ChipLines::Use::Filtering);
   const auto add = [&](const std::string& id, const char* key, const QueltLoc::Arguments& arguments,
                        std::string Looking::* field, const std::string& value) {
     chips.Add(id, QueltLoc::Get(key, arguments), *looking.*field == value, {this, [this, field, value] {

@@ -155,7 +155,7 @@ void KitNotebookPage::BuildChips() {
   for (const Chip& chip : chips) said += "|" + chip.words;
   if (std::exchange(chipsSaid_, said) == said) return;
   CreatorUI::Clear(*chips_);
-  ChipLines lines(*chips_, LeftWidth() - Slack);
+  ChipLines lines(*chips_, LeftWidth() - Slack, ChipLines::Use::Filtering);
   for (const Chip& chip : chips) {
     const Action<> choose(this, [this, id = chip.id] {
       chosen->filter = id;

@@ -1,5 +1,7 @@
 #include "app/interface/panels/ChipLines.h"
 
+#include "app/interface/widgets/QueltButtonGround.h"
+
 namespace Quelt::Creator {
 
 QueltButton& ChipLines::Add(const std::string& id, std::string_view words, bool chosen, const Action<>& press,
@@ -15,6 +17,7 @@ QueltButton& ChipLines::Add(const std::string& id, std::string_view words, bool 
   chip.label->SetTags(false).SetText(words);
   if (dot) CreatorUI::Dot(chip.node(), *dot, 10).node().SetIndex(0);
   chip.SetSelected(chosen);
+  if (use_ == Use::Filtering) UI::QueltButtonGround::Set(chip, UI::QueltButtonGround::Kind::Filter);
   const float wide = Layout::Preferred(*chip.node().Get<Box>(), 0);
   if (used_ > 0 && used_ + Gap + wide > width_) {
     begin();

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltThemed.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -123,8 +124,8 @@ void QueltButton::Restyle() {
   const bool isRow = ground == Ground::Row;
   const bool opens = ground == Ground::Bar || ground == Ground::Tab;
   const bool isOpen = opens && selected_, isChosen = selected_ && !isOpen;
-  const bool plain =
-      secondary && (isRow || ground == Ground::Shared || ground == Ground::Tab || (!interactable() && !label));
+  const bool plain = secondary && (isRow || ground == Ground::Shared || ground == Ground::Tab ||
+                                   ground == Ground::Filter || (!interactable() && !label));
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), isChosen);
   if (opens) OpenLine::Show(node(), isOpen, ground == Ground::Tab);
@@ -166,6 +167,11 @@ void QueltTick::Show(bool on, const Color& colour) {
 
 void QueltButtonGround::Set(QueltButton& button, Kind kind) {
   button.node().Need<QueltButtonGround>().kind = kind;
+  if (auto* words = button.label ? button.label->node().Get<QueltThemedText>() : nullptr;
+      words && kind == Kind::Filter) {
+    words->role = TextRole::BodySmall;
+    words->Apply();
+  }
   button.Restyle();
 }
 

@@ -9,10 +9,11 @@ class QueltButton;
 // How a button lies on its ground that is neither coloured nor chosen: on a plate that it shares with other choices,
 // sunken, as the fields are that open a list, as a row of a list, or as one of the cards from which one chooses.
 // Without this it has a plate of its own. In a bar over the room, its words are light. A tab leads to another page: its
-// words are light and underlined while that is open, so that nobody takes it for a value that is chosen there.
+// words are light and underlined while that is open, so that nobody takes it for a value that is chosen there. A filter
+// has regular letters and a plate only while it is chosen: it must not stand out more than the things that it sifts.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row, Card, Bar, Tab } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Card, Bar, Tab, Filter } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
 

@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/lab/core/LabKinds.h"
 #include "app/lab/kits/LabKits.h"
 #include "app/lab/kits/LabPictures.h"
@@ -176,8 +177,10 @@ void LabMenu::BuildChips() {
       Show();
       shelf_->ScrollTo(0);
     };
-    CreatorUI::Button(*chips_, std::string("lab.cat.") + category, ButtonVariant::Secondary, "", {this, choose})
-        .SetSelected(category == (typed_.empty() ? std::string_view(*category_) : "all"));
+    QueltButton& chip =
+        CreatorUI::Button(*chips_, std::string("lab.cat.") + category, ButtonVariant::Secondary, "", {this, choose});
+    chip.SetSelected(category == (typed_.empty() ? std::string_view(*category_) : "all"));
+    UI::QueltButtonGround::Set(chip, UI::QueltButtonGround::Kind::Filter);
   }
 }
 

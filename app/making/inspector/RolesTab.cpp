@@ -120,7 +120,7 @@ void RolesTab::AddFilters(Node& page, const std::vector<const ObjectRole*>& open
   }
   if (std::ranges::find(present, category_) == present.end()) category_.clear();
   constexpr float Room = 340;
-  ChipLines chips(CreatorUI::Column(page, "Filters", 6), Room);
+  ChipLines chips(CreatorUI::Column(page, "Filters", 6), Room, ChipLines::Use::Filtering);
   for (const std::string& category : present) {
     const std::string name = category.empty() ? "all" : category;
     const Action<> pick(this, [this, category] {

@@ -10,6 +10,7 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/InLine.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -85,12 +86,12 @@ void QueltMyAssets::BuildChips() {
   Factory::Row(row, 12);
   Factory::Size(row, -1, 40);
   filters_ = row.node();
-  Image& track = Cards::Fill(row, "Types", PageTheme().palette.surfaceSunken, PageTheme().metrics.radiusMedium, 1);
-  Factory::Row(track, 4, QueltPhoneSize::IsPhone() ? Padding{} : Padding{4, 4, 4, 4});  // there, buttons fill it
+  Box& types = Factory::Rect(row, "Types");
+  Factory::Row(types, 4);
   auto add = [&](std::optional<Kind> kind, std::string name, std::string_view key, std::string_view icon) {
-    QueltButton& chip = Cards::Button(track, std::move(name), key, icon, ButtonVariant::Ghost, 1, 32, 13.5f);
+    QueltButton& chip = Cards::Button(types, std::move(name), key, icon, ButtonVariant::Secondary, 1, 32, 13.5f);
     chip.node().Get<RowLayout>()->SetPadding({10, 12, 0, 0}).SetSpacing(6);
-    if (chip.outline) chip.outline->SetEnabled(false);
+    QueltButtonGround::Set(chip, QueltButtonGround::Kind::Filter);
     if (auto* lock = chip.node().Get<QueltPressLock>()) lock->cooldown = 0;
     chip.clicked.Listen(Action<>(this, [this, kind] { Filter(kind); }));
     chips_.emplace_back(kind, chip);

@@ -82,12 +82,11 @@ void KindFilter::AddChip(Node& row, std::optional<Kind> kind) {
 void KindFilter::Paint() {
   const UI::QueltTheme* theme = QueltThemes::Current();
   if (!theme) return;
-  const auto look = UI::QueltButtonPalette::Chosen(*theme);
-  for (const Chip& chip : chips_) {
-    const bool chosen = chip.kind == only_;
-    chip.plate->SetColor(look.fill.WithAlpha(chosen));
+  for (const Chip& chip : chips_) {  // the look of all filters
+    const auto look = UI::QueltButtonPalette::Resolve(*theme, UI::ButtonVariant::Icon, true, false, chip.kind == only_);
+    chip.plate->SetColor(look.fill);
     for (const auto* words : {&chip.mark, &chip.word}) {
-      if (*words) (*words)->SetColor(chosen ? look.content : theme->palette.textSecondary);
+      if (*words) (*words)->SetColor(look.content);
     }
   }
 }
