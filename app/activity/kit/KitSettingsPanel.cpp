@@ -69,7 +69,7 @@ void KitSettingsPanel::BuildTools(Node& page) {
     Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceSunken, 12, 14, 8);
     if (on) ShowChosen(card);
     Box& head = CreatorUI::Row(card, "Head", 10, 32);
-    CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::Accent : ColorRole::TextSecondary);
+    CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::TextPrimary : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(head, "kit.tool." + tool, TextRole::BodyStrong).SetWrap(false), 10, 26, 1);
     ::Toggle& button = Factory::Switch(head, "Switch", "", true);
     Factory::Size(button, 52, 32, 0);

@@ -197,7 +197,7 @@ void Panel::BuildAccessories(Node& page) {
     const bool worn = std::ranges::count(Role()->outfit.accessories, accessory.id);
     Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 12, 6);
     card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-    CreatorUI::Icon(card, accessory.icon, 32, worn ? ColorRole::Accent : ColorRole::TextSecondary).pointerTarget =
+    CreatorUI::Icon(card, accessory.icon, 32, worn ? ColorRole::TextPrimary : ColorRole::TextSecondary).pointerTarget =
         false;
     CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
                      worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)

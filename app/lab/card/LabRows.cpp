@@ -6,6 +6,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabTurn.h"
@@ -165,12 +166,12 @@ void Substances(const Row& row) {
     else
       next.erase(static_cast<size_t>(allowed - now.begin()));
     const bool in = allowed != now.end();
-    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, in ? "check" : "",
+    QueltButton& button = CreatorUI::Button(grid, "", ButtonVariant::Secondary, "",
                                             {[set = row.set, next] { set(next); }}, ControlSize::Small);
     button.SetSelected(in);
     button.node().name = offered->id;
     button.label->SetText(offered->Name());
-    LabRows::FillCell(button);
+    LabRows::FillCell(UI::QueltTick::Add(button));
   }
 }
 
