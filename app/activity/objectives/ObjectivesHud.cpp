@@ -260,7 +260,7 @@ void ObjectivesHud::FoldOnceRead() {
   card_->isRead = true;
 }
 
-// Filled as far as it is done: of "3 / 5", two parts. A dot marks the end of the third.
+// Filled as far as it is done: of "3 / 5", two parts. A thin line marks the end of the third.
 void ObjectivesHud::AddBar(Node& card, const ObjectiveView& view, bool onTheWay) {
   const auto share = [&](int tasks) {
     return static_cast<float>(tasks) / static_cast<float>(std::max(view.TaskCount(), 1));
@@ -466,7 +466,9 @@ void ObjectivesHud::AddRows(Node& card, const List& list) {
 }
 
 void ObjectivesHud::AddFoot(Node& card, const List& list) {
-  Box& foot = CreatorUI::Row(card, "Foot", 8, 26);
+  // On touch screens, one sees the ground of its button: that is as high as the row, and keeps off the bar.
+  const bool onGround = DeviceManager::IsMobile();
+  Box& foot = CreatorUI::Row(card, "Foot", 8, onGround ? -1 : 26);
   const Ref<QueltObjectives> shown(const_cast<List&>(list));
   QueltButton& all = CreatorUI::Button(foot, "", ButtonVariant::Ghost, "menu",
                                        {this,
@@ -475,9 +477,9 @@ void ObjectivesHud::AddFoot(Node& card, const List& list) {
                                         }},
                                        ControlSize::Small, "objectives.hud.list.tip");
   all.node().name = "SeeList";
-  constexpr float Beyond = 8;  // its icon begins below the words of the task, its ground reaches further
-  all.node().Need<RowLayout>().SetPadding({Beyond, Beyond, 0, 0});
-  foot.node().Need<RowLayout>().SetPadding({-Beyond, 0, 0, 0});
+  constexpr float Inside = 8, Air = 4;  // what one sees of it, its icon or that ground, begins below the words
+  all.node().Need<RowLayout>().SetPadding({Inside, Inside, 0, 0});
+  foot.node().Need<RowLayout>().SetPadding({onGround ? 0 : -Inside, 0, onGround ? Air : 0, 0});
   const bool saysKey = DeviceManager::IsDesktop() && others_ == 0;  // there is no room for it beside the other lists
   all.label->SetText(QueltLoc::Get("objectives.hud.list"));
   if (saysKey) UI::KeyLine::Key(all, OpenKey());

@@ -43,10 +43,12 @@ void ProgressBar::Cover(Image& part, float share) const {
   part.node().SetActive(share > 0);
 }
 
+// A dot would look like the knob of a slider.
 ProgressBar& ProgressBar::MarkNext(float share) {
-  Box& dot = Behind();
+  constexpr float Thin = 2;
+  Box& line = Behind();
   const float at = Clamp01(share);
-  dot.SetAnchors({at, 0}, {at, 1}).SetOffsetMin({-Thick * at, 0}).SetOffsetMax({Thick * (1 - at), 0});
+  line.SetAnchors({at, 0}, {at, 1}).SetOffsetMin({-Thin * at, 0}).SetOffsetMax({Thin * (1 - at), 0});
   return *this;
 }
 

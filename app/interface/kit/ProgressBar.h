@@ -14,7 +14,7 @@ class ProgressBar final : public Component {
 
   ProgressBar& Set(float share);
   void GlideTo(float share);
-  ProgressBar& MarkNext(float share);  // a dot, where the next part ends
+  ProgressBar& MarkNext(float share);  // a thin line, where the next part ends
   float share() const { return share_; }
   ProgressBar& SetRole(ColorRole role);
   ProgressBar& SetColor(Color color);  // one that a maker chose, or that changes with the share
