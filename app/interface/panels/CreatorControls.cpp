@@ -512,7 +512,7 @@ Box& CreatorUI::EmptyState(Node& parent, std::string_view icon, std::string_view
 
 Box& CreatorUI::StatTile(Node& row, std::string_view value, std::string_view captionKey, std::string_view small) {
   Box& card = Card(row, "Stat", ColorRole::Transparent, 12, 0, 2);  // only what can be pressed has a plate
-  card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleLeft);
+  card.node().Get<ColumnLayout>()->SetAlign(Align::UpperLeft);      // figures stand in line, whatever is below them
   Factory::Size(card, 10, -1, 1).SetMinHeight(small.empty() ? 64 : 80);
   Words(card, value, TextRole::Title).SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   if (!captionKey.empty())
