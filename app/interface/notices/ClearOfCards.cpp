@@ -67,6 +67,14 @@ bool ClearOfCards::WordsLieBetween(const Rect& plate, const Rect& thing) {
   });
 }
 
+// Where nothing is free, a plate may lie on something, but is still read to its end.
+static Vector2 WayIn(const Rect& seen) {
+  const auto along = [](float from, float size) {
+    return size < 1 ? (std::clamp(from, 0.0f, 1 - size) - from) / std::max(size, 0.01f) : 0;
+  };
+  return {along(seen.x, seen.width), along(seen.y, seen.height)};
+}
+
 void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
   constexpr float Glide = 14;
   constexpr double LookEvery = 0.15;  // seconds
@@ -78,7 +86,7 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
     if (nextLook_ > 0) from.last = wanted_;
     const std::optional<Vector2> way = seen ? WayOut(*seen, from) : std::nullopt;
     hasRoom_ = way.has_value();
-    wanted_ = way.value_or(Vector2());
+    wanted_ = way.value_or(seen && Overlap(ways.thing, {0, 0, 1, 1}) ? WayIn(*seen) : Vector2());
     if (nextLook_ == 0) aside_ = wanted_;
     nextLook_ = hasRoom_ && wanted_ != Vector2() ? now : now + LookEvery;  // what it belongs to may walk on
   }

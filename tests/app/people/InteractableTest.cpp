@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/PlateTail.h"
@@ -12,6 +13,7 @@
 #include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/Rects.h"
 #include "engine/headset/HeadsetRig.h"
 #include "engine/headset/SimulatedHeadset.h"
@@ -140,6 +142,19 @@ TEST_F(Interactables, APromptStandsRightBesideWhatOneSeesOfItsThing) {
   const float gap = (plate.x - 0.5f) / plate.width;  // the disc stands in the middle of the picture
   EXPECT_GT(gap, 0);
   EXPECT_LT(gap, 0.5f);
+}
+
+TEST_F(Interactables, APromptIsReadToItsEndAlsoWhereNothingIsFree) {
+  const Rect all{0, 0, Screen::Size().x, Screen::Size().y};
+  WordsInRoom::SaidAsked->Listen(Action<std::vector<Rect>&>([all](std::vector<Rect>& areas) { areas.push_back(all); }));
+  const Camera& view = *eye.Get<Camera>();
+  Node& thing = Thing(view.Through(all.size() * Vector2{0.97f, 0.5f}).At(2.5f)).node();
+  QueltWorldPrompt& prompt = QueltWorldPrompt::Create(thing, 0.3f, "interact.enlarge", "touch_app", "");
+  prompt.thing = {&prompt, [&thing](Bounds& area) { area = QueltSight::DrawnArea(&thing); }};
+  prompt.SetShown(true);
+  stage.Run(1);
+  const Rect plate = *ClearOfCards::AreaOf(*prompt.node().Child("Pill")->Get<Box>(), view);
+  EXPECT_LE(plate.right(), 1.001f);
 }
 
 TEST_F(Interactables, APromptPointsAtItsThingAlsoFromRightAboveIt) {
