@@ -158,12 +158,13 @@ void ZoomBoard::Fit(float least) {
   Rect all = bounds ? bounds() : Rect{};
   Vector2 size = viewport().size();
   constexpr float Around = 28;
-  // Smaller print than that can't be read. Of cards, tablets rather show where all ways end: one comes closer to read.
-  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.5f;
+  // Smaller print than that can't be read. Cards have small print, and dots to drag: the board rather runs past the
+  // edge.
+  constexpr float OnTablets = 0.88f, CardsOnTablets = 1;
   if (Quelt::UI::QueltPhoneSize::IsPhone())
     least = std::max(least, cards ? CardsOnPhones : 1);
   else if (DeviceManager::IsMobile())
-    least = cards ? CardsOnTablets : std::max(least, OnTablets);
+    least = std::max(least, cards ? CardsOnTablets : OnTablets);
   size.x -= std::max(side - Around, 0.0f);
   const float whole = all.width <= 0 ? 1
                                      : std::min({(size.x - 2 * Around) / all.width,

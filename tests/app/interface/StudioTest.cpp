@@ -127,8 +127,8 @@ TEST_F(StudioTest, OnAPhoneAllOfItCanBeRead) {
   }
 }
 
-// On tablets, too, whose screen is narrower.
-TEST_F(StudioTest, AMapOpensWithAllItsCards) {
+// Of a large one, the end lies beyond the edge then.
+TEST_F(StudioTest, OnATabletAMapOpensWhereItBeginsAndCanBeRead) {
   AsPhone(stage);
   Open({1280, 960});
   const Rect all{0, -600, 1700, 600};
@@ -138,7 +138,8 @@ TEST_F(StudioTest, AMapOpensWithAllItsCards) {
   stage.Run(0.1);
   board.Fit(ZoomBoard::Readable);
   const Rect seen = board.Seen();
-  EXPECT_TRUE(seen.x <= all.x && seen.right() >= all.right() && seen.y <= all.y && seen.top() >= all.top());
+  EXPECT_TRUE(seen.x <= all.x && seen.top() >= all.top());
+  EXPECT_GE(board.zoom(), ZoomBoard::Readable);
 }
 
 }  // namespace
