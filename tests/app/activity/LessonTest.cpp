@@ -92,10 +92,11 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       const auto isThere = [&] { return Distance(me.position(), seesThem) < 0.5f; };
       ASSERT_TRUE(mila.Until(isThere, 15)) << me.position().x << ", " << me.position().z;
     }
-    if (part == 7) {  // with her back to the wall, and the camera right behind her
+    if (part == 7) {  // with the camera right behind her
       ASSERT_TRUE(FilmEnds()) << "the film of the beginning has its own camera";
       Stand(-5.7f, 0, 1.5f);
       CameraOrbit::Current()->xDeg = -90;
+      CameraOrbit::Current()->SetDesiredDistance(1.2f);
       ASSERT_TRUE(mila.Until([&] { return OwnBodyFade::Fades(me); }, 10));
     }
     if (part == 8) {
