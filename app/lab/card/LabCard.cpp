@@ -384,16 +384,21 @@ Node* LabCard::ReadingsAt(Node& content, std::string_view row) {
 void LabCard::AddReadings(Node& parent, LabObject& lab) {
   const std::vector<ILabReadout::Reading> readings = LabCardPage::ReadingsOf(lab);
   if (readings.empty()) return;
-  Box& row = CreatorUI::Row(parent, "Readings", 16, 64);
-  if (const Node* words = parent.Child("Words")) row.node().SetIndex(words->index() + 1);  // buttons stay at the end
   const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  Box& row = CreatorUI::Row(parent, "Readings", isPhone ? 8 : 16, 64);
+  if (const Node* words = parent.Child("Words")) row.node().SetIndex(words->index() + 1);  // buttons stay at the end
   for (const ILabReadout::Reading& reading : readings) {
     Box& tile = CreatorUI::StatTile(row, "", reading.key);
-    if (isPhone) Factory::Size(tile, 0, -1, 0);
-    // A measured value is never cut: its place grows with it, by a digit more than it needs, and stays as wide.
     Label& figure = *tile.node().Below<Label>();
+    constexpr float Digit = 14;  // the next one must not move what stands beside it
+    if (isPhone) {
+      Follow(figure, reading.value);
+      const float width = std::max(figure.Preferred().x + Digit, WidthOfWords(tile));
+      Factory::Size(tile, width, -1, 0).SetMinWidth(width);
+      continue;
+    }
+    // A measured value is never cut: its place grows with it, and stays as wide.
     Follow(figure, [&figure, &tile, value = reading.value] {
-      constexpr float Digit = 14;
       const std::string words = value();
       figure.SetText(words);
       LayoutSize& size = Factory::Size(tile);
