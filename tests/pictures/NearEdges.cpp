@@ -94,6 +94,7 @@ class Finder {
   std::optional<Shown> Look(const Node& node, std::optional<Color> ground, const Node* panel = nullptr) {
     if (const auto* slider = node.Get<Slider>(); slider && ground) return Whole(node);
     if (ground && IsSign(node)) return Sign(*node.Get<Quelt::UI::QueltButton>());
+    if (ground && IsQuietRow(node)) return Whole(node);
     std::optional<Shown> all;
     bool plate = false;
     if (IsField(node)) fields_[panel].push_back({PixelArea(node, node.Get<Box>()->rect()), &node});
@@ -134,6 +135,16 @@ class Finder {
   static bool IsSign(const Node& node) {
     const auto* button = node.Get<Quelt::UI::QueltButton>();
     return button && !button->label && button->icon && (!button->background || button->background->color().a < 0.1f);
+  }
+
+  // What adds one more to a list is as wide as its rows. Its words begin where theirs do, which lie on plates.
+  static bool IsQuietRow(const Node& node) {
+    const auto* button = node.Get<Quelt::UI::QueltButton>();
+    const auto* row = node.Get<RowLayout>();
+    const auto* list = node.parent() ? node.parent()->Get<ColumnLayout>() : nullptr;
+    return button && button->label && row && list && list->align() == Align::UpperLeft &&
+           row->align() == Align::MiddleLeft && button->background && button->background->color().a < 0.1f &&
+           std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left + list->padding().right) < 1;
   }
 
   static Shown At(const Rect& area, const Node& node) {
