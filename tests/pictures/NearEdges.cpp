@@ -10,6 +10,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
@@ -94,7 +95,7 @@ class Finder {
   std::optional<Shown> Look(const Node& node, std::optional<Color> ground, const Node* panel = nullptr) {
     if (const auto* slider = node.Get<Slider>(); slider && ground) return Whole(node);
     if (ground && IsSign(node)) return Sign(*node.Get<Quelt::UI::QueltButton>());
-    if (ground && IsQuietRow(node)) return Whole(node);
+    if (ground && (IsQuietRow(node) || IsFilter(node))) return Whole(node);
     std::optional<Shown> all;
     bool plate = false;
     if (IsField(node)) fields_[panel].push_back({PixelArea(node, node.Get<Box>()->rect()), &node});
@@ -145,6 +146,12 @@ class Finder {
     return button && button->label && row && list && list->align() == Align::UpperLeft &&
            row->align() == Align::MiddleLeft && button->background && button->background->color().a < 0.1f &&
            std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left + list->padding().right) < 1;
+  }
+
+  // One of them shows the ground that all have.
+  static bool IsFilter(const Node& node) {
+    const auto* ground = node.Get<Quelt::UI::QueltButtonGround>();
+    return ground && ground->kind == Quelt::UI::QueltButtonGround::Kind::Filter;
   }
 
   static Shown At(const Rect& area, const Node& node) {

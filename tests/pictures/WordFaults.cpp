@@ -342,6 +342,7 @@ std::string MainButtons(const Canvas& canvas) {
     if (button->variant != Quelt::UI::ButtonVariant::Primary || !button->Usable()) continue;
     if (!button->node().shown() || Group::Of(button->node()).alpha < 0.5f) continue;
     if (button->node().Above<Quelt::UI::QueltCalmPanel>()) continue;
+    if (button->node().name == "ListenVoice") continue;  // plays a sound, and leads nowhere
     names += (count++ ? ", " : "") + button->node().name;
   }
   return count > 1 ? "main buttons: " + names + "\n" : "";
