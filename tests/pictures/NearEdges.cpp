@@ -145,7 +145,8 @@ class Finder {
     const auto* list = node.parent() ? node.parent()->Get<ColumnLayout>() : nullptr;
     return button && button->label && row && list && list->align() == Align::UpperLeft &&
            row->align() == Align::MiddleLeft && button->background && button->background->color().a < 0.1f &&
-           std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left + list->padding().right) < 1;
+           std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left +
+                    list->padding().right) < 1;
   }
 
   // One of them shows the ground that all have.

@@ -62,10 +62,13 @@ std::vector<Bounds> ThingsAndPeople(const Node* own) {
   return taken;
 }
 
-// One that contains all of it, as a house, isn't in the way.
+// One that contains all of it, as a house, isn't in the way. A thing of the same kind, turned, is hardly larger.
 bool IsFreeOf(std::span<const Bounds> taken, const Bounds& place) {
+  constexpr float Larger = 1.5f;
   return std::ranges::none_of(taken, [&](const Bounds& area) {
-    return area.Meets(place) && !(area.Contains(place.min) && area.Contains(place.max));
+    const bool isHouse = area.Contains(place.min) && area.Contains(place.max) &&
+                         area.size().x > place.size().x * Larger && area.size().z > place.size().z * Larger;
+    return area.Meets(place) && !isHouse;
   });
 }
 
