@@ -32,7 +32,7 @@ struct Thinned {
 };
 struct Looked {
   Vector3 eye;
-  double at = 0;  // the time of the last look
+  double at = 0, movedAt = 0;  // the time of the last look, and when it last found the eye elsewhere
   std::vector<Thinned> thinned;
 };
 PerRun<Looked> looked;
@@ -44,10 +44,12 @@ class Lines {
     int across, up;
   };
   // The last one for words: no letter slips through.
-  static constexpr Grid Coarse{3, 3}, Fine{5, 5}, Body{7, 5}, Wide{9, 5}, Finest{10, 6};
+  static constexpr Grid Coarse{3, 3}, Fine{5, 5}, Body{7, 5}, Wide{9, 5}, Finest{10, 6}, Row{60, 1};
   Lines(const Camera& view, Vector3 middle, Vector3 up, Vector3 aside, Grid grid = Coarse)
       : eye_(view.node().position()), count_(grid.across * grid.up) {
-    const auto share = [](int at, int of) { return 2 * static_cast<float>(at) / static_cast<float>(of - 1) - 1; };
+    const auto share = [](int at, int of) {
+      return of == 1 ? 0 : 2 * static_cast<float>(at) / static_cast<float>(of - 1) - 1;
+    };
     reach_.Add(eye_);
     for (int i = 0; i < count_; ++i) {
       to_[i] = middle + up * share(i / grid.across, grid.up) + aside * share(i % grid.across, grid.across);
@@ -77,6 +79,8 @@ class Lines {
   static Lines Beside(const Camera& view, float side) {
     return InPicture(view, side * (1 + Edge) / 2, (1 - Edge) / 2, Fine);
   }
+  // Through its middle from left to right, so close to each other that no post slips through.
+  static Lines Across(const Camera& view) { return InPicture(view, 0, Middle, Row, 0, 0); }
   // In the upper part of the picture, where the sky is.
   static Lines Above(const Camera& view) { return InPicture(view, 0, 1, Finest, 1.3f, 0.8f); }
   bool toWords = false;
@@ -134,6 +138,7 @@ class Lines {
  private:
   static constexpr int Most = Finest.across * Finest.up;
   static constexpr float Edge = 0.6f;  // where the edges of the picture begin: of half its width
+  static constexpr float Middle = 0.5f;
   // `middle` and `half` of that part of the picture: of half its width.
   // `rise` and `high`: of the middle, and half of its height, in metres.
   static Lines InPicture(const Camera& view, float middle, float half, Grid grid, float rise = -0.8f,
@@ -243,7 +248,7 @@ std::span<const Lines> ToGoals(const Camera& view) {
 // railing may stand before their legs. What is large and nearer to the view than they are isn't to hide much of the
 // room, either, nor is the back of a board. Of what counts now, hardly a corner may be hidden, and of words nothing.
 // What is far closer than the person fills the picture: any of it counts, and at an edge of the picture or in its sky,
-// much of it.
+// much of it. No post before the person cuts the middle of the picture in two.
 std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& who) {
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
@@ -254,7 +259,8 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   const Vector3 body = who.own.value_or(who.middle);
   const Lines person = Lines::To(view, who), own = Lines::To(view, body, Trunk, Wide),
               legs = Lines::To(view, {body.x, who.ground + Leg + 0.05f, body.z}, Leg, Wide), ahead = Lines::Ahead(view),
-              left = Lines::Beside(view, -1), right = Lines::Beside(view, 1), above = Lines::Above(view);
+              across = Lines::Across(view), left = Lines::Beside(view, -1), right = Lines::Beside(view, 1),
+              above = Lines::Above(view);
   const std::span<const Lines> goals = ToGoals(view);
   const auto note = [](const Thing& thing, uint64_t met) {
     if (!met) return;
@@ -296,9 +302,12 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     const uint64_t met = ofLegs | hidesBody(drawn, triangles, bounds, person, 5) |
                          (who.own ? hidesBody(drawn, triangles, bounds, own, 5) : 0) |
                          hidesGoal(drawn, triangles, bounds);
+    constexpr float Before = 0.9f;  // of the way to the person
     const Vector3 size = bounds.size(), eye = person.eye();
     // Its middle may be far away: one thing can be a whole row of posts.
     const float toPerson = Distance(person.middle(), eye);
+    float toPost = Before * toPerson;
+    if (Hides(drawn, triangles, bounds, across, toPost) && toPost < Before * toPerson) return Lines::All;
     const bool isLarge = std::max(size.x, size.z) >= Large;
     if (!isBack && Distance(NearestIn(bounds, eye), eye) > (isLarge ? 1 : Close) * toPerson) return met;
     float away = Far;
@@ -387,12 +396,13 @@ Thinned MakeGlass(const Thing& thing, double now) {
   return {thing, std::move(glass), area, true, now};
 }
 
-// What one uses, or is sent to, stays, and would hang in the air without what carries it.
-void KeepWhatCarries(std::vector<Covering>& covering) {
+// What one uses, or is sent to, stays, and would hang in the air without what carries it. So would the person here.
+void KeepWhatCarries(std::vector<Covering>& covering, const InTheWay::Person& who) {
   static std::vector<Vector3> feet;  // its room serves the next look
-  feet.clear();
-  if (!covering.empty()) (*InTheWay::FeetAsked)(feet);
-  if (feet.empty()) return;
+  if (covering.empty()) return;
+  const Vector3 body = who.own.value_or(who.middle);
+  feet.assign(1, {body.x, who.ground, body.z});
+  (*InTheWay::FeetAsked)(feet);
   std::erase_if(covering, [](const Covering& one) {
     constexpr float Gap = 0.05f;  // metres
     const Bounds area = AreaOf(one.thing), around{area.min - One * Gap, area.max + One * Gap};
@@ -407,7 +417,7 @@ void KeepWhatCarries(std::vector<Covering>& covering) {
 void Look(const Camera& view, const InTheWay::Person& person) {
   constexpr int Third = 3;
   std::vector<Covering>& covering = FindCovering(view, person);
-  KeepWhatCarries(covering);
+  KeepWhatCarries(covering, person);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
     const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
@@ -452,9 +462,11 @@ bool InTheWay::MayPass(const Collider& thing, Vector3 person) {
 void InTheWay::Clear(const Camera& view, const Person& person) {
   constexpr float Moved = 0.02f;              // metres
   constexpr double Every = 0.15, AtRest = 1;  // seconds: things may come
+  constexpr double Settles = 0.8;             // seconds: whoever stops begins to read
   const Vector3 eye = view.node().position();
-  const double since = Clock::RealTime() - looked->at;
-  if (since >= (Distance(eye, looked->eye) > Moved ? Every : AtRest)) {
+  const double now = Clock::RealTime(), since = now - looked->at;
+  if (Distance(eye, looked->eye) > Moved) looked->movedAt = now;
+  if (since >= (now - looked->movedAt < Settles ? Every : AtRest)) {
     looked->eye = eye;
     looked->at += since;
     Look(view, person);

@@ -83,7 +83,7 @@ float Readable::Weight(const Rect& area, const Rect& picture) {
 }
 
 std::span<const Readable::Words> Readable::ReadNow(const Camera& eye) {
-  constexpr size_t Most = 3;
+  constexpr size_t Most = 5;
   struct Weighed {
     const Node* node;
     Words words;

@@ -67,7 +67,8 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   const Vector3 between = Lerp(view.node().position(), player.position() + Up, 0.5f);
   const Vector3 aside = view.node().rotation() * Right;
   MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &wall = Drawn(between, {4, 3, 0.1f}),
-               &ceiling = Drawn(between + Up, {4, 0.1f, 4}), &beside = Drawn(between + aside * 0.6f, {0.15f, 3, 0.15f}),
+               &ceiling = Drawn(between + Up, {4, 0.1f, 4}), &beside = Drawn(between - aside * 0.7f, {0.15f, 3, 0.15f}),
+               &middle = Drawn(between + aside * 0.7f, {0.06f, 3, 0.06f}),
                &table = Drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
                &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f}),
                &close = Drawn(Lerp(view.node().position(), between, 0.8f) + aside * 0.5f, {0.32f, 0.32f, 0.05f});
@@ -75,6 +76,7 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   ASSERT_TRUE(IsGlass(post));
   EXPECT_EQ(Glass::CutsOf(post, &view).front().glass->seen, 0) << "no ghost of it is left";
   EXPECT_TRUE(IsGlass(close)) << "right before the eye, it is large";
+  EXPECT_TRUE(IsGlass(middle)) << "it cuts the picture in two";
   for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
   post.node().SetPosition(between + aside * 2.3f);
@@ -94,6 +96,19 @@ TEST_F(WalkingTest, WhatStandsBetweenPostsStaysWhenTheyTurnToGlass) {
   stage.Run(3);
   ASSERT_TRUE(IsGlass(post));
   EXPECT_FALSE(IsGlass(seat)) << "only its legs would be left";
+}
+
+TEST_F(WalkingTest, WhatOneStandsOnStaysThoughItsRailingHidesOnesLegs) {
+  Node& building = stage.Add("Building");
+  building.Add<PartOfBuilding>().isWall = false;
+  Node& podium = building.AddChild("Podium");
+  MeshRenderer &floor = Drawn({0, -0.55f, 0}, {2, 1, 2}), &railing = Drawn({0, 0.4f, -0.9f}, {2, 0.8f, 0.06f});
+  railing.node().SetParent(&podium);
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(railing));
+  floor.node().SetParent(&podium);
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(railing));
 }
 
 TEST_F(WalkingTest, WhatFillsAnEdgeOfThePictureTurnsToGlassUntilItHasLeftIt) {
