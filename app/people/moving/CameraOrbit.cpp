@@ -119,13 +119,16 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
 }
 
-bool CameraOrbit::StepAside(Vector3 place, float half) {
+bool CameraOrbit::HasSteppedAside() const {
   constexpr float Turned = 4;  // degrees
-  if (!collisionLayers || aside == 0 || !target || maxDistance < 0) return true;
-  if (stepped_ && std::abs(WrapDegrees(stepped_->xDeg - xDeg)) < Turned) return stand_.isThere();
-  const Vector3 head = target->position() + Up * targetHeight;
-  stepped_ = Stepped{head, xDeg, AsideToSee(place, half, head)};
-  return false;
+  return stepped_ && std::abs(WrapDegrees(stepped_->xDeg - xDeg)) < Turned;
+}
+
+void CameraOrbit::StepAside(float metres) {
+  if (!MayStepAside()) return;
+  std::optional<float> to = stepped_ ? stepped_->aside : std::nullopt;
+  if (metres != 0) to = stand_.place().aside + metres * distance / std::max(current_, HideOwnBodyUnder);
+  stepped_ = Stepped{target->position() + Up * targetHeight, xDeg, to};
 }
 
 // ---- turning
@@ -326,7 +329,7 @@ std::optional<float> CameraOrbit::WantedAside(Vector3 head) {
 }
 
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
-// the nearer shoulder, unless the other one shows it better. The same for a thing.
+// the nearer shoulder, unless the other one shows it better.
 std::optional<float> CameraOrbit::AsideToSee(Vector3 place, float half, Vector3 head) const {
   constexpr float OwnHalf = 0.24f, Behind = 0.4f, Far = 5, Most = 1.6f, Above = 0.42f;  // metres
   const Vector3 eye = head + ViewStand::Way(*this, {}) * (current_ / distance);

@@ -37,9 +37,13 @@ class CameraOrbit final : public Component {
   float lens = 0;
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
-  // Who stands there turns to that place now: the view steps aside, once, until it is seen beside one's own body.
-  // Whether it has got there, or as far as there is room. `half`: of its width.
-  bool StepAside(Vector3 place, float half);
+  // Who stands there sees something that is half behind their back: the view goes so many metres to the right, until
+  // they walk on. With one's own eyes, there is nowhere to go.
+  void StepAside(float metres);
+  bool MayStepAside() const { return collisionLayers && aside > 0 && target && maxDistance >= 0; }
+  bool HasSteppedAside() const;                         // for who still stands there and looks that way
+  bool HasArrived() const { return stand_.isThere(); }  // or it is as far as there is room
+  float Aside() const { return stand_.place().aside * current_ / distance; }  // metres over the right shoulder
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture

@@ -404,11 +404,13 @@ void KeepWhatCarries(std::vector<Covering>& covering, const InTheWay::Person& wh
   feet.assign(1, {body.x, who.ground, body.z});
   (*InTheWay::FeetAsked)(feet);
   std::erase_if(covering, [](const Covering& one) {
-    constexpr float Gap = 0.05f;  // metres
+    constexpr float Gap = 0.05f, High = 2.2f, Deep = 1;  // metres
     const Bounds area = AreaOf(one.thing), around{area.min - One * Gap, area.max + One * Gap};
+    // Posts with lamps between them carry nothing of what stands there.
+    const bool isFrame = area.size().y > High && std::min(area.size().x, area.size().z) > Deep;
     const Vector3 own{area.center().x, area.min.y, area.center().z};
     return std::ranges::any_of(feet, [&](Vector3 foot) {
-      return (foot.y > area.center().y && around.Contains(foot)) || Distance(foot, own) < Gap;
+      return (!isFrame && foot.y > area.center().y && around.Contains(foot)) || Distance(foot, own) < Gap;
     });
   });
 }

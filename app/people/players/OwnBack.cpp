@@ -38,17 +38,25 @@ std::optional<Rect> OwnBack::SeenBy(const Camera& eye) {
   return ShareOf({own->middle - width / 2, own->hips, width, own->top - own->hips}, eye.Area());
 }
 
-float OwnBack::Covers(const Camera& eye, const Rect& area) {
+OwnBack::Parts OwnBack::PartsIn(const Camera& eye) {
   constexpr float Head = 1.1f, Arms = 1.4f, Legs = 1.1f, Hands = 0.35f;  // in heights of the head; the last: below hips
   const std::optional<Figure> own = FigureIn(eye);
-  const Rect seen = FromShare(area, eye.Area());
-  if (!own || seen.width <= 0 || seen.height <= 0) return 0;
+  if (!own) return {};
   const float hands = std::max(own->hips - Hands * own->head(), own->feet);
   const auto part = [&](float width, float from, float to) {
     const float half = width * own->head() / 2;
-    const Rect common = Common(seen, {own->middle - half, from, 2 * half, to - from});
-    return common.width * common.height;
+    return Rect{own->middle - half, from, 2 * half, to - from};
   };
-  const float covered = part(Head, own->neck, own->top) + part(Arms, hands, own->neck) + part(Legs, own->feet, hands);
+  return {part(Head, own->neck, own->top), part(Arms, hands, own->neck), part(Legs, own->feet, hands)};
+}
+
+float OwnBack::Covers(const Camera& eye, const Rect& area) {
+  const Rect seen = FromShare(area, eye.Area());
+  if (seen.width <= 0 || seen.height <= 0) return 0;
+  float covered = 0;
+  for (const Rect& part : PartsIn(eye)) {
+    const Rect common = Common(seen, part);
+    covered += common.width * common.height;
+  }
   return covered / (seen.width * seen.height);
 }

@@ -309,6 +309,7 @@ void SeeBeyondOneself(const Camera& camera, const Bounds& thing, const Rect& see
   const float hidden = OwnBack::Covers(camera, middle);
   if (hidden > Much) ThroughOneself::Meets(thing.center(), std::max(size.x, size.z) / 2, hidden);
 }
+
 }  // namespace
 
 float QueltWorldPrompt::WidthAt(float distance) { return Card.x * UnitAt(distance); }

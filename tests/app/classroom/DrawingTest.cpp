@@ -10,6 +10,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -47,11 +48,12 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
   const struct {
     const char* what;
     float behind;  // metres
-    bool isSign = false, isBetweenWalls = false, isBesideBoard = false;
+    bool isSign = false, isBetweenWalls = false, isBesideBoard = false, isPerson = false;
   } cases[] = {{"a ball", 0.9f},
                {"a sign", 1.6f, true},
                {"a sign beside a large board", 1.6f, true, false, true},
-               {"a ball between walls", 0.9f, false, true}};
+               {"a ball between walls", 0.9f, false, true},
+               {"the face of somebody", 1.6f, false, false, false, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.what);
     Visitor mila;
@@ -66,6 +68,13 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
     }
     mila.Run(3);
     ASSERT_FALSE(OwnBodyFade::Thin(me));
+    if (one.isPerson) {  // the view steps aside for people as one comes, not for each who walks by
+      const Vector3 here = me.position();
+      PlayerMovement::Instance()->changeMyPosition(here + Up * 3);
+      mila.stage.Frame();
+      PlayerMovement::Instance()->changeMyPosition(here);
+      mila.Run(0.2);
+    }
     const Camera& eye = *QueltViewer::Camera();
     const Vector3 from = eye.node().position(), hips = me.position() + Up * 0.9f, way = (hips - from).Unit();
     Node& thing = mila.stage.Add("Thing");
@@ -77,6 +86,9 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
     }
     if (one.isSign) {
       thing.Add<Sign>();
+    } else if (one.isPerson) {
+      LabelSpot::People->Listen(Action<std::vector<Vector3>&>(
+          [feet = thing.position() - Up * 1.58f](auto& people) { people.push_back(feet); }));
     } else {
       thing.Add<MeshRenderer>([](MeshRenderer& renderer) {
         renderer.SetMesh(Mesh::Box());

@@ -67,7 +67,8 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   const Vector3 between = Lerp(view.node().position(), player.position() + Up, 0.5f);
   const Vector3 aside = view.node().rotation() * Right;
   MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &wall = Drawn(between, {4, 3, 0.1f}),
-               &ceiling = Drawn(between + Up, {4, 0.1f, 4}), &beside = Drawn(between - aside * 0.7f, {0.15f, 3, 0.15f}),
+               &ceiling = Drawn(between + Up, {4, 0.1f, 4}),
+               &beside = Drawn(between - aside * 0.42f, {0.06f, 3, 0.06f}),
                &middle = Drawn(between + aside * 0.7f, {0.06f, 3, 0.06f}),
                &table = Drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
                &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f}),
@@ -102,7 +103,7 @@ TEST_F(WalkingTest, WhatOneStandsOnStaysThoughItsRailingHidesOnesLegs) {
   Node& building = stage.Add("Building");
   building.Add<PartOfBuilding>().isWall = false;
   Node& podium = building.AddChild("Podium");
-  MeshRenderer &floor = Drawn({0, -0.55f, 0}, {2, 1, 2}), &railing = Drawn({0, 0.4f, -0.9f}, {2, 0.8f, 0.06f});
+  MeshRenderer &floor = Drawn({0, -0.6f, 0}, {2, 1, 2}), &railing = Drawn({0, 0.5f, -0.9f}, {2, 1, 0.06f});
   railing.node().SetParent(&podium);
   stage.Run(3);
   EXPECT_TRUE(IsGlass(railing));
