@@ -132,8 +132,7 @@ void AnimationsTab::ShowList(Node& page) {
                           {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
                           ControlSize::Small);
   }
-  Wide(page, "animations.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::AddAnimation},
-       "animations.add.tip");
+  Wide(page, "animations.add", ButtonVariant::Ghost, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
   AddFiles(page);
   Factory::Divider(page);
   Wide(page, "animations.remove", ButtonVariant::Ghost, "delete", {this, [this] {
@@ -219,7 +218,7 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
   CreatorUI::Overline(page, "animations.steps");
   if (animation.steps.empty()) CreatorUI::Hint(page, "animations.steps.none");
   for (size_t i = 0; i < animation.steps.size(); ++i) AddStep(page, animation, i);
-  Wide(page, "animations.steps.add", ButtonVariant::Primary, "add", {this, &AnimationsTab::TakeStep},
+  Wide(page, "animations.steps.add", ButtonVariant::Ghost, "add", {this, &AnimationsTab::TakeStep},
        "animations.steps.add.tip");
   CreatorUI::Hint(page, "animations.steps.hint");
   Factory::Divider(page);

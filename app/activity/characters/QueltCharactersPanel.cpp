@@ -22,22 +22,25 @@ using Factory = UI::QueltUIFactory;
 using UI::QueltToasts;
 using UI::ToastKind;
 
+QueltButton& QueltCharactersPanel::AddWay(Node& parent, const std::string& key, const char* icon, Action<> open) {
+  return CreatorUI::Button(parent, key, ButtonVariant::Secondary, icon,
+                           {this,
+                            [this, open] {
+                              Close();
+                              open();
+                            }},
+                           ControlSize::Small, key + ".tip");
+}
+
 void QueltCharactersPanel::Build(Node& card) {
-  Box& row = CreatorUI::Row(card, "Actions", 8, 42);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
-  const auto button = [&](const std::string& key, ButtonVariant variant, const char* icon, Action<> open) {
-    Factory::FillWidth(CreatorUI::Button(row, key, variant, icon,
-                                         {this,
-                                          [this, open] {
-                                            Close();
-                                            open();
-                                          }},
-                                         ControlSize::Small, key + ".tip"));
-  };
-  button("characters.panel.new", ButtonVariant::Primary, "person_add",
-         Action<>([] { CharactersSection::StartNew().Forget(); }));
-  button("characters.panel.library", ButtonVariant::Secondary, "open_in_new",
-         Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }));
+  AddWay(*card.Child("Head"), "characters.panel.library", "open_in_new",
+         Action<>([] { QueltLibrary::Open(CharacterDef::Kind); }))
+      .node()
+      .SetIndex(1);  // between the title and the cross
+}
+
+void QueltCharactersPanel::BuildFoot(Node& card) {
+  AddWay(card, "characters.panel.new", "add", Action<>([] { CharactersSection::StartNew().Forget(); }));
 }
 
 int QueltCharactersPanel::Count() { return static_cast<int>(QueltCharacter::Present().size()); }

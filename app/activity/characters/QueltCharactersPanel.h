@@ -19,9 +19,13 @@ class QueltCharactersPanel final : public CreatorPanel {
 
  protected:
   void Build(Node& card) override;
+  void BuildFoot(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override;
   void AddRow(Node& list, const Entry& entry) override;
+
+ private:
+  QueltButton& AddWay(Node& parent, const std::string& key, const char* icon, Action<> open);  // out of the panel
 };
 
 }  // namespace Quelt::Creator

@@ -6,6 +6,7 @@
 #include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
@@ -95,16 +96,12 @@ void AddGateButtons(Node& card) {
   const auto button = [](Box& row, const std::string& kind, const Action<>& press) {
     const std::string key = "gates.add." + kind;
     QueltButton& made =
-        CreatorUI::Button(row, key, ButtonVariant::Secondary, "", press, ControlSize::Small, key + ".tip");
-    Factory::FillWidth(made);
+        CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip");
     Factory::Size(made, 10);  // all are as wide
   };
   Box* row = nullptr;
   for (size_t i = 0; i <= GateBlock::Drawn.size(); ++i) {
-    if (i % 2 == 0) {
-      row = &CreatorUI::Row(card, "AddGates", 6, 36);
-      row->node().Get<RowLayout>()->SetExpand(true, false);
-    }
+    if (i % 2 == 0) row = &AddsMore::Row(card, "AddGates");
     if (i == 0) {
       button(*row, GateBlock::Door, Action<>([] { ObjectRolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
       continue;

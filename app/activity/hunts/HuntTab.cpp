@@ -187,10 +187,9 @@ void HuntTab::AddRules(Node& page) {
 
 // ---- all of them
 
-void QueltHuntsPanel::Build(Node& card) {
-  Factory::FillWidth(CreatorUI::Button(card, "items.hunt.add", ButtonVariant::Primary, "add",
-                                       Action<>([] { AddHunt().Forget(); }), ControlSize::Medium,
-                                       "items.hunt.add.tip"));
+void QueltHuntsPanel::BuildFoot(Node& card) {
+  CreatorUI::Button(card, "items.hunt.add", ButtonVariant::Ghost, "add", Action<>([] { AddHunt().Forget(); }),
+                    ControlSize::Small, "items.hunt.add.tip");
 }
 
 std::vector<CreatorPanel::Entry> QueltHuntsPanel::Entries() {

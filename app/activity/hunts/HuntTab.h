@@ -32,7 +32,7 @@ class QueltHuntsPanel final : public CreatorPanel {
   static Task<> AddHunt();
 
  protected:
-  void Build(Node& card) override;
+  void BuildFoot(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override { return "items.hunt.panel.empty"; }
 };

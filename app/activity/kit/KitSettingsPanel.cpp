@@ -141,11 +141,7 @@ void KitSettingsPanel::BuildOptions(Node& page) {
 // ---- categories
 
 void KitSettingsPanel::BuildCategories(Node& page) {
-  Box& head = CreatorUI::Row(page, "CategoriesHead", 8, 32);
-  CreatorUI::Overline(head, "kit.settings.categories");
-  CreatorUI::Spring(head);
-  CreatorUI::Button(head, "kit.settings.addCategory", ButtonVariant::Link, "add",
-                    {this, &KitSettingsPanel::AddCategory}, ControlSize::Small, "kit.settings.addCategory.tip");
+  CreatorUI::Overline(page, "kit.settings.categories");
   constexpr float Wide = 1020;
   Box& column = CreatorUI::Column(page, "Categories", 8);
   if (draft_->categories.empty()) CreatorUI::Hint(column, "kit.settings.noCategories");
@@ -160,6 +156,8 @@ void KitSettingsPanel::BuildCategories(Node& page) {
                                   KitParts::ColourOf(category.color));
     UI::QueltTooltipTarget::Explain(&chip, "kit.settings.category.tip");
   }
+  CreatorUI::Button(page, "kit.settings.addCategory", ButtonVariant::Ghost, "add",
+                    {this, &KitSettingsPanel::AddCategory}, ControlSize::Small, "kit.settings.addCategory.tip");
   if (const ClueCategory* open = draft_->Category(category_)) BuildCategory(page, *open);
 }
 
@@ -214,14 +212,12 @@ void KitSettingsPanel::BuildCategory(Node& page, const ClueCategory& category) {
 // ---- clues that scripts give
 
 void KitSettingsPanel::BuildClues(Node& page) {
-  Box& head = CreatorUI::Row(page, "CluesHead", 8, 32);
-  CreatorUI::Overline(head, "kit.settings.clues");
-  CreatorUI::Spring(head);
-  CreatorUI::Button(head, "kit.settings.addClue", ButtonVariant::Link, "add", {this, &KitSettingsPanel::AddClue},
-                    ControlSize::Small, "kit.settings.addClue.tip");
+  CreatorUI::Overline(page, "kit.settings.clues");
   CreatorUI::Hint(page, "kit.settings.clues.hint").SetWrap(true);
   const std::vector<ClueDef> clues = draft_->clues;
   for (const ClueDef& clue : clues) BuildClue(page, clue);
+  CreatorUI::Button(page, "kit.settings.addClue", ButtonVariant::Ghost, "add", {this, &KitSettingsPanel::AddClue},
+                    ControlSize::Small, "kit.settings.addClue.tip");
 }
 
 void KitSettingsPanel::AddClue() {

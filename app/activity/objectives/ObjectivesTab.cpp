@@ -98,12 +98,12 @@ void ObjectivesTab::AddTasks(Node& page) {
   }
   FillRows();
   FollowsDocuments::On(rows, {this, &ObjectivesTab::FillRows});  // tasks speak of quizzes and dialogues
-  Factory::FillWidth(CreatorUI::Button(page, "objectives.addTask", ButtonVariant::Primary, "add",
-                                       {this,
-                                        [this] {
-                                          if (feature()) AddTask(*feature());
-                                        }},
-                                       ControlSize::Small, "objectives.addTask.tip"));
+  CreatorUI::Button(page, "objectives.addTask", ButtonVariant::Ghost, "add",
+                    {this,
+                     [this] {
+                       if (feature()) AddTask(*feature());
+                     }},
+                    ControlSize::Small, "objectives.addTask.tip");
 }
 
 // One line with the task, and a smaller one with when it is done. Its words come with FillRows.
@@ -274,11 +274,11 @@ void ObjectivesTab::AddSettings(Node& page) {
 
 // ---- all lists
 
-void QueltObjectivesPanel::Build(Node& card) {
-  CreatorUI::Hint(card, "objectives.panel.hint");
-  Factory::FillWidth(CreatorUI::Button(card, "objectives.add", ButtonVariant::Primary, "add",
-                                       Action<>([] { AddList().Forget(); }), ControlSize::Medium,
-                                       "objectives.add.tip"));
+void QueltObjectivesPanel::Build(Node& card) { CreatorUI::Hint(card, "objectives.panel.hint"); }
+
+void QueltObjectivesPanel::BuildFoot(Node& card) {
+  CreatorUI::Button(card, "objectives.add", ButtonVariant::Ghost, "add", Action<>([] { AddList().Forget(); }),
+                    ControlSize::Small, "objectives.add.tip");
 }
 
 std::vector<CreatorPanel::Entry> QueltObjectivesPanel::Entries() {

@@ -51,6 +51,7 @@ class QueltObjectivesPanel final : public CreatorPanel {
 
  protected:
   void Build(Node& card) override;
+  void BuildFoot(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override { return "objectives.panel.empty"; }
 };

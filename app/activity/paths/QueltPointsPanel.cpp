@@ -4,6 +4,7 @@
 #include "app/activity/paths/QueltPathDrawer.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/AddsMore.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
@@ -19,15 +20,15 @@ using UI::ToastKind;
 
 int QueltPointsPanel::Count() { return static_cast<int>(QueltPoints::All().size() + QueltPaths::All().size()); }
 
-void QueltPointsPanel::Build(Node& card) {
-  Box& row = CreatorUI::Row(card, "Add", 8, 42);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
-  Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPoint", ButtonVariant::Primary, "add_location_alt",
-                                       Action<>([] { PlacePoint(RoomyFloor::NewSpot()).Forget(); }), ControlSize::Small,
-                                       "paths.panel.addPoint.tip"));
-  Factory::FillWidth(CreatorUI::Button(row, "paths.panel.addPath", ButtonVariant::Secondary, "route",
-                                       {this, [this] { AddPath().Forget(); }}, ControlSize::Small,
-                                       "paths.panel.addPath.tip"));
+void QueltPointsPanel::BuildFoot(Node& card) {
+  Box& row = AddsMore::Row(card, "Add");
+  const auto button = [&](const std::string& key, const Action<>& press) {
+    QueltButton& made =
+        CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip");
+    Factory::Size(made, 10);  // both are as wide
+  };
+  button("paths.panel.addPoint", Action<>([] { PlacePoint(RoomyFloor::NewSpot()).Forget(); }));
+  button("paths.panel.addPath", {this, [this] { AddPath().Forget(); }});
 }
 
 std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {

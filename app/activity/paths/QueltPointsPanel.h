@@ -11,7 +11,7 @@ class QueltPointsPanel final : public CreatorPanel {
   static Task<Ref<RuntimeMadeObject>> PlacePoint(CreatorEdit::Spot spot);
 
  protected:
-  void Build(Node& card) override;
+  void BuildFoot(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override { return "paths.panel.empty"; }
   std::string_view NoGroupKey() const override { return "paths.group.none"; }

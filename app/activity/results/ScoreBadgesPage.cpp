@@ -53,7 +53,7 @@ std::vector<std::string> ConditionsNow() {
 
 void ScoreSetupPanel::BuildBadges(Node& body) {
   modal_->title->SetText(QueltLoc::Get("score.badges.title"));
-  Head(body, "score.badges.hint", "score.badges.add", {this, &ScoreSetupPanel::AddBadge});
+  CreatorUI::Hint(body, "score.badges.hint");
   Box& two = CreatorUI::Row(body, "Two", 22, -1, Align::UpperLeft);
   Box& list = CreatorUI::Column(two, "List", 10);
   Factory::Size(list, 10, -1, 1);
@@ -77,6 +77,9 @@ void ScoreSetupPanel::BuildBadges(Node& body) {
       redraw_ = true;
     }));
   }
+  CreatorUI::Button(list, "score.badges.add", ButtonVariant::Ghost, "add", {this, &ScoreSetupPanel::AddBadge})
+      .node()
+      .name = "Add";
   if (const BadgeDef* badge = draft_->Badge(openBadge_)) BuildBadge(two, *badge);
 }
 

@@ -45,7 +45,7 @@ std::string WhenWords(const ScoreRule& rule) {
 
 void ScoreSetupPanel::BuildRules(Node& body) {
   modal_->title->SetText(QueltLoc::Get("score.rules.title"));
-  Head(body, "score.rules.hint", "score.rules.addRule", {this, &ScoreSetupPanel::AddRule});
+  CreatorUI::Hint(body, "score.rules.hint");
   Box& head = CreatorUI::Row(body, "Head", 10, 24);
   head.node().Get<RowLayout>()->SetPadding({14, 14, 0, 0});
   const std::pair<const char*, float> columns[]{
@@ -87,6 +87,9 @@ void ScoreSetupPanel::BuildRules(Node& body) {
     Cell(row, QueltLoc::Get("score.for." + rule.forWho), 10, 0.8f);
     if (open) BuildRule(body, rule);
   }
+  CreatorUI::Button(body, "score.rules.addRule", ButtonVariant::Ghost, "add", {this, &ScoreSetupPanel::AddRule})
+      .node()
+      .name = "Add";
   CreatorUI::Hint(body, "score.rules.note");
 }
 

@@ -100,12 +100,6 @@ void ScoreSetupPanel::Fill() {
 
 // ---- what all pages are made of
 
-void ScoreSetupPanel::Head(Node& body, std::string_view hintKey, std::string_view addKey, const Action<>& add) {
-  Box& head = CreatorUI::Row(body, "PageHead", 10);
-  Factory::Size(CreatorUI::Hint(head, hintKey), 10, -1, 1);  // it folds: the button keeps its words
-  CreatorUI::Button(head, addKey, ButtonVariant::Primary, "add", add).node().name = "Add";
-}
-
 Box& ScoreSetupPanel::Section(Node& row, std::string_view key) {
   Box& card = SettingsGroup(row, std::string(key), key);
   Factory::Size(card, 10, -1, 1);

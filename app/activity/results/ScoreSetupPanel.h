@@ -70,7 +70,6 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
                        }},
                       ControlSize::Small);
   }
-  void Head(Node& body, std::string_view hintKey, std::string_view addKey, const Action<>& add);
   Box& Section(Node& row, std::string_view key);
   Box& Line(Node& parent, const std::string& name, bool open, const Action<>& press);
   void Unfold(std::string& which, const std::string& id);

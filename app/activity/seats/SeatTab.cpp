@@ -121,12 +121,11 @@ void SeatTab::Show(Node& page, QueltSeat& seat) {
   CreatorUI::Hint(page, "seats.hint2");
   FormRows(page, 130).Choose("seats.who", Interactables::Who::Choices(), block.who,
                              {this, [this](const std::string& who) { Edit([&](SeatBlock& now) { now.who = who; }); }});
-  Box& head = CreatorUI::Row(page, "PlacesHead", 8, 36);
-  Factory::Size(CreatorUI::Overline(head, "seats.places"), -1, 18, 1);
-  CreatorUI::Button(head, "seats.add", ButtonVariant::Secondary, "add", {this, &SeatTab::AddPlace}, ControlSize::Small,
+  CreatorUI::Overline(page, "seats.places");
+  for (int i = 0; i < seat.PlaceCount(); ++i) AddPlaceCard(page, i);
+  CreatorUI::Button(page, "seats.add", ButtonVariant::Ghost, "add", {this, &SeatTab::AddPlace}, ControlSize::Small,
                     "seats.add.tip")
       .SetInteractable(block.places.size() < SeatBlock::MostPlaces);
-  for (int i = 0; i < seat.PlaceCount(); ++i) AddPlaceCard(page, i);
   Restyle();
   Factory::FillWidth(CreatorUI::Button(
       page, "seats.spread", ButtonVariant::Ghost, "swap_vert",

@@ -15,10 +15,9 @@ int QueltZonesPanel::Count() {
   return static_cast<int>(QueltZone::Present().size() + more.size());
 }
 
-void QueltZonesPanel::Build(Node& card) {
-  Factory::FillWidth(CreatorUI::Button(card, "zones.panel.add", ButtonVariant::Primary, "add",
-                                       Action<>([] { PlaceZone(NewPlace()).Forget(); }), ControlSize::Medium,
-                                       "zones.panel.add.tip"));
+void QueltZonesPanel::BuildFoot(Node& card) {
+  CreatorUI::Button(card, "zones.panel.add", ButtonVariant::Ghost, "add",
+                    Action<>([] { PlaceZone(NewPlace()).Forget(); }), ControlSize::Small, "zones.panel.add.tip");
   (*MoreButtons)(card);
 }
 

@@ -18,7 +18,7 @@ class QueltZonesPanel final : public CreatorPanel {
   static std::string Meta(const ZoneBlock& block);
 
  protected:
-  void Build(Node& card) override;
+  void BuildFoot(Node& card) override;
   std::vector<Entry> Entries() override;
   std::string_view EmptyKey() const override { return "zones.panel.empty"; }
 };

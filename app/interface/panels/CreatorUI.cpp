@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/QueltGridFit.h"
@@ -266,13 +267,20 @@ void BeQuietRow(QueltButton& button) {
 
 }  // namespace
 
+Box& AddsMore::Row(Node& parent, std::string name) {
+  Box& row = CreatorUI::Row(parent, std::move(name), 6, 36);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  row.node().Add<AddsMore>();
+  return row;
+}
+
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   // Whatever adds one more to a list looks the same. Below its rows, it is a quiet row itself, which begins where their
   // contents do. What a page is there to make has its main button.
   const bool addsOne = icon == "add" && !key.empty() && variant != ButtonVariant::Primary;
   const auto* column = parent.Get<ColumnLayout>();
-  const bool isRow = addsOne && column && column->align() == Align::UpperLeft;
+  const bool isRow = addsOne && (parent.Get<AddsMore>() || (column && column->align() == Align::UpperLeft));
   if (addsOne) variant = isRow ? ButtonVariant::Ghost : ButtonVariant::Secondary;
   if (isRow) size = ControlSize::Small;
   QueltButton& button = Factory::Button(parent, key.empty() ? "Button" : std::string(key), key, variant, size,

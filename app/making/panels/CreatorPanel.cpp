@@ -68,6 +68,7 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list.content.node().Get<ColumnLayout>()->SetSpacing(6);
   list_ = list.content;
   scroll_ = list.view.node();
+  BuildFoot(card);
   UI::ScreenPieces::Add(card);
 }
 

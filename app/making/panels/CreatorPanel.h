@@ -44,6 +44,7 @@ class CreatorPanel : public Component {
 
  protected:
   virtual void Build(Node& card) {}                           // what stands between the title and the list
+  virtual void BuildFoot(Node& card) {}                       // below the list: what adds one more to it
   virtual std::vector<Entry> Entries() { return {}; }         // in any order: they are shown by name
   virtual std::string_view EmptyKey() const { return {}; }    // says that there are none
   virtual std::string_view NoGroupKey() const { return {}; }  // heads those without a group
