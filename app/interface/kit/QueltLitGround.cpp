@@ -36,7 +36,6 @@ void QueltLitGround::ShowEdge(Image* face, bool lit) {
 
 void QueltLitGround::Set(Node& card, bool lit, Image* face) {
   auto* ground = card.Get<QueltLitGround>();
-  if (ground && ground->turned_) Turn(card, false);  // it has become a card or a row since
   if ((ground && ground->enabled()) == lit) return;
   if (!ground) ground = &card.Add<QueltLitGround>();
   ground->SetEnabled(lit);
@@ -46,27 +45,9 @@ void QueltLitGround::Set(Node& card, bool lit, Image* face) {
   }
 }
 
-void QueltLitGround::Turn(Node& button, bool turned) {
-  auto* ground = button.Get<QueltLitGround>();
-  if ((ground && ground->enabled() && ground->turned_) == turned) return;
-  if (!ground) ground = &button.Add<QueltLitGround>();
-  ground->turned_ = turned;
-  ground->SetEnabled(turned);
-  for (const QueltThemedText* words : button.AllBelow<QueltThemedText>()) {
-    const QueltTheme* theme = QueltPaper::ThemeAt(words->node());
-    if (!theme || !words->label || !words->manageColor || words->role == TextRole::None) continue;
-    const bool given = words->colorOverride != ColorRole::None;
-    const ColorRole usual = given ? words->colorOverride : theme->Resolve(words->role).color;
-    words->label->SetColor(theme->Resolve(Ink(words->node(), usual)));
-  }
-}
-
 ColorRole QueltLitGround::Ink(const Node& words, ColorRole usual) {
   const auto* ground = words.Above<QueltLitGround>();
-  if (!ground || !ground->enabled()) return usual;
-  const bool plain = usual == ColorRole::TextPrimary || usual == ColorRole::TextSecondary;
-  if (ground->turned_) return plain || usual == ColorRole::TextMuted ? ColorRole::TextOnAccent : usual;
-  return usual == ColorRole::TextMuted ? ColorRole::TextSecondary : usual;
+  return ground && ground->enabled() && usual == ColorRole::TextMuted ? ColorRole::TextSecondary : usual;
 }
 
 bool QueltLitGround::IsBelow(const Node& words) {

@@ -10,15 +10,12 @@ namespace Quelt::UI {
 class QueltLitGround final : public Component {
  public:
   static void Set(Node& card, bool lit, Image* face = nullptr);  // the face, where it isn't on the card itself
-  // The same for a small plate whose words are dark on light: also those that others have added to it.
-  static void Turn(Node& button, bool turned);
   static bool IsBelow(const Node& words);
   static ColorRole Ink(const Node& words, ColorRole usual);
 
  private:
   void ShowEdge(Image* face, bool lit);
   Live<Ref<Image>> edge_;
-  bool turned_ = false;
 };
 
 }  // namespace Quelt::UI

@@ -32,6 +32,11 @@ float PressScale() {
   return theme ? theme->motion.pressScale : 0.97f;
 }
 
+// A window shows many choices that are right already: none of them may shine as much as the next step.
+QueltButtonPalette Lit(const QueltTheme& theme) {
+  return {ChosenGround(theme), theme.palette.textPrimary, theme.palette.textMuted};
+}
+
 // Others are coloured, and stay so.
 bool IsLitWhenChosen(ButtonVariant variant) {
   using V = ButtonVariant;
@@ -40,10 +45,8 @@ bool IsLitWhenChosen(ButtonVariant variant) {
 
 }  // namespace
 
-// Colour is for the next step, and a plate a little lighter than the others would be one more button.
 QueltButtonPalette QueltButtonPalette::Chosen(const QueltTheme& theme) {
-  const QueltTheme::Palette& p = theme.palette;
-  return {p.textSecondary, p.textOnAccent, Clear};
+  return {theme.palette.textSecondary, theme.palette.textOnAccent, Clear};
 }
 
 QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable,
@@ -51,7 +54,7 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   const QueltTheme::Palette& p = theme.palette;
   using V = ButtonVariant;
   if (!usable) {
-    if (selected && IsLitWhenChosen(variant)) return Chosen(theme);  // still the choice
+    if (selected && IsLitWhenChosen(variant)) return Lit(theme);  // still the choice
     // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
     const bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
     return {Clear, p.textMuted, bare ? Clear : p.border};
@@ -64,11 +67,11 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
     case V::Link: return {Clear, hovered ? p.accentHover : p.accent, Clear};
     case V::Ghost:
     case V::Icon:
-      if (selected) return Chosen(theme);
+      if (selected) return Lit(theme);
       return hovered ? QueltButtonPalette{p.surfaceRaised, p.textPrimary, Clear}
                      : QueltButtonPalette{Clear, p.textSecondary, Clear};
     default:
-      if (selected) return Chosen(theme);
+      if (selected) return Lit(theme);
       // It stands out from groups of settings, too, which are raised themselves.
       return {Lerp(p.surfaceRaised, p.textPrimary, hovered ? 0.13f : 0.05f), p.textPrimary, p.borderStrong};
   }
@@ -129,9 +132,15 @@ void QueltButton::Restyle() {
   QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
                                                            interactable(), pointerInside_ && interactable(), isChosen);
   if (opens) OpenLine::Show(node(), isOpen, ground == Ground::Tab);
-  const bool lit = selected_ && (isRow || ground == Ground::Card);  // they hold words and signs of all colours
-  if (lit) colours = {ChosenGround(*theme), theme->palette.textPrimary, Clear};
-  if (secondary && ground == Ground::Field && interactable()) colours.fill = theme->palette.surfaceSunken;
+  const bool lit = isChosen && (IsLitWhenChosen(variant) || isRow || ground == Ground::Card);
+  if (lit) {
+    colours = Lit(*theme);
+    colours.edge = Clear;  // the lit ground has its own, also where there is no outline
+  }
+  if (secondary && ground == Ground::Field && interactable()) {
+    colours.fill = theme->palette.surfaceSunken;
+    colours.edge = pointerInside_ ? theme->palette.borderStrong : theme->palette.border;
+  }
   if (secondary && ground == Ground::Card && !selected_)
     colours = {pointerInside_ && interactable() ? ChosenGround(*theme) : theme->palette.surface, colours.content,
                theme->palette.borderStrong};
@@ -140,10 +149,7 @@ void QueltButton::Restyle() {
     colours.edge = theme->palette.border;
   }
   if ((ground == Ground::Bar || isOpen) && interactable()) colours.content = theme->palette.textPrimary;
-  if (isRow || ground == Ground::Card)
-    QueltLitGround::Set(node(), lit, background.Get());
-  else
-    QueltLitGround::Turn(node(), isChosen && IsLitWhenChosen(variant));
+  QueltLitGround::Set(node(), lit, background.Get());
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>())
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});

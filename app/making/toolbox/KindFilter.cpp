@@ -1,5 +1,6 @@
 #include "app/making/toolbox/KindFilter.h"
 
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -85,6 +86,7 @@ void KindFilter::Paint() {
   for (const Chip& chip : chips_) {  // the look of all filters
     const auto look = UI::QueltButtonPalette::Resolve(*theme, UI::ButtonVariant::Icon, true, false, chip.kind == only_);
     chip.plate->SetColor(look.fill);
+    UI::QueltLitGround::Set(chip.plate->node(), chip.kind == only_);
     for (const auto* words : {&chip.mark, &chip.word}) {
       if (*words) (*words)->SetColor(look.content);
     }

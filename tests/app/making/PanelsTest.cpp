@@ -149,7 +149,7 @@ TEST_F(PanelsTest, WhatIsChosenLooksTheSameWhateverItLiesAmong) {
   EXPECT_FALSE(hasEdge(row.node()));
 }
 
-TEST_F(PanelsTest, WhatIsChosenDiffersFromWhatCanBePressedAndIsReadable) {
+TEST_F(PanelsTest, WhatIsChosenIsToldByItsLineAndShinesLessThanTheNextStep) {
   const auto light = [](const Color& colour) {
     const auto linear = [](float part) { return std::pow(part, 2.2f); };
     return 0.2126f * linear(colour.r) + 0.7152f * linear(colour.g) + 0.0722f * linear(colour.b) + 0.05f;
@@ -165,10 +165,12 @@ TEST_F(PanelsTest, WhatIsChosenDiffersFromWhatCanBePressedAndIsReadable) {
     QueltButton& other = CreatorUI::Button(ground, "Other", ButtonVariant::Secondary, "group", {});
     Quelt::UI::QueltCounts::Show(chosen, 3, 0);
     Label& count = *chosen.node().Child("Count")->Get<Label>();
-    const Color before = count.color();
+    const QueltButton& next = CreatorUI::Button(ground, "Next", ButtonVariant::Primary, "", {});
+    const Color before = count.color(), behind = ground.node().Get<Image>()->color();
     chosen.SetSelected(true);
     const Color fill = chosen.background->color();
-    EXPECT_GE(contrast(fill, other.background->color()), 3);
+    EXPECT_GE(contrast(chosen.node().Child("ChosenEdge")->Get<Image>()->color(), other.background->color()), 3);
+    EXPECT_GE(contrast(next.background->color(), behind), 2 * contrast(fill, behind));
     for (const Graphic* words : {static_cast<Graphic*>(chosen.label.Get()), static_cast<Graphic*>(&count)})
       EXPECT_GE(contrast(fill, words->color()), 4.5f) << words->node().name;
     chosen.SetSelected(false);
