@@ -25,6 +25,8 @@ using Modes = DialogueModes;
 
 namespace {
 
+constexpr float NameWidth = 170;  // of what one chooses, beside the lists
+
 bool CanStart(const DialogueDef& dialogue) { return dialogue.Node(dialogue.start); }
 std::string ModeKey(std::string_view mode) { return "dialogues.mode." + std::string(mode); }
 int32_t ActorIn(const std::string& text) { return Numbers::ParseInt(text).value_or(0); }
@@ -133,8 +135,8 @@ void DialogueStart::Fill() {
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 480, -1, 0);
   Factory::FillWidth(right);
-  CreatorPick::Field(CreatorUI::LabelledRow(left, "dialogues.start.dialogue", 110), std::move(options), dialogue_->id,
-                     Action<const std::string&>([](const std::string& id) {
+  CreatorPick::Field(CreatorUI::LabelledRow(left, "dialogues.start.dialogue", NameWidth), std::move(options),
+                     dialogue_->id, Action<const std::string&>([](const std::string& id) {
                        if (auto chosen = QueltDialogues::Library().Known(id)) OpenOn(std::move(chosen));
                      }));
   BuildCast(left);
@@ -177,16 +179,16 @@ void DialogueStart::AddChoice(Node& row, const std::vector<Entry>& entries, std:
   }
   const int chosen = CreatorLists::PlaceIn(values, current, static_cast<int>(values.size()) - 1);
   CreatorUI::Dropdown(row, words, chosen,
-                      Action<int>([values, pick](int index) { pick(values[static_cast<size_t>(index)]); }), 250);
+                      Action<int>([values, pick](int index) { pick(values[static_cast<size_t>(index)]); }));
 }
 
 // A row with somebody's name, as they or their author wrote it.
 namespace {
 Node& NamedRow(Node& parent, const std::string& name) {
   Box& row = CreatorUI::Row(parent, "Row", 12, 40);
-  ::Label& label = CreatorUI::Words(row, name, TextRole::BodySmall, ColorRole::TextSecondary);
+  ::Label& label = CreatorUI::Words(row, name, TextRole::BodySmall);
   label.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
-  Factory::FillWidth(Factory::Size(label, -1, 22));
+  Factory::Size(label, NameWidth, 22);
   return row;
 }
 }  // namespace
@@ -207,17 +209,18 @@ void DialogueStart::BuildCast(Node& column) {
 }
 
 void DialogueStart::BuildPeople(Node& column) {
-  CreatorUI::Overline(column, "dialogues.start.forWhom");
   std::vector<Entry> entries;
   for (const char* whom : {Everyone, Chosen, OnlyMe})
     entries.push_back({whom, QueltLoc::Get("dialogues.start." + std::string(whom))});
   for (const RoleDef& role : QueltPlayers::Setup().roles)
     entries.push_back({RolePrefix + role.id, QueltLoc::Get("dialogues.start.role", {role.Name()})});
   if (std::ranges::none_of(entries, [&](const Entry& entry) { return entry.value == forWhom_; })) forWhom_ = Everyone;
-  AddChoice(CreatorUI::Row(column, "ForWhom", 12, 40), entries, forWhom_, {this, [this](const std::string& whom) {
-                                                                             forWhom_ = whom;
-                                                                             Build();
-                                                                           }});
+  Box& row = CreatorUI::LabelledRow(column, "dialogues.start.forWhom", NameWidth);
+  row.node().name = "ForWhom";
+  AddChoice(row, entries, forWhom_, {this, [this](const std::string& whom) {
+                                       forWhom_ = whom;
+                                       Build();
+                                     }});
   if (forWhom_ != Chosen) return;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     const int32_t actor = player->actor;
@@ -254,8 +257,8 @@ void DialogueStart::BuildRoles(Node& column) {
   if ((mode_ != Modes::OneForAll && mode_ != Modes::Discuss) || candidates.empty()) return;
   const auto isPicker = [&](const Entry& entry) { return entry.value == std::to_string(picker_); };
   if (std::ranges::none_of(candidates, isPicker)) picker_ = ActorIn(candidates.front().value);
-  AddChoice(CreatorUI::LabelledRow(column,
-                                   mode_ == Modes::Discuss ? "dialogues.start.decider" : "dialogues.start.picker", 200),
+  AddChoice(CreatorUI::LabelledRow(
+                column, mode_ == Modes::Discuss ? "dialogues.start.decider" : "dialogues.start.picker", NameWidth),
             candidates, std::to_string(picker_),
             {this, [this](const std::string& actor) { picker_ = ActorIn(actor); }});
 }

@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/documents/LibraryReading.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/documents/QueltOrganizer.h"
@@ -29,6 +30,15 @@ size_t IndexOf(const std::vector<std::string>& ids, const std::optional<std::str
   const auto found = chosen ? std::ranges::find(ids, *chosen) : ids.end();
   return found == ids.end() ? 0 : static_cast<size_t>(found - ids.begin());
 }
+
+// Where one chooses: beside the name of what, and on phones below it, where letters are too large for that.
+Node& Named(Node& parent, std::string_view key, std::string_view tipKey = {}) {
+  if (!UI::QueltPhoneSize::IsPhone()) return CreatorUI::LabelledRow(parent, key, 170, tipKey);
+  FieldName(parent, key);
+  return CreatorUI::Row(parent, std::string(key), 0);
+}
+
+void Wide(const std::vector<QueltButton*>& choices) { UI::QueltUIFactory::FillWidth(*choices[0]->node().parent()); }
 }  // namespace
 
 Task<> QuizLaunch::Open(std::string quiz) {
@@ -64,7 +74,7 @@ void QuizLaunch::Fill() {
     chosen_ = first != choices.end() ? first->id : choices[0].id;
   }
   const auto [left, right] = Halves::In(*modal_->body);
-  CreatorPick::Field(CreatorUI::LabelledRow(left, "quiz.launch.quiz"), std::move(choices), chosen_,
+  CreatorPick::Field(Named(left, "quiz.launch.quiz"), std::move(choices), chosen_,
                      {this, [this](const std::string& id) { chosen_ = id; }});
   BuildWhom(left);
   BuildHow(left, right);
@@ -87,14 +97,14 @@ void QuizLaunch::BuildEmpty() {
 // ---- for whom
 
 void QuizLaunch::BuildWhom(Node& body) {
-  FieldName(body, "quiz.launch.forWhom");
-  CreatorUI::Choice(body, "Whom", {"quiz.launch.whom.everyone", "quiz.launch.whom.role", "quiz.launch.whom.people"},
-                    whom_, {this, [this](int whom) {
-                              whom_ = static_cast<Whom>(whom);
-                              options_.to.reset();
-                              options_.role.reset();
-                              BuildDetail();
-                            }});
+  Wide(CreatorUI::Choice(Named(body, "quiz.launch.forWhom"), "Whom",
+                         {"quiz.launch.whom.everyone", "quiz.launch.whom.role", "quiz.launch.whom.people"}, whom_,
+                         {this, [this](int whom) {
+                            whom_ = static_cast<Whom>(whom);
+                            options_.to.reset();
+                            options_.role.reset();
+                            BuildDetail();
+                          }}));
   detail_ = CreatorUI::Column(body, "WhomDetail", 6).node();
   BuildDetail();
 }
@@ -117,7 +127,7 @@ void QuizLaunch::BuildDetail() {
   }
   const size_t chosen = IndexOf(ids, options_.role);
   options_.role = ids[chosen];
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(box, "quiz.launch.role"), names, static_cast<int>(chosen),
+  CreatorUI::Dropdown(Named(box, "quiz.launch.role"), names, static_cast<int>(chosen),
                       {this, [this, ids](int index) { options_.role = ids[static_cast<size_t>(index)]; }});
 }
 
@@ -154,22 +164,22 @@ void QuizLaunch::BuildWhere(Node& body) {
   }
   const size_t chosen = IndexOf(ids, options_.board);
   if (chosen == 0) options_.board.reset();
-  CreatorUI::Dropdown(CreatorUI::LabelledRow(body, "quiz.launch.where", 170, "quiz.launch.where.tip"), names,
-                      static_cast<int>(chosen), {this, [this, ids](int index) {
-                                                   const std::string& id = ids[static_cast<size_t>(index)];
-                                                   options_.board = id.empty() ? std::nullopt : std::optional(id);
-                                                 }});
+  CreatorUI::Dropdown(Named(body, "quiz.launch.where", "quiz.launch.where.tip"), names, static_cast<int>(chosen),
+                      {this, [this, ids](int index) {
+                         const std::string& id = ids[static_cast<size_t>(index)];
+                         options_.board = id.empty() ? std::nullopt : std::optional(id);
+                       }});
 }
 
 void QuizLaunch::BuildHow(Node& body, Node& rules) {
-  FieldName(body, "quiz.launch.how");
-  CreatorUI::Choice(body, "How", {"quiz.launch.selfPaced", "quiz.launch.live"}, options_.live,
-                    {this,
-                     [this](int how) {
-                       options_.live = how == 1;
-                       extras_->SetActive(options_.live);
-                     }},
-                    {}, {"quiz.launch.selfPaced.tip", "quiz.launch.live.tip"});
+  Wide(CreatorUI::Choice(Named(body, "quiz.launch.how"), "How", {"quiz.launch.selfPaced", "quiz.launch.live"},
+                         options_.live,
+                         {this,
+                          [this](int how) {
+                            options_.live = how == 1;
+                            extras_->SetActive(options_.live);
+                          }},
+                         {}, {"quiz.launch.selfPaced.tip", "quiz.launch.live.tip"}));
   BuildWhere(body);
   const auto add = [this](Node& parent, const char* key, const char* hint, bool LaunchOptions::* option) {
     CreatorUI::SwitchRow(parent, key, hint, options_.*option,

@@ -107,22 +107,7 @@ void Choice(const Row& row) {
   const ParamDef& param = row.param;
   const std::string now = AsText(row.value.is_null() ? param.def : row.value).value_or("");
   const std::vector<std::string>& choices = param.choices;
-  auto choose = [&row](const std::string& choice) { return Action<>([set = row.set, choice] { set(Json(choice)); }); };
   CreatorUI::Label(row.parent, row.label);
-  if (param.key == "colour" || param.key == "accept") {
-    // Two rows of two, so that the last one isn't left alone. Cards on phones have few rows, but wide ones.
-    const bool isFour = choices.size() == 4 && !UI::QueltPhoneSize::IsPhone();
-    Box& grid = CreatorUI::Grid(row.parent, param.key, {isFour ? 181.0f : 118.0f, 36}, 8);
-    for (const std::string& choice : choices) {
-      QueltButton& button = CreatorUI::Button(grid, ChoiceKey(row.lab, param, choice), ButtonVariant::Secondary, "",
-                                              choose(choice), ControlSize::Small);
-      button.SetSelected(choice == now);
-      button.node().name = choice;
-      LabRows::FillCell(button);
-      if (choice != "any") CreatorUI::Dot(button, LabLight::Tint(choice), 14).node().SetIndex(0);
-    }
-    return;
-  }
   int chosen = 0;
   std::vector<std::string> keys, words;
   for (const std::string& choice : choices) {
@@ -132,6 +117,17 @@ void Choice(const Row& row) {
   }
   const Action<int> changed([set = row.set, choices](int at) { set(Json(choices[at])); });
   const CreatorUI::Keys texts(keys.begin(), keys.end());
+  if (param.key == "colour" || param.key == "accept") {
+    // Two rows of two, so that the last one isn't left alone. Cards on phones have few rows, but wide ones.
+    const int columns = UI::QueltPhoneSize::IsPhone() ? 4 : choices.size() == 4 ? 2 : 3;
+    const auto buttons = CreatorUI::ChoiceGrid(row.parent, param.key, texts, chosen, columns, changed);
+    for (size_t i = 0; i < buttons.size(); ++i) {
+      buttons[i]->node().name = choices[i];
+      LabRows::FillCell(*buttons[i]);
+      if (choices[i] != "any") CreatorUI::Dot(*buttons[i], LabLight::Tint(choices[i]), 14).node().SetIndex(0);
+    }
+    return;
+  }
   const size_t longest = std::ranges::max(words, {}, &std::string::size).size();
   if (choices.size() <= 4 && longest * choices.size() <= MostLetters)
     CreatorUI::Choice(row.parent, param.key, texts, chosen, changed);
