@@ -1,6 +1,7 @@
 #include "app/activity/voices/VoicedText.h"
 
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/TranslationHint.h"
 
@@ -12,6 +13,7 @@ TextField& VoicedText::Add(Node& textPage, Node& voicePage) const {
   const bool isNamed = !languages.codes.empty();
   if (isNamed) LanguageRow::Named(textPage, languages.textKey, language, languages.choose, languages.codes);
   TextField& field = CreatorUI::Area(textPage, placeholder, text.In(language), committed, Height);
+  LeadWith(field, TextRole::Heading);
   TranslationHint::Add(field, text, language);
   if (!isNamed) {
     voices.Controls(voicePage, place, language, play).node().name = "Voice";

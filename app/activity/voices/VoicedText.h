@@ -22,7 +22,7 @@ struct VoicedText {
   Action<> play = {};                         // in place of the voice alone
   Action<const std::string&> committed = {};  // once the typing ends
 
-  static constexpr float Height = 76;  // two lines, also of the larger letters on phones
+  static constexpr float Height = 88;  // two lines, also of the larger letters on phones
   TextField& Add(Node& textPage, Node& voicePage) const;
 };
 
