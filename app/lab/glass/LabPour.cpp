@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/HoldPress.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCardPage.h"
@@ -144,14 +145,17 @@ bool LabPour::FillCard(Node& content, LabObject& lab) {
 
 void LabPour::AddPanel(Node& content) {
   Box& card = CreatorUI::Card(content, "Pour", ColorRole::SurfaceRaised, 14, 14, 10);
+  const bool isPhone = UI::QueltPhoneSize::IsPhone();
+  if (isPhone) AddMeasures(card);  // half of the card has no room for all figures
   const auto [first, second] = Halves::In(card);
   CreatorUI::Label(first, pair_.drops ? "lab.pour.dropsInto" : "lab.pour.into", TextRole::BodyStrong,
                    ColorRole::TextPrimary, {pair_.into->Lab().Shown()})
       .SetWrap(true);
-  AddMeasures(first);
+  if (!isPhone) AddMeasures(first);
   AddTaps(second);
-  LabCard::AddReadings(*LabCard::ReadingsAt(first, "Colour"), pair_.into->Lab());
-  if (Node* readings = first.Child("Colour")->Child("Readings"))  // each as wide as what was added
+  Node& measured = isPhone ? card.node() : first;
+  LabCard::AddReadings(*LabCard::ReadingsAt(measured, "Colour"), pair_.into->Lab());
+  if (Node* readings = measured.Child("Colour")->Child("Readings"))  // each as wide as what was added
     UI::QueltUIFactory::FillWidth(*readings, static_cast<float>(readings->children().size()));
   LabCard::AddContents(first, pair_.into->Lab());
   CreatorUI::Hint(second, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
