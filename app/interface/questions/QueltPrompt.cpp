@@ -74,7 +74,7 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
     DestroyNow(*made.node().Get<QueltPressLock>());  // it answers at once
     return made;
   };
-  button("Cancel", "common.cancel", ButtonVariant::Secondary, 140).clicked.Listen(this, &QueltPrompt::Cancel);
+  button("Cancel", "common.cancel", ButtonVariant::Ghost, 140).clicked.Listen(this, &QueltPrompt::Cancel);
   button("Confirm", confirmKey, ButtonVariant::Primary, 160).clicked.Listen(this, &QueltPrompt::Submit);
 
   Layout::Rebuild(card.node());

@@ -31,7 +31,7 @@ void LabReactionEditor::Fill(Node& footer) {
   LabStudio::Names(node(), draft.name);
   AddIngredients();
   AddEffects();
-  CreatorUI::Button(footer, "lab.studio.try", ButtonVariant::Secondary, "play_arrow",
+  CreatorUI::Button(footer, "lab.studio.try", ButtonVariant::Secondary, "visibility",
                     {this, [this] { LabTry::Run(Result()); }});
   CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, [this] { Save().Forget(); }});
   before_ = Record::Write(Result());

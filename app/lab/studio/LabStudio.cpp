@@ -106,7 +106,7 @@ void LabStudio::ListReactions(Node& page) {
       words += (words.empty() ? "" : " + ") + (substance ? substance->Name() : other);
     }
     Factory::Size(CreatorUI::Words(row, one.Name() + "  ·  " + words).SetTags(false).SetWrap(true), -1, -1, 1);
-    CreatorUI::IconButton(row, "Try", "play_arrow", "lab.studio.try", {this, [one] { LabTry::Run(one); }},
+    CreatorUI::IconButton(row, "Try", "visibility", "lab.studio.try", {this, [one] { LabTry::Run(one); }},
                           ControlSize::Small);
     if (!one.builtIn)
       CreatorUI::IconButton(row, "Edit", "edit", "lab.studio.edit", {this, [one] { EditReaction(one); }},

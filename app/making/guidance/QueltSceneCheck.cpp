@@ -78,7 +78,7 @@ static void Fill() {
   CreatorUI::Spring(*window.footer);
   CloseButton(*window.footer, Action<>(&Hide));
   CreatorUI::Button(*window.footer, "check.try", faults.empty() ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                    "play_arrow", Action<>([] {
+                    "visibility", Action<>([] {
                       Hide();
                       QueltSceneCheck::Try();
                     }));
@@ -138,7 +138,7 @@ void QueltSceneCheck::Boot() {
     };
     Node& foot = launcher.foot();
     CreatorUI::Button(foot, "check.open", ButtonVariant::Ghost, "check_circle", leave(&Open), ControlSize::Small);
-    CreatorUI::Button(foot, "check.try", ButtonVariant::Secondary, "play_arrow", leave(&Try), ControlSize::Small);
+    CreatorUI::Button(foot, "check.try", ButtonVariant::Secondary, "visibility", leave(&Try), ControlSize::Small);
   });
 }
 

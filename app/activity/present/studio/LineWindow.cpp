@@ -132,7 +132,7 @@ void LineWindow::AddFooter() {
       .node()
       .name = "Delete";
   SavedLine::Add(footer, {.kind = PresentBlock::Block, .entry = id_});
-  CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "play_arrow",
+  CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "visibility",
                     {this,
                      [this] {
                        const NarrationLine* line = Find(id_);
