@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <unordered_set>
+
+#include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "content/spaces/Finish.h"
 #include "content/spaces/FurnishedSpace.h"
@@ -23,6 +26,45 @@ float Volume(const SpacePlan::Surface& surface) {
     sum += Dot(surface.corners[a].place, Cross(surface.corners[b].place, surface.corners[c].place)) / 6;
   }
   return sum;
+}
+
+// Pieces of a thing that touch neither the rest of it nor the floor: how many small cubes of space each fills.
+std::vector<size_t> Floating(const std::vector<SpacePlan::Surface>& surfaces) {
+  constexpr float Cube = 0.015f;
+  constexpr int64_t Row = 4096, Level = Row * Row;
+  std::unordered_set<int64_t> filled;
+  for (const SpacePlan::Surface& surface : surfaces) {
+    for (auto [i, j, k] : surface.faces) {
+      const Vector3 a = surface.corners[i].place / Cube, b = surface.corners[j].place / Cube - a,
+                    c = surface.corners[k].place / Cube - a;
+      const int steps = 1 + static_cast<int>(std::max({b.Length(), c.Length(), (b - c).Length()}));
+      for (int u = 0; u <= steps; ++u) {
+        for (int v = 0; u + v <= steps; ++v) {
+          const Vector3 at = a + (b * static_cast<float>(u) + c * static_cast<float>(v)) / static_cast<float>(steps);
+          filled.insert(std::lround(at.y) * Level + std::lround(at.z) * Row + std::lround(at.x));
+        }
+      }
+    }
+  }
+  std::vector<size_t> floating;
+  size_t largest = 0;
+  while (!filled.empty()) {
+    std::vector<int64_t> piece{*filled.begin()};
+    filled.erase(filled.begin());
+    bool stands = false;
+    for (size_t next = 0; next < piece.size(); ++next) {
+      const int64_t at = piece[next];
+      stands = stands || std::abs(at) < 3 * Level;
+      for (int64_t side = 0; side < 27; ++side) {
+        const int64_t beside = at + side % 3 - 1 + (side / 3 % 3 - 1) * Row + (side / 9 - 1) * Level;
+        if (filled.erase(beside)) piece.push_back(beside);
+      }
+    }
+    largest = std::max(largest, piece.size());
+    if (!stands) floating.push_back(piece.size());
+  }
+  std::erase(floating, largest);
+  return floating;
 }
 
 }  // namespace
@@ -125,6 +167,20 @@ TEST(SpacePlan, UsesObjectsInOtherColoursAndDropsWhatTheyHide) {
   EXPECT_FLOAT_EQ(bounds.min.x, -0.5f);
   EXPECT_FLOAT_EQ(bounds.max.x, 20.5f);
   EXPECT_NEAR(bounds.max.z, 1, 1e-5f);
+}
+
+TEST(SpacePlan, PlantsHoldTogether) {
+  const auto read = [](const char* file) { return ReadJson(Assets::Read(file).value_or("")).OrDefault(); };
+  Json plan = read("worlds/studio.json");
+  for (const char* file : {"worlds/TutorialIsland.json", "worlds/museum.json", "catalogue/things.json"}) {
+    const Json more = read(file);
+    for (const char* part : {"objects", "palette"}) plan[part].update(more[part]);
+  }
+  for (const char* plant : {"tuft", "bush", "planter", "herb", "vase", "trailing plant", "big-leaf plant", "tall plant",
+                            "upright plant", "rose arch", "reeds", "water lilies"}) {
+    plan["plan"] = {{"garden", {{{"use", plant}}}}};
+    EXPECT_EQ(Floating(SpacePlan(plan).Build()), std::vector<size_t>()) << plant;
+  }
 }
 
 TEST(FurnishedSpace, TheStudioStandsInTheWorldsAxes) {
