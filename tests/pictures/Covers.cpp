@@ -3,6 +3,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/device/RenderTarget.h"
@@ -34,6 +35,17 @@ struct Cover {
 };
 
 constexpr Vector3 Turned{-1, 1, 1};  // from the plan's axes to those of the world
+
+// Where nobody has been yet: other pictures leave their things in the first scenes.
+class NewService {
+ public:
+  NewService() { Visitor::Elsewhere = Online::Place{service_.address(), service_.Certificate()}; }
+  ~NewService() { Visitor::Elsewhere.reset(); }
+  NewService(const NewService&) = delete;
+
+ private:
+  ServiceProcess service_{true};
+};
 
 void PutPeople(Stage& stage, const FurnishedSpace& space, const Cover& cover) {
   std::vector<FurnishedSpace::Place> people = cover.people;
@@ -101,11 +113,13 @@ void ShootScene(Visitor& visitor, const Cover& cover) {
   Hide<Quelt::Creator::CreatorBillboard>();
   Hide<QueltTagFacing>();
   Hide<QueltWorldPrompt>();
+  Hide<QueltOutlineShell>();
   Hide<Button>();
   Shoot(visitor.stage, cover);
 }
 
 void ShootScene(const char* title, const Cover& cover) {
+  const NewService service;
   Visitor mila;
   Quality::Set("Desktop High");
   Picture::SetSize({1280, 720});
@@ -127,6 +141,7 @@ struct IdeaCover {
 };
 
 void ShootIdea(const IdeaCover& idea) {
+  const NewService service;
   Visitor mila;
   Quality::Set("Desktop High");
   Picture::SetSize({1280, 720});
@@ -231,6 +246,7 @@ PICTURE("covers") {
 }
 
 PICTURE("cover-scene-planets") {
+  const NewService service;
   Visitor mila;
   Quality::Set("Desktop High");
   Picture::SetSize({1280, 720});
@@ -262,10 +278,10 @@ PICTURE("cover-scene-film") {
 
 PICTURE("cover-scene-garden") {
   ShootScene("What comes first", {"garden",
-                                  {-0.6f, 1.3f, 7.4f},
+                                  {-0.6f, 2.05f, 7.2f},
                                   {-2.6f, 0.95f, 11.5f},
                                   50,
-                                  {{{-1.6f, -0.36f, 10.4f}, 168, "wave"}, {{-3.2f, -0.36f, 10.3f}, 165, "phone"}},
+                                  {{{-1.5f, -0.36f, 10.4f}, 168, "wave"}, {{-3.5f, -0.36f, 10.3f}, 165, "phone"}},
                                   14});
 }
 
@@ -334,7 +350,7 @@ PICTURE("cover-idea-story") {
   ShootIdea({"story", "Low table", {0.7f, 1.6f, 3}, {0, 0.85f, 0}, 8, {-0.9f, -0.4f}, -60});
 }
 PICTURE("cover-idea-classroom") {
-  ShootIdea({"classroom", "Whiteboard on wheels", {0.9f, 1.6f, 4}, {-0.2f, 1.05f, 0}, 33, {-0.9f, 0.5f}, 150});
+  ShootIdea({"classroom", "Whiteboard on wheels", {0.9f, 1.6f, 4}, {-0.2f, 1.05f, 0}, 33, {1.15f, 0.3f}, -150});
 }
 PICTURE("cover-idea-tour") { ShootIdea({"tour", "Globe", {0.9f, 1.6f, 3.4f}, {0.8f, 0.8f, 0}, 17, {0.9f, -0.3f}, 70}); }
 PICTURE("cover-idea-teams") {
