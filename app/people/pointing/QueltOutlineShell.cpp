@@ -16,7 +16,8 @@ void MarkOwnBody(DrawList& list, const Material& mask) {
   if (!me || !me->model() || OwnBodyFade::Thin(me->node())) return;
   list.Paint(&mask);
   for (Renderer* part : Quelt::UI::QueltParts::Renderers(me->model())) {
-    if (part->ActiveAndEnabled() && list.sight().layers >> (part->node().layer & 31) & 1) part->List(list);
+    const bool isSeen = part->ActiveAndEnabled() && !part->hiddenByOthers();  // who flies sees through their own body
+    if (isSeen && list.sight().layers >> (part->node().layer & 31) & 1) part->List(list);
   }
 }
 
