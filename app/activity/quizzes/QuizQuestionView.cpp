@@ -229,6 +229,9 @@ void QuizQuestionView::DrawQuestion() {
   Factory::Size(words, -1, -1, 1).SetMinWidth(10);
   question_ = words;
   Node& row = speaker.empty() ? *words.node().parent() : *words.node().parent()->parent();
+  // It belongs to its answers, not to the bar above.
+  const float above = UI::QueltPhoneSize::IsPhone() ? 10 : 24;
+  (speaker.empty() ? row : *row.parent()).Get<LineLayout>()->SetPadding({0, 0, above, 0});
   const bool silent = attempt_->run && !attempt_->run->sounds;  // the host has turned voices off
   if (!silent && !QuizReader::VoiceOf(*attempt_, item).empty()) {
     const auto again = [attempt = attempt_] {
@@ -236,12 +239,6 @@ void QuizQuestionView::DrawQuestion() {
     };
     CreatorUI::IconButton(row, "Replay", "volume_up", "quiz.play.replay.tip", {this, again}, ControlSize::Small);
   }
-  if (speaker.empty()) return;
-  if (attempt_->Now() == Step::Asking || attempt_->Now() == Step::TryAgain)
-    CreatorUI::Label(body, "quiz.play.yourReply", TextRole::Caption, ColorRole::TextSecondary).node().name =
-        "YourAnswer";
-  else if (!UI::QueltPhoneSize::IsPhone())  // there, that room is for the answers; elsewhere, these keep their places
-    CreatorUI::Words(body, " ", TextRole::Caption).node().name = "YourAnswer";
 }
 
 void QuizQuestionView::DrawPicture() {

@@ -48,7 +48,7 @@ void ReactionCard::Build(QuizAttempt& attempt, Node& body) {
   if (std::ranges::any_of(words, [](const QuizWord& word) { return !word.reply.IsEmpty(); })) {
     card.says_ = QuizQuestionView::CharacterOf(*item);
     if (card.SpeaksBeside(body, attempt))
-      card.AddLine(body, column.node());
+      card.AddLine(column.node());
     else
       card.AddReply(column.node(), *item);
     card.ShowLast(*item);
@@ -76,8 +76,8 @@ void ReactionCard::AddGauge(Node& row, const ScoreDef& score) {
   gauge.bar = UI::ProgressBar::Add(card, "Track");
 }
 
-// Who stands beside the card says it there. What fits into a line needs no room of its own then: once it has been said,
-// it stands above the answers, where it said whose they are.
+// Who stands beside the card says it there. What fits into a line needs only that then: once it has been said, it
+// stands between the question and the answers.
 bool ReactionCard::SpeaksBeside(const Node& body, const QuizAttempt& attempt) const {
   constexpr size_t OneLine = 80;  // letters
   if (!says_ || !says_->Body() || !says_->Shown() || !RoomBeside::Fits(*body.parent()->Get<Box>())) return false;
@@ -86,11 +86,11 @@ bool ReactionCard::SpeaksBeside(const Node& body, const QuizAttempt& attempt) co
   });
 }
 
-void ReactionCard::AddLine(Node& body, Node& column) {
-  Node* line = body.Child("YourAnswer");
-  words_ = line ? *line->Get<Label>() : CreatorUI::Words(column, " ", TextRole::Caption);
+void ReactionCard::AddLine(Node& column) {
+  constexpr float Closer = -8;  // empty, it must not part the question from its answers
+  if (column.children().empty()) column.Get<ColumnLayout>()->SetPadding({0, 0, Closer, Closer});
+  words_ = CreatorUI::Words(column, " ", TextRole::Caption);
   words_->SetTags(false);
-  if (column.children().empty()) column.Need<LayoutSize>().SetIgnored(true);
 }
 
 void ReactionCard::ShowLast(const QuizItem& item) {

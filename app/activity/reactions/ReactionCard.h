@@ -28,7 +28,7 @@ class ReactionCard final : public Component {
   void AddGauge(Node& row, const ScoreDef& score);
   void AddReply(Node& column, const QuizItem& item);
   bool SpeaksBeside(const Node& body, const QuizAttempt& attempt) const;
-  void AddLine(Node& body, Node& column);
+  void AddLine(Node& column);
   void ShowLast(const QuizItem& item);
   void HearReply(const std::string& words);
   void ShowOnce();
