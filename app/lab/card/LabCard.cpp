@@ -28,6 +28,7 @@
 #include "app/making/panels/ObjectPanel.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/QueltSharedHud.h"
 #include "base/AlongGround.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -168,7 +169,8 @@ Node& LabCard::BuildOnScreen() {
   } else {
     constexpr float Above = 100;  // the bar at the top; makers also have one below
     const bool editing = EditMode::IsOn();
-    const float aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : Margin,
+    const float edge = UI::QueltSharedHud::Side / UI::QueltPhoneSize::Of(*canvas_),  // as the bar above it
+        aside = editing ? std::max(Margin, RightEdge::Taken() + 12) : edge,
                 below = editing ? Editing::EditBar::Top() + RightEdge::AboveTools : 40;
     const float width = UI::QueltPhoneSize::IsTablet() ? 392 : 460;  // fingers have it larger, on a narrower screen
     sheet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({width, 100}).SetAnchoredPosition({-aside, -Above});
@@ -282,7 +284,7 @@ void LabCard::Fill() {
   Node& content = content_->node();
   Node& head = AddHead(content);
   const bool folded = IsFolded();
-  content.Get<ColumnLayout>()->SetPadding({6, 6, 4, folded ? 4.0f : 18.0f});
+  content.Get<ColumnLayout>()->SetPadding({6, 6, 4, folded ? 4.0f : 8.0f});
   if (!folded && !Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
   if ((*filled)(content, *lab_)) return;

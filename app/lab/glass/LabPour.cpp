@@ -159,7 +159,9 @@ void LabPour::AddPanel(Node& content) {
     UI::QueltUIFactory::FillWidth(*readings, static_cast<float>(readings->children().size()));
   LabCard::AddContents(first, pair_.into->Lab());
   CreatorUI::Hint(second, pair_.drops ? "lab.pour.dropHint" : "lab.pour.holdHint").SetWrap(true);
-  CreatorUI::Button(second, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
+  Box& last = CreatorUI::Row(second, "Last", 0);
+  CreatorUI::Spring(last);
+  CreatorUI::Button(last, "lab.pour.done", ButtonVariant::Secondary, "check", {this, &LabPour::Done});
 }
 
 // The colour of the glass that receives, and how much went into it.

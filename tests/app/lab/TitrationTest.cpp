@@ -88,7 +88,7 @@ TEST_F(Titration, EndsGreenInAPatientHand) {
   Aim(indicator, beaker);
   for (int i = 0; i < 5; ++i) Drop();
   EXPECT_TRUE(Hue() >= 0 && Hue() < 12) << "red: " << Hue();
-  mila.stage.Click("Pour/lab.pour.done");
+  mila.stage.Click("Last/lab.pour.done");
   LabCard::CloseCard();
   mila.Run(2);
 
