@@ -97,7 +97,8 @@ void EndMoment::Enter(CreatorModal& modal) {
   card.Need<UI::QueltPaper>().SetEnabled(true);
   auto& ground = *card.Get<Image>();
   plain_ = ground.sprite();
-  LitStage::Paint(ground, Radius);
+  constexpr float Floor = 0.24f;  // the button stands on it
+  LitStage::Paint(ground, Radius, Floor);
   card.Child("Edge")->SetActive(false);
   MicInWindow::Show(modal.canvas->node(), false);  // nobody begins to speak here
   UI::Repaint(card);

@@ -22,7 +22,7 @@ QueltTheme::Palette Ink() {
   QueltTheme::Palette ink;
   ink.background = hex("#ECE1D0");
   ink.surface = hex("#FFFAF0D9");
-  ink.surfaceRaised = hex("#FFFFFF");
+  ink.surfaceRaised = hex("#FFFAF0");
   ink.surfaceSunken = hex("#FFFAF0A6");
   ink.border = hex("#5C3D2138");
   ink.borderStrong = hex("#5C3D2170");

@@ -1,5 +1,7 @@
 #include "app/interface/panels/LitStage.h"
 
+#include <map>
+
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
@@ -12,7 +14,6 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr int Size = 320, Corner = 32;  // pixels
-constexpr float Floor = 0.2f;           // of the height
 constexpr Color Wall{0.925f, 0.882f, 0.816f, 1}, Oak{0.800f, 0.647f, 0.459f, 1}, Board{0.969f, 0.945f, 0.902f, 1};
 
 // What the light of a window adds at a place: a slanted patch with soft edges.
@@ -21,11 +22,11 @@ float Daylight(float x, float y) {
   return SmoothStep(0.16f, 0.30f, across) * (1 - SmoothStep(0.58f, 0.76f, across));
 }
 
-Color ColourAt(float x, float y) {
+Color ColourAt(float x, float y, float floor) {
   constexpr float Skirting = 0.018f;
-  const float plank = std::abs(std::fmod(y / Floor * 3.0f, 1.0f) - 0.5f) > 0.47f ? 0.94f : 1;
-  const Color ground = y < Floor ? Oak : y < Floor + Skirting ? Board : Wall;
-  const float near = y < Floor ? (0.92f + 0.14f * y / Floor) * plank : 1;
+  const float plank = std::abs(std::fmod(y / floor * 3.0f, 1.0f) - 0.5f) > 0.47f ? 0.94f : 1;
+  const Color ground = y < floor ? Oak : y < floor + Skirting ? Board : Wall;
+  const float near = y < floor ? (0.92f + 0.14f * y / floor) * plank : 1;
   const float light = near * (1.03f - 0.12f * x + 0.09f * Daylight(x, y));
   return {std::min(ground.r * light, 1.0f), std::min(ground.g * light, 1.0f), std::min(ground.b * light, 1.0f), 1};
 }
@@ -42,12 +43,12 @@ float Inside(float x, float y) {
   return Clamp01(Corner + 0.5f - std::hypot(beyond(x), beyond(y)));
 }
 
-Own<Sprite> Draw() {
+Own<Sprite> Draw(float floor) {
   Pixels picture(Size, Size);
   for (int y = 0; y < Size; ++y) {
     for (int x = 0; x < Size; ++x) {
       const float atX = static_cast<float>(x) + 0.5f, atY = static_cast<float>(y) + 0.5f;
-      const Color colour = ColourAt(atX / Size, atY / Size);
+      const Color colour = ColourAt(atX / Size, atY / Size, floor);
       uint8_t* pixel = picture.At(x, y);
       for (float part : {colour.r, colour.g, colour.b})
         *pixel++ = static_cast<uint8_t>(std::min(part * 255 + Grain(x, y), 255.0f));
@@ -58,14 +59,15 @@ Own<Sprite> Draw() {
   return ::Make<Sprite>(::Make<Texture>(std::move(picture)), Sprite::Borders{Border, Border, Border, Border});
 }
 
-PerRun<Own<Sprite>> stage;
+PerRun<std::map<float, Own<Sprite>>> stages;  // by their floor
 
 }  // namespace
 
-void LitStage::Paint(Image& plate, float radius) {
-  if (!*stage) *stage = Draw();
+void LitStage::Paint(Image& plate, float radius, float floor) {
+  Own<Sprite>& stage = (*stages)[floor];
+  if (!stage) stage = Draw(floor);
   if (auto* themed = plate.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
-  plate.SetSprite(*stage).SetMode(Image::Mode::Sliced).SetMultiplier(Corner / std::max(radius, 1.0f));
+  plate.SetSprite(stage).SetMode(Image::Mode::Sliced).SetMultiplier(Corner / std::max(radius, 1.0f));
   plate.SetColor({1, 1, 1, 1});
 }
 

@@ -6,9 +6,10 @@ namespace Quelt::Creator {
 // The ground on which people and things are shown in windows: a cream wall, an oak floor and daylight from the left, as
 // in the house.
 struct LitStage {
-  static constexpr Color Ink{0.36f, 0.24f, 0.13f, 1};  // for signs on it
-  static void Paint(Image& plate, float radius = 12);  // in place of its colour
-  static void Under(Node& place);                      // behind all that is built there from now on
+  static constexpr Color Ink{0.36f, 0.24f, 0.13f, 1};                       // for signs on it
+  static constexpr float Floor = 0.2f;                                      // of the height
+  static void Paint(Image& plate, float radius = 12, float floor = Floor);  // in place of its colour
+  static void Under(Node& place);  // behind all that is built there from now on
   // An icon on a small one of its own: where there is nothing yet.
   static Image& Sign(Node& parent, std::string_view icon, float size = 64);
 };
