@@ -34,12 +34,18 @@ class Gaps {
   float count_ = 1;
 };
 
+bool IsQuiet(const QueltButton& button) { return button.variant > ButtonVariant::Secondary; }
+
 }  // namespace
 
-// On phones, letters are no larger than they must be even where all of it is small: more buttons can show theirs.
+// Quiet buttons have their words below their signs, and phones have all of them there. On phones, letters are no larger
+// than they must be even where all of it is small: more buttons can show theirs.
 void QueltHomeFit::OnStart() {
-  if (!QueltPhoneSize::IsPhone()) return;
-  for (QueltButton* button : node().AllBelow<QueltButton>()) BarWord::PutBelow(*button);
+  const bool isPhone = QueltPhoneSize::IsPhone();
+  for (QueltButton* button : node().AllBelow<QueltButton>()) {
+    if (isPhone || IsQuiet(*button)) BarWord::PutBelow(*button);
+  }
+  if (!isPhone) return;
   std::vector<Node*> rows{&node()};
   for (const Ref<Box>& row : tabs) rows.push_back(&row->node());
   for (const Node* row : rows) {
@@ -71,12 +77,9 @@ float QueltHomeFit::ShareAmongWords(float free) {
   const auto width = [](const QueltButton* button) { return button->label->Preferred().x + Spacing; };
   std::vector<QueltButton*> buttons = node().AllBelow<QueltButton>(false);
   std::erase_if(buttons, [](const QueltButton* button) {
-    return !button->label || button->label->text().empty() || (!button->icon && !button->iconImage);
+    return IsQuiet(*button) || !button->label || button->label->text().empty() || (!button->icon && !button->iconImage);
   });
-  // Quiet buttons have to wait, and of the others the first one: a plus is understood without words.
-  std::ranges::reverse(buttons);
-  std::ranges::stable_partition(buttons,
-                                [](const QueltButton* one) { return one->variant <= ButtonVariant::Secondary; });
+  std::ranges::reverse(buttons);  // the first one has to wait: a plus is understood without words
   for (const QueltButton* button : buttons) free += button->label->node().active() ? width(button) : 0;
   for (QueltButton* button : buttons) {
     Node& words = button->label->node();

@@ -115,9 +115,15 @@ void BarWord::Fit(const Node& window) {
 }
 
 void BarWord::PutBelow(QueltButton& button) {
-  constexpr float AtHome = 18;
   const auto* tip = button.node().Get<QueltTooltipTarget>();
-  Write(button, tip ? tip->key : "", AtHome, 18, 5);
+  std::string key = tip ? tip->key : "";
+  if (QueltLoc::Has(key + ".phone")) key += ".phone";  // a single word, also where the tip says more
+  if (QueltPhoneSize::IsPhone()) {
+    Write(button, key, 18, 18, 5);
+  } else {
+    Write(button, key, QueltPhoneSize::IsTablet() ? 15 : 13, High, 1);
+    Factory::Size(button, -1, 48);
+  }
   button.node().Add<WideAsWord>();
 }
 

@@ -10,7 +10,7 @@ class BarWord {
   // It is as wide as its word needs, and has room for a light before that.
   static void AddToTop(QueltButton& button, std::string_view key, bool light = false);
   static void Fit(const Node& window);  // after that has got another size
-  // At home, where a phone has no room beside the icon. A button without words takes those of its tip.
+  // At home, where there is no room beside the icon. A button without words takes those of its tip.
   static void PutBelow(QueltButton& button);
   static constexpr float High = 16, LightRoom = 12;  // the line at the top
 };
