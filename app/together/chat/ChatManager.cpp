@@ -265,7 +265,8 @@ Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view
   Image& plate = Factory::Panel(row, "Plate", ColorRole::Background, 10);
   Quelt::Creator::PlayPaper::Under(plate.node());  // as what people say in the room
   if (mine) plate.node().Get<QueltThemedImage>()->SetRole(ColorRole::SurfaceSunken);
-  Factory::Column(plate, 0, {10, 10, 6, 7});
+  Factory::Column(plate, 0, {10, 10, 6, 7})
+      .SetExpand(false, false);  // as wide as its words: one's own end at the right
   Label& words = Factory::Text(plate, "Words", TextRole::Body);
   words.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);  // it counts more than who said it
   QueltChatWords::Message(&words, sender, text);

@@ -65,6 +65,11 @@ TEST(Chat, ARoomTalks) {
   EXPECT_EQ(std::ranges::adjacent_find(times), times.end()) << "each minute is told once";
   EXPECT_EQ(said, (std::vector<std::string>{"Nora\n<b>Hello</b>", "Hi Nora", "come here"}));
   EXPECT_TRUE(chat.messages[1].mine && !chat.messages[0].mine);
+  const auto& rows = stage.Find("MainSceneUI/Chat/BG/Conversation/ChatScroll/Viewport/Content").children();
+  const auto rightOf = [](const Node* node) { return node->Get<Box>()->Corners()[2].x; };
+  const auto endsAtRight = [&](const Node* row) { return std::abs(rightOf(row->Child("Plate")) - rightOf(row)) < 1; };
+  EXPECT_TRUE(endsAtRight(rows.back()));
+  EXPECT_FALSE(endsAtRight(rows[rows.size() - 3])) << "Nora's stand at the other side";
   stage.Click("MainSceneUI/Chat/BG/Close");
   EXPECT_FALSE(ChatManager::IsOpen());
 }
