@@ -2,6 +2,7 @@
 
 #include "app/backend/client/Online.h"
 #include "app/classroom/props/WebViewData.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LargeView.h"
@@ -58,7 +59,8 @@ void QueltWebWindow::Build() {
       .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
       .dismissed.Listen(this, &QueltWebWindow::Close);
   Factory::Column(card, 0);
-  Image& plate = Factory::Panel(card, "Plate", ColorRole::Surface, 16);
+  card.node().Add<QueltPaper>().window = true;  // as films and documents
+  Image& plate = Factory::Panel(card, "Plate", ColorRole::Background, 16);
   plate.pointerTarget = true;
   plate.node().Need<LayoutSize>().SetIgnored(true);
   Factory::Stretch(plate.box());

@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/network/FixedViews.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Text.h"
@@ -140,6 +141,7 @@ void webViewPhotonReciever::Failed(std::string why) {
 void webViewPhotonReciever::Build() {
   page_->Prepare();
   window_ = CreatorUI::MakeModal("WebBrowser", "web.title", 1240, 860);
+  PlayPaper::Under(*window_);  // as films and documents
   window_->InPlay();
   window_->FillWindow();
   FitsContent::Not(*window_);
