@@ -6,6 +6,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
+#include "app/interface/widgets/Repaint.h"
 #include "app/people/voice/PhotonRecorderManager.h"
 #include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltSharedHud.h"
@@ -18,8 +19,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr const char* Name = "Microphone";
-// As far as the plate reaches beyond the button: as in the bar, and less in a head, which may be hardly higher.
-constexpr float Side = 8, Above = 6, InHead = 2;
+constexpr float Side = 8, Above = 6;  // as far as the plate reaches beyond the button, as in the bar
 
 QueltButton& AddButton(Node& to, std::string name, char32_t glyph, std::string_view tip, std::string_view word) {
   QueltButton& made = Factory::IconButton(to, std::move(name), glyph, tip);
@@ -49,13 +49,16 @@ void MicInWindow::Show(const Node& window, bool on) {
 }
 
 void MicInWindow::OnCreate() {
-  node().Add<QueltPaper>().slate = true;
+  node().Add<QueltPaper>([](QueltPaper& paper) {
+    paper.slate = true;
+    paper.SetEnabled(false);
+  });
   Factory::Row(node(), 0);
   node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Image& plate = Factory::Panel(node(), "Plate", ColorRole::Surface, 16);
   QuietPlate::Make(plate);
   plate.pointerTarget = false;
-  plate.box().Fill(-Side, -InHead, -Side, -InHead);
+  plate.box().Fill(-Side, -Above, -Side, -Above);
   Factory::Size(plate).SetIgnored(true);
   live_ = AddButton(node(), "MicMute", 0xE029, "scene.micOff.tip", "scene.micOff.word");
   muted_ = AddButton(node(), "MicUnmute", 0xE02B, "scene.micOn.tip", "scene.micOn.word");
@@ -69,7 +72,7 @@ void MicInWindow::Follow() {
   const bool open = recorder && recorder->GetVoiceStatus();
   live_->node().SetActive(open);
   muted_->node().SetActive(recorder && !open);
-  node().Child("Plate")->SetActive(recorder);
+  node().Child("Plate")->SetActive(recorder && isInPlace_);
 }
 
 void MicInWindow::OnLateFrame() {
@@ -99,8 +102,9 @@ void MicInWindow::Move(bool toItsPlace) {
   node().SetParent(toItsPlace ? &canvas : head_.Get(), Keep::Local);
   Box& box = *node().Get<Box>();
   box.SetOffstage(false);
-  const float above = toItsPlace ? Above : InHead;
-  node().Child("Plate")->Get<Box>()->Fill(-Side, -above, -Side, -above);
+  node().Get<QueltPaper>()->SetEnabled(toItsPlace);  // in a head, it looks like the buttons beside it
+  Repaint(node());
+  Follow();
   if (toItsPlace) {
     const float larger = QueltPhoneSize::Of(*canvas.Get<Canvas>()), growth = QueltSharedHud::Growth();
     const Vector2 corner = QueltSharedHud::Corner(QueltSharedHud::Top);

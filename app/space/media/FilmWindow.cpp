@@ -142,11 +142,13 @@ void FilmWindow::BuildTransport(Node& card) {
 
 // ---- using it
 
-// On a small screen, too, its buttons are seen.
+// On a small screen, too, its buttons are seen. If it only takes a little, the microphone keeps its place beside it.
 void FilmWindow::Fit() {
-  constexpr float Margin = 16;
-  const Vector2 room = node().Need<Box>().size() - Vector2{2 * Margin, 2 * Margin};
-  const float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
+  constexpr float Margin = 16, Microphone = 108, Little = 0.95f;
+  const Vector2 screen = node().Need<Box>().size(), room = screen - Vector2{2 * Margin, 2 * Margin};
+  float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
+  if (const float beside = (screen.x - 2 * Microphone) / CardSize.x; beside > Little * share)
+    share = std::min(share, beside);
   if (share <= 0 || card_->node().localScale().x == share) return;
   card_->node().SetLocalScale(One * share);
   if (QueltPhoneSize::IsPhone()) clock_->SetSize(QueltPhoneSize::Letters(0, share));
