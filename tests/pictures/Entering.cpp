@@ -44,13 +44,13 @@ PICTURE("entering-cover") {
   }
 }
 
-// A ready-made space that this device lacks: the question, and how far it is.
+// A ready-made space that this device lacks: the question, and how far it is. What was once a phone stays one.
 PICTURE("entering-download") {
-  Visitor mila;
-  mila.stage.Click("Tabs/WorldsPanel");
-  QueltSpaceManager& screen = *QueltSpaceManager::instance.Get();
-  mila.Until([&] { return screen.spacesReady; });
   for (const char* language : {"fr", "en"}) {
+    Visitor mila;
+    mila.stage.Click("Tabs/WorldsPanel");
+    QueltSpaceManager& screen = *QueltSpaceManager::instance.Get();
+    mila.Until([&] { return screen.spacesReady; });
     const bool wide = language == std::string("fr");
     Picture::SetSize(wide ? Vector2{2400, 1080} : Vector2{1280, 720});
     QueltLoc::SetLanguage(language);
@@ -78,8 +78,8 @@ PICTURE("entering-download") {
 
 // From the click on a scene to its room, with what can come between.
 PICTURE("entering-way") {
-  Visitor mila;
   for (const char* language : {"fr", "en"}) {
+    Visitor mila;
     Picture::SetSize(language == std::string("fr") ? Vector2{2400, 1080} : Vector2{1280, 720});
     QueltLoc::SetLanguage(language);
     std::string ending = std::string("-") + language;
@@ -102,8 +102,9 @@ PICTURE("entering-way") {
     QueltConnectionTrouble::BackToMenu("room.joinFailed.title", "room.joinFailed.body", "", false);
     SaveEntering(mila.stage, "failed" + ending);
     QueltPopup::Close();
+    if (language == std::string("fr")) continue;
+    mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
+    if (mila.Until([] { return QueltPopup::IsOpen(); })) SaveEntering(mila.stage, "question");
+    if (mila.Arrive()) SaveEntering(mila.stage, "studio");
   }
-  mila.Row(mila.FindScene("Morning in the studio")).startOnlineDirectly();
-  if (mila.Until([] { return QueltPopup::IsOpen(); })) SaveEntering(mila.stage, "question");
-  if (mila.Arrive()) SaveEntering(mila.stage, "studio");
 }
