@@ -38,14 +38,13 @@ bool IsQuiet(const QueltButton& button) { return button.variant > ButtonVariant:
 
 }  // namespace
 
-// Quiet buttons have their words below their signs, and phones have all of them there. On phones, letters are no larger
-// than they must be even where all of it is small: more buttons can show theirs.
+// Quiet buttons have their words below their signs, and under fingers all have them there. On phones, letters are no
+// larger than they must be even where all of it is small: more buttons can show theirs.
 void QueltHomeFit::OnStart() {
-  const bool isPhone = QueltPhoneSize::IsPhone();
   for (QueltButton* button : node().AllBelow<QueltButton>()) {
-    if (isPhone || IsQuiet(*button)) BarWord::PutBelow(*button);
+    if (DeviceManager::IsMobile() || IsQuiet(*button)) BarWord::PutBelow(*button);
   }
-  if (!isPhone) return;
+  if (!QueltPhoneSize::IsPhone()) return;
   std::vector<Node*> rows{&node()};
   for (const Ref<Box>& row : tabs) rows.push_back(&row->node());
   for (const Node* row : rows) {
@@ -72,7 +71,7 @@ void QueltHomeFit::OnLateFrame() {
 }
 
 float QueltHomeFit::ShareAmongWords(float free) {
-  if (QueltPhoneSize::IsPhone()) return free;  // there, they stand below the pictures
+  if (DeviceManager::IsMobile()) return free;  // there, they stand below the pictures
   constexpr float Spacing = 8;                 // between a button's picture and its words
   const auto width = [](const QueltButton* button) { return button->label->Preferred().x + Spacing; };
   std::vector<QueltButton*> buttons = node().AllBelow<QueltButton>(false);

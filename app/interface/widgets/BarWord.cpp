@@ -120,8 +120,11 @@ void BarWord::PutBelow(QueltButton& button) {
   if (QueltLoc::Has(key + ".phone")) key += ".phone";  // a single word, also where the tip says more
   if (QueltPhoneSize::IsPhone()) {
     Write(button, key, 18, 18, 5);
+  } else if (QueltPhoneSize::IsTablet()) {
+    Write(button, key, 15, 18, 3);
+    Factory::Size(button, -1, 56);
   } else {
-    Write(button, key, QueltPhoneSize::IsTablet() ? 15 : 13, High, 1);
+    Write(button, key, 13, High, 1);
     Factory::Size(button, -1, 48);
   }
   button.node().Add<WideAsWord>();
