@@ -130,29 +130,32 @@ void FaintFrame::StepBack() {
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
   if (std::exchange(faint_, faint) == faint) return;
-  constexpr float Picture = 0.75f;
+  constexpr float Picture = 0.92f;
   if (isPicture_)
     node().Need<Group>().SetAlpha(Lerp(1.0f, Picture, faint));
   else
     Paint();
 }
 
+// Nearer to a bright wall than a plate in use. If it were any lighter, its words couldn't be read there.
+Color FaintFrame::Grey() const {
+  constexpr float Share = 0.16f;
+  return Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised), QueltPaper::At(node(), ColorRole::TextPrimary), Share);
+}
+
 void FaintFrame::Paint() {
-  constexpr float Grey = 0.1f;  // nearer to a bright wall; with more, its words couldn't be read there
-  const Color solid = QueltPaper::At(node(), ColorRole::Background),
-              light = Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised),
-                           QueltPaper::At(node(), ColorRole::TextPrimary), Grey);
-  node().Get<Image>()->SetColor(Lerp(solid, light, faint_).WithAlpha(Lerp(QuietPlate::Solid, Ground, faint_)));
+  const Color solid = QueltPaper::At(node(), ColorRole::Background);
+  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_).WithAlpha(Lerp(QuietPlate::Solid, Ground, faint_)));
 }
 
 void FaintFrame::OnFrame() {
   StepBack();
-  const FrameRest& now = RestNow();
-  constexpr float Strength = 0.1f;
-  if (const bool rests = now.rest > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
-  if (now.rest == 0) return;
+  constexpr float Strength = 0.1f, Mist = 0.2f;
+  const float veiled = Strength * RestNow().rest + (isPicture_ ? Mist * faint_ : 0);
+  if (const bool rests = veiled > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
+  if (veiled == 0) return;
   if (node().children().back() != &veil_->node()) veil_->node().SetIndex(INT32_MAX);  // more has come since
-  veil_->SetColor(node().Get<Image>()->color().WithAlpha(Strength * now.rest));
+  veil_->SetColor((isPicture_ ? Grey() : node().Get<Image>()->color()).WithAlpha(veiled));
 }
 
 }  // namespace Quelt::UI

@@ -5,14 +5,14 @@
 
 namespace Quelt::UI {
 
-// What frames the view of a room, its bars and the map, steps back for who plays: its plates are as light as if one saw
-// the room through them, but hardly let anything through that would lie between the letters of their words. Under a
+// What frames the view of a room, its bars and the map, steps back for who plays: it turns grey and pale, as if one saw
+// the room through it, but lets hardly anything through, which would lie between the letters of its words. Under a
 // finger or the pointer, and while one edits, a plate is solid. While something in the middle has one's eye, or once
 // nobody has touched anything for a while, its signs turn faint, too. It can be used all the same, and comes back under
 // a finger or the pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
-  static constexpr float Ground = 0.88f;  // how solid a plate is for who plays
+  static constexpr float Ground = 0.95f;  // how solid a plate is for who plays
   static void Add(Image& plate);
   static void AddPicture(Image& plate);        // what lies on the plate covers all of it, and steps back with it
   static void Wake();                          // there is news on it
@@ -28,6 +28,7 @@ class FaintFrame final : public Component {
  private:
   void StepBack();
   void Paint();
+  Color Grey() const;
   bool isPicture_ = false;  // it keeps its colours
   double solidUntil_ = 0;
   float faint_ = 0;  // 0 to 1

@@ -174,9 +174,9 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
   };
   const auto areFaint = [&](double seconds) {
     stage.Run(seconds);
-    const float bar = strength("TopBar");
-    EXPECT_EQ(bar, strength("Map/background"));
-    EXPECT_LT(bar, 0.5f) << "one still finds everything";
+    const float bar = strength("TopBar"), map = strength("Map/background");
+    EXPECT_GE(map, bar);
+    EXPECT_LT(map, 0.5f) << "one still finds everything";
     return bar > 0;
   };
   const auto point = [&](Vector2 pixel) {
@@ -198,7 +198,7 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
     const Node& plate = stage.Find(name);
     return Group::Of(plate).alpha * plate.Get<Image>()->color().a;
   };
-  const auto isSolid = [&](const char* name) { return solid(name) > 0.94f; };
+  const auto isSolid = [&](const char* name) { return solid(name) > 0.955f; };
   stage.MoveMouse(Screen::Size() / 2);
   stage.Run(12);
   for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_FALSE(isSolid(name)) << name;
@@ -211,7 +211,7 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   ASSERT_TRUE(veil.enabled()) << "nobody has touched anything: its words are faintest";
   const auto over = [](const Color& above, const Color& below) { return Lerp(below, above, above.a); };
   const auto groundOver = [&](float room) { return over(veil.color(), over(plate.color(), {room, room, room, 1})); };
-  EXPECT_LT(light(groundOver(1)) / light(groundOver(0)), 1.6f) << "a sign behind it isn't read between its letters";
+  EXPECT_LT(light(groundOver(1)) / light(groundOver(0)), 1.3f) << "a sign behind it isn't read between its letters";
   constexpr float Wall = 0.83f;
   EXPECT_LT(light({Wall, Wall, Wall, 1}) / light(groundOver(Wall)), 4.5f) << "it doesn't draw the eye from the task";
   for (const float room : {0.0f, 1.0f}) {
