@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -19,7 +20,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr int CanvasOrder = 29004;
-constexpr float Width = 440, RingVolume = 0.8f;
+constexpr float Width = 440, RingVolume = 0.8f, SaidLetters = 22;  // as what people say who are here
 constexpr Color Green{0.204f, 0.78f, 0.349f, 1}, White{1, 1, 1, 1};
 constexpr float RingsFor = 45;                           // seconds
 constexpr float Round = 3, Burst = 0.4f, Second = 0.6f;  // seconds: the phone rings twice in each round
@@ -164,9 +165,11 @@ void CallCard::Answer() {
   AddFace(false);
   status_ = CreatorUI::Words(*modal_->body, "", TextRole::BodySmall, ColorRole::TextSecondary);
   status_->SetAlign(AlignX::Center, AlignY::Middle);
-  Box& card = CreatorUI::Card(*modal_->body, "Words", ColorRole::SurfaceSunken, 14, 16, 4);
-  words_ = CreatorUI::Words(card, "...", TextRole::Body);
-  words_->SetTags(false).SetWrap(true).SetItalic(true);
+  words_ = CreatorUI::Words(*modal_->body, "...", TextRole::Body, ColorRole::TextPrimary);
+  words_->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  words_->SetTags(false).SetSize(UI::QueltPhoneSize::Letters(SaidLetters)).SetWrap(true);
+  words_->SetAlign(AlignX::Center, AlignY::Middle);
+  Factory::Size(*words_).SetMinHeight(60);  // apart from the button
   QueltButton& hangUp = CreatorUI::Button(*modal_->footer, "call.hangUp", ButtonVariant::Danger, "call_end",
                                           {this, &CallCard::Close}, ControlSize::Large);
   hangUp.node().name = "HangUp";
