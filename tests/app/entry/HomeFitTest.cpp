@@ -35,26 +35,28 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
   }
 }
 
-TEST(HomeFit, OnAPhoneEachButtonHasAWordThatIsWholeAndBesideTheNextOne) {
-  Stage stage(StartQuelt);
-  AsPhone(stage);
-  Screen::Set({1600, 720});
-  HomeWeb web;
-  web.Open(stage);
-  for (const char* language : {"en", "fr"}) {
-    QueltLoc::SetLanguage(language);
-    stage.Run(1);
-    float end = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
-    for (const QueltButton* button : stage.Find("Home/TopBar").AllBelow<QueltButton>(false)) {
-      ASSERT_TRUE(button->label && button->label->node().shown()) << button->node().name;
-      const auto corners = button->label->box().Corners();
-      const float middle = (corners[0].x + corners[3].x) / 2,
-                  scale = (corners[3].x - corners[0].x) / button->label->box().width(),
-                  half = button->label->Preferred().x * scale / 2;
-      EXPECT_GT(middle - half, end) << button->label->text();
-      end = middle + half;
+TEST(HomeFit, EachButtonHasAWordThatIsWholeAndBesideTheNextOne) {
+  for (auto [size, isMobile] : {std::pair(Vector2{1600, 720}, true), {{1440, 1080}, true}, {{1600, 900}, false}}) {
+    Stage stage(StartQuelt);
+    if (isMobile) AsPhone(stage);
+    Screen::Set(size);
+    HomeWeb web;
+    web.Open(stage);
+    for (const char* language : {"en", "fr"}) {
+      QueltLoc::SetLanguage(language);
+      stage.Run(1);
+      float end = stage.Find("Tabs/PortalPanel").Get<Box>()->Corners()[3].x;
+      for (const QueltButton* button : stage.Find("Home/TopBar").AllBelow<QueltButton>(false)) {
+        ASSERT_TRUE(button->label && button->label->node().shown()) << button->node().name;
+        const auto corners = button->label->box().Corners();
+        const float middle = (corners[0].x + corners[3].x) / 2,
+                    scale = (corners[3].x - corners[0].x) / button->label->box().width(),
+                    half = button->label->Preferred().x * scale / 2;
+        EXPECT_GT(middle - half, end) << button->label->text();
+        end = middle + half;
+      }
+      EXPECT_LT(end, Screen::Size().x);
     }
-    EXPECT_LT(end, Screen::Size().x);
   }
 }
 
