@@ -310,8 +310,8 @@ void BlockPalette::AddHeading(Section& section) {
       11);
   put(Chip(heading.node(), category), 37);
   Label& name = heading.node().AddChild("Name").Add<Label>();
-  name.SetText(BlockText::Category(category.categoryName)).SetSize(T::FontCategory).SetBold(true).SetWrap(false);
-  name.SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis).SetColor(T::TextPrimary());
+  name.SetText(BlockText::Category(category.categoryName)).SetSize(T::FontCategory).SetWrap(false);
+  name.SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis).SetColor(T::P().textSecondary);
   name.pointerTarget = false;
   name.box().Fill(76, 0, 20, 0);
   ::Button& button = heading.node().Add<::Button>([&](::Button& made) {

@@ -13,7 +13,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/ToolButton.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -83,7 +82,8 @@ PagesBar& PagesBar::Build(Node& editor) {
   Box& head = CreatorUI::Row(node, "Head", 8, EditorParts::PressHeight());
   Label& title = CreatorUI::Label(head, "flow.pages", TextRole::Subheading);
   Factory::Size(title, -1, -1, 1);
-  Quelt::Creator::ToolButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
+  QueltButton& hide = CreatorUI::IconButton(head, "HidePages", "close", "common.close", {&PagesBar::Toggle});
+  if (DeviceManager::IsMobile()) Factory::Size(hide, EditorParts::PressHeight(), EditorParts::PressHeight());
   bar.search_ = EditorParts::Search(node, "SearchInput", "flow.searchPages");
   bar.search_->changed.Listen(&bar, &PagesBar::HearText);
   QueltButton& make =

@@ -6,6 +6,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 
 using namespace Quelt::UI;
@@ -25,9 +26,9 @@ void ZoomPanel::Build(const Workspace& workspace) {
     if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;  // one presses them again and again
     return button;
   };
-  if (DeviceManager::IsMobile()) {  // fingers zoom by themselves, and the bar has no room left
+  if (QueltPhoneSize::IsPhone()) {  // the bar has no room left there
     StepButtons::Add(panel, add);
-  } else {
+  } else if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
     add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->board().ZoomBy(1.2f); }});
     add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->board().ZoomBy(1 / 1.2f); }});
   }

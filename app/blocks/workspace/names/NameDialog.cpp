@@ -27,7 +27,7 @@ void NameDialog::Open(const Own<NameDialog>& dialog, std::string name, std::stri
   Quelt::Creator::CreatorModal& modal = *dialog->modal_;
   modal.Closing.Listen(Action<>(&NameDialog::Close));
   CreatorUI::Label(*modal.body, lineKey, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true);
-  QueltFieldRefs field = Factory::Field(*modal.body, "Name", "flow.name", "");
+  QueltFieldRefs field = Field(*modal.body, "Name", "flow.name");
   field.input.limit = FlowNames::Longest;
   field.input.submitted.Listen(
       Action<const std::string&>(dialog.Get(), [dialog = dialog.Get()](const std::string&) { dialog->Submit(); }));
@@ -40,6 +40,13 @@ void NameDialog::Open(const Own<NameDialog>& dialog, std::string name, std::stri
   DestroyNow(*create.node().Get<QueltPressLock>());  // it answers at once, also after a name that won't do
   modal.Show(true);
   field.field.Focus();
+}
+
+QueltFieldRefs NameDialog::Field(Node& body, std::string name, std::string_view labelKey) {
+  constexpr float Height = 38;
+  QueltFieldRefs field = Factory::Field(body, std::move(name), labelKey);
+  Factory::Size(field.input, -1, Height);
+  return field;
 }
 
 void NameDialog::Submit() {

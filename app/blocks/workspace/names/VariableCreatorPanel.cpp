@@ -48,12 +48,10 @@ void VariableCreatorPanel::Fill(Node& body) {
                     const Action<int>& changed) -> DropDown& {
     Box& column = CreatorUI::Column(body, std::move(name), 6);
     Quelt::Creator::FieldName(column, labelKey);
-    DropDown& made = CreatorUI::Dropdown(column, options, 0, changed);
-    Factory::Size(made, -1, 52);  // as high as the fields
-    return made;
+    return CreatorUI::Dropdown(column, options, 0, changed);
   };
   choice("Kind", "flow.variable.kind", kinds, {this, &VariableCreatorPanel::ChooseKind});
-  QueltFieldRefs value = Factory::Field(body, "Value", "flow.variable.value");
+  QueltFieldRefs value = Field(body, "Value", "flow.variable.value");
   value_ = value.field;
   value.input.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Submit(); }));
   truth_ =
