@@ -178,7 +178,7 @@ void QueltEventsScenariosUiManager::BuildStrip() {
       CreatorUI::IconButton(strip, "ShowInfo", "visibility", "events.older.info.tip",
                             Action<>([] { QueltEventsInfoMenu::showInfoMenu(!QueltEventsInfoMenu::Shown()); }));
   CreatorUI::Spring(strip);
-  timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 112);
+  timeField_ = CreatorUI::Field(strip, "events.older.time", "", {}, 164);
   timeField_->SetContent(TextField::Content::Integer);
   CreatorUI::FieldBoxOf(*timeField_).name = "Time";
   timeField_->changed.Listen(this, [](const std::string&) {  // the notice may cover the button that comes next

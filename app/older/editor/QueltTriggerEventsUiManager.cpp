@@ -245,13 +245,19 @@ void QueltTriggerEventsUiManager::ShowSteps() {
 
 // Shows which field of which step the message is about. The first step has number 1; 0 marks none.
 void QueltTriggerEventsUiManager::MarkStep(size_t number, std::string_view problem) {
-  while (Node* old = steps_->Find("Wrong")) DestroyNow(*old);
+  for (const char* mark : {"Wrong", "Why"}) {
+    while (Node* old = steps_->Find(mark)) DestroyNow(*old);
+  }
   Node* card = steps_->Child("Step_" + std::to_string(number));
   if (!card) return;
-  Node* field = card->Child(problem == "events.older.error.event"       ? "Kind"
+  const bool isKind = problem == "events.older.error.event" || problem == "events.older.error.condition";
+  Node* field = card->Child(isKind                                      ? "Kind"
                             : problem == "events.older.error.value"     ? "Value"
                             : problem == "events.older.error.animation" ? "Animation"
                                                                         : "Target");
+  Label& why = CreatorUI::Label(*card, problem, TextRole::BodySmall, ColorRole::Danger).SetWrap(true);
+  why.node().name = "Why";
+  if (field) why.node().SetIndex(field->index() + 1);
   if (field && field->name != "Kind") field = field->children().back();  // its name stands before it
   Image& edge = Factory::Outline(field ? *field : *card, "Wrong", ColorRole::Danger, 10);
   CreatorUI::Loose(edge);
@@ -263,6 +269,7 @@ void QueltTriggerEventsUiManager::MarkStep(size_t number, std::string_view probl
 
 void QueltTriggerEventsUiManager::SetError(std::string_view key) {
   errorLabel_->SetText(QueltLoc::Get(key));
+  errorLabel_->node().SetActive(true);
   errorAt_ = Clock::RealTime();
 }
 
@@ -277,7 +284,7 @@ std::string QueltTriggerEventsUiManager::Problem(const DoubleTarget& step) const
   if (step.isEvent && extra == EventTargets::Extra::Value &&
       Numbers::ParseInt(step.AdditionalTargetName).value_or(-1) < 0)
     return "events.older.error.value";
-  if (step.kind.empty()) return "events.older.error.event";
+  if (step.kind.empty()) return step.isEvent ? "events.older.error.event" : "events.older.error.condition";
   if (step.target.empty()) {
     const bool none = EventTargets::List(step.isEvent, step.kind).empty();
     return none ? "events.older.error.noTargets" : "events.older.error.target";
@@ -317,6 +324,7 @@ bool QueltTriggerEventsUiManager::CheckFields() {
   if (problem == "events.older.error.name") UI::QueltField::Refuse(*name_);
   if (problem.ends_with("Description")) UI::QueltField::Refuse(*description_);
   SetError(problem);
+  errorLabel_->node().SetActive(!steps_->Find("Why"));  // once is enough
   return false;
 }
 
