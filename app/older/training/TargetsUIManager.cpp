@@ -156,7 +156,7 @@ Task<> TargetsUIManager::BeginOnceAsked(std::optional<Target> like) {
   const bool may = co_await form_->MayClose();
   if (may && !window_ && !Ended()) Open();  // saving closes it
   if (!window_) co_return;
-  if (!may || !like) myScrollField_->setSelectedText(QueltLoc::Get("targets.new"));
+  if (!may || !like) myScrollField_->setSelectedText(QueltLoc::Get("targets.unsaved"));
   if (!may) co_return;
   ClearTarget();
   if (like) {
