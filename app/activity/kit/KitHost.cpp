@@ -111,7 +111,7 @@ void KitHost::Open() {
 
 void KitHost::Show() {
   if (!studio_) {
-    studio_ = Studio::Make("QueltKitHost", {.details = false, .strip = true});
+    studio_ = Studio::Make("QueltKitHost", {.details = false});
     studio_->Closing.Listen(Action<>(this, [this] { studio_->Show(false); }));
     studio_->search().changed.Listen(Action<const std::string&>(this, [this](const std::string&) {
       said_.clear();
@@ -167,7 +167,6 @@ void KitHost::Choose(const std::string& owner) {
   book_.reset();
   DrawList();
   CreatorUI::Clear(studio_->stage());
-  CreatorUI::Clear(studio_->strip());
   if (owner.empty()) return;
   CreatorUI::EmptyState(studio_->stage(), "refresh", "kit.host.loading", "kit.host.loading.line", 300);
   Read(owner).Forget();
@@ -192,22 +191,19 @@ Task<> KitHost::Read(std::string owner) {
 void KitHost::Draw() {
   const auto total = QueltClues::All().size();
   const auto notes = std::ranges::count_if(book_->notes, [](const NoteText& note) { return !note.text.empty(); });
-  Node& strip = studio_->strip();
-  CreatorUI::Clear(strip);
-  CreatorUI::Words(strip, QueltLoc::Get("kit.host.summary", {book_->clues.size(), total, notes, book_->photos.size()}),
-                   TextRole::Body, ColorRole::TextSecondary);
-  CreatorUI::Spring(strip);
-  CreatorUI::Button(strip, "common.reload", ButtonVariant::Ghost, "refresh", {this, [this] { Choose(chosen_); }});
-  CreatorUI::Button(strip, "kit.host.export", ButtonVariant::Secondary, "download",
+  CreatorUI::Clear(studio_->stage());
+  Box& page = studio_->Page(PageWidth);
+  Box& head = CreatorUI::Row(page, "Head", 12, 44);
+  Label& whose =
+      CreatorUI::Words(head, QueltLoc::Get("kit.host.whose", {readers_[chosen_].name}), TextRole::Title).SetWrap(true);
+  Factory::Size(whose, 10, -1, 1);
+  CreatorUI::Button(head, "common.reload", ButtonVariant::Ghost, "refresh", {this, [this] { Choose(chosen_); }});
+  CreatorUI::Button(head, "kit.host.export", ButtonVariant::Secondary, "download",
                     {this, [this] { Export().Forget(); }}, ControlSize::Medium, "kit.host.export.tip")
       .node()
       .name = "Export";
-
-  CreatorUI::Clear(studio_->stage());
-  Box& page = studio_->Page(PageWidth);
-  CreatorUI::Words(page, QueltLoc::Get("kit.host.whose", {readers_[chosen_].name}), TextRole::Title)
-      .SetTags(false)
-      .SetWrap(true);
+  CreatorUI::Words(page, QueltLoc::Get("kit.host.summary", {book_->clues.size(), total, notes, book_->photos.size()}),
+                   TextRole::Body, ColorRole::TextSecondary);
   Box& cards = CreatorUI::Row(page, "Cards", 16, -1, Align::UpperLeft);
   DrawClues(CreatorUI::Card(cards, "Clues", ColorRole::SurfaceSunken, 14, 16, 6));
   DrawPhotos(CreatorUI::Card(cards, "Photos", ColorRole::SurfaceSunken, 14, 16, 8));
