@@ -2,6 +2,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/making/portal/MySceneCreator.h"
@@ -218,10 +219,12 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   documents.returnBtn = page.back;
   documents.uiGroup = page.node.Get<Group>();
 
-  Box& row = CreatorUI::Card(patterns, "Document", ColorRole::SurfaceRaised, 10, 6, 0);
+  Box& row = Quelt::Creator::ListRow(patterns, "Document");
+  Factory::Row(row, 0, {6, 6, 6, 6});
   Box& line = CreatorUI::Row(row, "Line", 6);
   line.node().Get<RowLayout>()->SetPadding({.left = 6});
-  Image& picture = Factory::Panel(line, "Thumb", ColorRole::SurfaceSunken, 6);
+  Factory::FillWidth(line);
+  Image& picture = Factory::Panel(line, "Thumb", ColorRole::SurfaceRaised, 6);
   picture.pointerTarget = false;
   Factory::Size(picture, 44, 34, 0, 0);
   Label& name = CreatorUI::Words(line, "", TextRole::BodySmall);
@@ -237,7 +240,7 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   Factory::Column(page.body, 16);
   Box& kinds = Factory::Rect(page.body, "Kinds");
   Factory::Row(kinds, 16, {}, Align::UpperLeft).SetExpand(true, false);
-  Factory::Size(kinds, -1, -1, 1, 0);  // the button below stays close to them
+  Factory::Size(kinds, -1, -1, 1, 0);  // what is said below stays close to them
   for (size_t i = 0; i < MySceneDocumentsUpload::Kinds().size(); ++i) {
     const MySceneDocumentsUpload::Kind& kind = MySceneDocumentsUpload::Kinds()[i];
     Box& card = CreatorUI::Card(kinds, std::string(kind.type), ColorRole::Surface);
@@ -262,10 +265,11 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
       look.instead = nothing.node();
     });
   }
-  Box& foot = CreatorUI::Row(page.body, "Foot", 16, 56);
+  Box& foot = CreatorUI::Row(page.body, "Foot", 16);
   documents.errorTxt = PortalStatus::Build(foot);
   Factory::Size(documents.errorTxt->node(), 0, -1, 1);
-  documents.uploadBtn =
-      CreatorUI::Button(foot, "upload.files", ButtonVariant::Primary, "upload_file", {}, ControlSize::Large);
+  // It sends those of all kinds.
+  documents.uploadBtn = CreatorUI::Button(*page.title.node().parent(), "upload.files", ButtonVariant::Primary,
+                                          "upload_file", {}, ControlSize::Large);
   return documents;
 }
