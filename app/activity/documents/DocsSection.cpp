@@ -11,7 +11,9 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/StudioChip.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/NewDocument.h"
@@ -390,6 +392,7 @@ void DocsSection::Leaving() {
 void DocsSection::StudioHead(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
   WayBack::Add(head, "docs.library.title", {this, &DocsSection::Close});
+  Factory::Size(Factory::Divider(head, "Divider", true), 1, 28, -1, 0);
   TextField& title = CreatorUI::Field(head, "docs.name.placeholder", editing_->title.In(language_),
                                       {this,
                                        [this](const std::string& typed) {
@@ -397,15 +400,13 @@ void DocsSection::StudioHead(Node& page) {
                                          editing_->title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
                                          Changed();
                                        }},
-                                      300);
+                                      360);
+  LeadWith(title, TextRole::Subheading);
   title.limit = LongestTitle;
   title_ = title;
   ShowInstead(title, editing_->title);
   CreatorUI::FieldBoxOf(title).Below<UI::QueltField>()->ShowEdgeOnlyInUse();
-  Label& status = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);
-  status.SetWrap(false);
-  Factory::Size(status, 130, 24);
-  status_ = status;
+  status_ = StudioChip::Build(head, "SavedStatus", {});
   ShowStatus();
   CreatorUI::Spring(head);
   LanguageRow::Add(head, language_, {this, [this](const std::string& code) {
@@ -470,10 +471,11 @@ void DocsSection::ShowStatus() {
   if (!status_ || !editing_) return;
   using State = QueltDocs::Store::State;
   const State state = Library().SavingOf(editing_->id);
-  status_->SetText(QueltLoc::Get(state == State::Waiting   ? "docs.status.waiting"
-                                 : state == State::Sending ? "docs.status.saving"
-                                 : dirty_                  ? "docs.status.changed"
-                                                           : "docs.status.saved"));
+  if (dirty_ && state != State::Waiting && state != State::Sending) {
+    status_->Say("edit", "docs.status.changed", ColorRole::Warning);
+    return status_->LetPress(false);
+  }
+  status_->Say(state == State::Waiting ? Studio::KeptHere : state == State::Sending ? Studio::Saving : Studio::Saved);
 }
 
 Task<bool> DocsSection::AskDelete(std::string name) {

@@ -80,7 +80,7 @@ class DocsSection final : public ILibrarySection {
   std::vector<QueltDocs::Pdf> pdfs_;
   Own<LibraryBrowser> browser_;
   Own<CreatorModal> dialog_;
-  Ref<Label> status_;
+  Ref<class StudioChip> status_;
   Ref<TextField> title_;
   Ref<ScrollView> chapters_;
 };
