@@ -143,7 +143,7 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
   const bool folder = entry.mode == Mode::Folder || entry.mode == Mode::TypeFolder, file = bool(entry.file),
              upload = bool(entry.upload);
   Show(card.folderArt.Get(), folder);
-  card.mat->node().Child("Room")->SetActive(file && entry.kind == Kind::Model);
+  card.mat->node().Child("Room")->SetActive(folder || (file && entry.kind == Kind::Model));
   Show(card.badge->node().parent()->Get<Box>(), (file && !page.oneKind) || upload);
   const bool hasMenu = entry.mode == Mode::Folder || file || upload;
   Show(card.more.Get(), hasMenu);
@@ -200,11 +200,10 @@ void AssetCards::DressFolder(QueltAssetCard& card, const AssetEntry& entry) {
   const int folders = ofKind ? 0 : static_cast<int>(MediaLibrary::Children(entry.path).size());
   const int files = ofKind ? MediaLibrary::CountLoose(entry.kind) : MediaLibrary::CountIn(entry.path);
   Say(card, MediaLibrary::IndexReady() ? CountWords(files, folders) : "…", "", colors.textMuted);
-  const Color tint = ofKind ? kind.Colour() : colors.textSecondary;
-  card.folderArt->SetColor(tint.WithAlpha(0.92f));
+  constexpr Color Cardboard{0.80f, 0.60f, 0.36f, 1};  // it lies on the warm stage
+  card.folderArt->SetColor(Cardboard);
   Show(card.folderMark.Get(), ofKind);
-  if (ofKind) Icons::Set(card.folderMark.Get(), kind.icon);
-  card.mat->SetColor(::Lerp(colors.surfaceSunken, tint, 0.06f));
+  if (ofKind) Tint(*card.folderMark, kind.icon, Quelt::Creator::LitStage::Ink);
 }
 
 void AssetCards::DressFile(QueltAssetCard& card, const Page& page) {
