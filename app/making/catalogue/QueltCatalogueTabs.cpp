@@ -25,7 +25,7 @@ void QueltCatalogueTabs::Build(Node& page) {
   const float height = live->RowHeight(), around = DeviceManager::IsMobile() ? 2 : 4;
   Image& bar = Factory::Panel(page, "SubMenuBar", ColorRole::Surface, 0);
   bar.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -height}).SetOffsetMax({0, 0});
-  Factory::Row(bar, 0, {18, 18, around, around});
+  Factory::Row(bar, 0, QueltModelBrowser::BarInside(around));
   Node& row = Creator::SideScroll::Build(bar, "Scroll", height - 2 * around, 6).content().node();
   row.name = RowName;
   for (const Tab& tab : *all) {

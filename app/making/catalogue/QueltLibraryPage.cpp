@@ -14,6 +14,7 @@
 #include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
+#include "app/making/library/QueltModelBrowser.h"
 #include "app/making/library/QueltOnDevice.h"
 #include "app/making/panels/AlikeWords.h"
 #include "base/Log.h"
@@ -69,7 +70,7 @@ const std::optional<QueltLibraryPage::Library::Items>& QueltLibraryPage::All() c
 // ---- building
 
 void QueltLibraryPage::Build() {
-  const float side = DeviceManager::IsMobile() ? 20 : 40;
+  const float side = QueltModelBrowser::Side();
   Factory::Column(*this, 14, {side, side, 20, 24});
   BuildHead();
   BuildBody();

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/panels/QueltPointerMode.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -63,7 +64,7 @@ void QueltModelBrowser::Build() {
   window_ = ground.node();
   Image& bar = Factory::Panel(ground, "TopMenu", ColorRole::Surface, 0);
   bar.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetOffsetMin({0, -TopHeight}).SetOffsetMax({0, 0});
-  Factory::Row(bar, 6, {18, 18, 10, 10});
+  Factory::Row(bar, 6, BarInside(10));
   for (const Page& page : *pages) {
     QueltButton& tab = Tab(bar, page.name, page.key, {this, [this, name = page.name] { Show(name); }});
     places_.push_back({page.name, tab, {}, page.build});
@@ -93,9 +94,16 @@ void QueltModelBrowser::Show(std::string_view name) {
 
 // ---- tabs
 
+float QueltModelBrowser::Side() { return DeviceManager::IsMobile() ? 20 : 40; }
+
+Padding QueltModelBrowser::BarInside(float above) {
+  constexpr float BesideWords = 16;  // in the button of a tab
+  return {Side() - BesideWords, Side(), above, above};
+}
+
 QueltButton& QueltModelBrowser::Tab(Node& bar, std::string name, std::string_view key, const Action<>& chosen) {
   QueltButton& tab = Cards::Button(bar, std::move(name), key, "", ButtonVariant::Ghost, 1, 50, 17);
-  Factory::Size(tab, -1, 50).SetMinWidth(110);
+  Factory::Size(tab, -1, 50);
   QueltButtonGround::Set(tab, QueltButtonGround::Kind::Tab);
   tab.clicked.Listen(chosen);
   return tab;

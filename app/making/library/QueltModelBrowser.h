@@ -12,6 +12,9 @@ class QueltModelBrowser final : public Component {
  public:
   static constexpr int Order = 2800;
   static constexpr float TopHeight = 74;
+  static float Side();  // where all that it shows begins and ends
+  // Of a bar with tabs: their words begin there, too.
+  static Padding BarInside(float above);
 
   struct Page {
     std::string name;
