@@ -199,8 +199,7 @@ Box& QuizMap::MakeCard(const std::string& id, bool question) {
     node.id = id;
   });
   Port(plate.box(), "In", ColorRole::BorderStrong, 0, 12);
-  const Image& out =
-      Port(plate.box(), "Out", question ? ColorRole::Accent : ColorRole::BorderStrong, 1, question ? 18 : 12);
+  const Image& out = Port(plate.box(), "Out", ColorRole::BorderStrong, 1, question ? 18 : 12);
   if (question) {
     Box& grab = Factory::Rect(plate, "Port");
     CreatorUI::Loose(grab);
@@ -257,6 +256,8 @@ void QuizMap::Fill(Box& card, const Look& look) {
   if (!look.points.empty()) Line(content, look.points, TextRole::Caption, ColorRole::TextMuted, 1);
   CreatorUI::PlainEdge(card);
   if (look.selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
+  const bool pulls = look.selected && look.question;
+  card.node().Child("Out")->Get<Image>()->SetColor(CreatorUI::C(pulls ? ColorRole::Accent : ColorRole::BorderStrong));
 }
 
 void QuizMap::Follow() {
