@@ -163,7 +163,7 @@ void ScreenTab::AddLines(Node& page) {
 
 void ScreenTab::AddLine(Node& page, size_t index) {
   const ScreenLine line = feature()->block().content.lines[index];
-  Box& card = CreatorUI::Card(page, "Line", ColorRole::SurfaceSunken, 12, 10, 6);
+  Box& card = CreatorUI::Column(page, "Line", 6, {0, 0, 0, 10});
   Box& head = CreatorUI::Row(card, "Head", 6, 32);
   const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
                                  tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
