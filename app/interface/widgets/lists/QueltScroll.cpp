@@ -116,10 +116,9 @@ void QueltScrollHint::OnLateFrame() {
   float time = Clock::RealDelta(), height = Area() ? Area()->height() : 0;
   const float left = content ? FurthestPlace(*scroll_) - PlaceOf(*scroll_) : 0;
   if (content) FadeWhereItGoesOn(*scroll_, PlaceOf(*scroll_), left);
-  // Near the end, the bar's handle takes its place. Without a pointer on the list, its soft edge says enough.
+  // Near the end, the bar's handle takes its place. Fingers just drag the list: there, its soft edge says enough.
   const bool goesOn = content && scroll_->vertical && height > 110 && left * height > Height * content->height();
-  const bool wanted = goesOn && !DeviceManager::IsMobile() && QueltScreen::HasHoverPointer() &&
-                      QueltScreen::PointerOver(scroll_->node().Get<Box>());
+  const bool wanted = goesOn && !DeviceManager::IsMobile();
   float alpha = Clamp01(group_->alpha() + (wanted ? 6 : -6) * time);
   group_->SetAlpha(alpha);
   group_->SetBlocksHits(wanted && alpha > 0.5f);
