@@ -78,6 +78,23 @@ PICTURE("look-thumbs") {
     draw("ground_" + one.id, {.ground = one.id}, {0, 3, 0}, {38, 0, 0}, 50);
 }
 
+// What a scene without surroundings shows, as assets/catalogue/covers/empty.webp.
+PICTURE("look-empty") {
+  Stage stage(StartQuelt);
+  Screen::Set({960, 540});
+  const SceneLookBlock look{.sky = "golden"};  // the ground is the one that it begins with
+  QueltGround& ground = stage.Add("EmptyScene").Add<QueltGround>();
+  ground.Apply(look);
+  QueltAtmosphere::Apply(look);
+  Camera& camera = stage.Add("Camera").Add<Camera>();
+  camera.node().SetLocalPose({0, 1.6f, 0}, Quaternion::Euler({-5, 40, 0}), One);
+  camera.fieldOfView = 50;
+  const auto worn = [&] { return ground.skin()->material() ? ground.skin()->material()->name : ""; };
+  while (worn() != "Open ground " + SceneLookPresets::Ground(look.ground).id) stage.Run(0.1);
+  stage.Run(0.2);
+  Picture::Shoot("look-empty.png");
+}
+
 PICTURE("look-panel") {
   OwnSpace space(OwnSpace::Texts(1));
   Picture::SetSize({1280, 720});

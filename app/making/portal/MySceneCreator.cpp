@@ -5,12 +5,11 @@
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/session/UserData.h"
+#include "app/files/pictures/QueltLocalImage.h"
 #include "app/home/lists/DetailLines.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
-#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/LitStage.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/QueltApprovalSheet.h"
@@ -115,10 +114,7 @@ Task<> MySceneCreator::GetEnvironements(int turn) {
     if (reply) {
       SceneEnvironementSelection& none = AddEnvironement();
       LocalizedText::Say(none.title.Get(), "levels.form.noEnvironment");
-      Image& sign = *none.placeholder->Below<Image>();
-      QueltIconSprites::Set(&sign, "landscape_lg");
-      sign.SetColor(Quelt::Creator::LitStage::Ink);
-      Quelt::Creator::LitStage::Under(*none.placeholder);
+      QueltLocalImage::Show(PictureOf(""), none.imageBackground).Forget();
       OnSelectEnvironement(none);
       for (const SceneEnvironementResult& each : *reply) AddEnvironement().Init(each.identifier, each.name, each.image);
       co_return;
