@@ -6,6 +6,7 @@
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/NewNumber.h"
@@ -280,20 +281,21 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   Label& name = CreatorUI::Words(row, ShownName(animation.steps[index].stepName), TextRole::BodySmall);
   name.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   Factory::Size(name, -1, 22, 1).SetMinWidth(0);
-  const auto button = [&](const char* id, const char* icon, const char* tip, Action<> press) {
-    CreatorUI::IconButton(row, id, icon, tip, press, ControlSize::Small);
+  const auto button = [&](const char* id, const char* icon, const char* tip, Action<> press) -> QueltButton& {
+    return CreatorUI::IconButton(row, id, icon, tip, press, ControlSize::Small);
   };
   // Nothing moves, so it is said.
-  const auto pose = [&](const char* id, const char* icon, const char* tip, AnimationTransform AnimationStep::* which) {
-    button(id, icon, tip, {this, [this, index, tip, which] {
-                             Change([&](CustomAnimation& changed) {
-                               if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();
-                             });
-                             QueltToasts::ShowQuiet(UI::QueltLoc::Get(tip), "check_circle");
-                           }});
+  const auto pose = [&](const char* id, const char* icon, const char* tip,
+                        AnimationTransform AnimationStep::* which) -> QueltButton& {
+    return button(id, icon, tip, {this, [this, index, tip, which] {
+                                    Change([&](CustomAnimation& changed) {
+                                      if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();
+                                    });
+                                    QueltToasts::ShowQuiet(UI::QueltLoc::Get(tip), "check_circle");
+                                  }});
   };
-  pose("Begin", "first_page", "animations.step.begin.tip", &AnimationStep::startTransform);
-  pose("End", "last_page", "animations.step.end.tip", &AnimationStep::endTransform);
+  QueltButton& begin = pose("Begin", "first_page", "animations.step.begin.tip", &AnimationStep::startTransform);
+  QueltButton& end = pose("End", "last_page", "animations.step.end.tip", &AnimationStep::endTransform);
   AnimationSystem* system = System();
   button("Play", "play_arrow", "animations.step.play.tip",
          {system, [this, system, index] { system->Play(open_, static_cast<int>(index)); }});
@@ -304,6 +306,8 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
                 changed.steps.erase(changed.steps.begin() + static_cast<ptrdiff_t>(index));
             });
           }});
+  // Nobody guesses the signs of these two: they stand in a menu, with their words.
+  if (!DeviceManager::IsMobile()) RowTools::InMenu(row, {&begin, &end});
   // What one seldom needs of a step comes under the pointer.
   RowTools::Behind(name.node(), row.node());
   QueltReorder::On(&row, "steps",
