@@ -21,6 +21,7 @@ using UI::QueltReorder, UI::QueltToasts, UI::ToastKind;
 namespace {
 
 constexpr float RowHeight = 42, SectionHeight = 34, Indent = 22;
+constexpr float MoreWidth = 32;  // of the button with the menu of a question
 
 // Chooses what its row stands for; the other button opens the menu.
 class QuizOutlineRow final : public Component, public ClickHandler {
@@ -208,7 +209,7 @@ Box& QuizOutline::MakeRow(const Look& look) {
   const std::string name = section ? "Section_" + look.row.section : "Item_" + look.row.item;
   Box& plate = Factory::Rect(studio_->window().list(), name);
   plate.node().Add<Image>([](Image& image) { image.SetColor({0, 0, 0, 0}); });
-  Factory::Row(plate, 8, {look.row.pool.empty() ? 8 : 8 + Indent, 8, 4, 4}, Align::MiddleLeft);
+  Factory::Row(plate, 7, {look.row.pool.empty() ? 8 : 8 + Indent, 4, 4, 4}, Align::MiddleLeft);
   Factory::Size(plate, -1, -1, 1).SetMinHeight(section ? SectionHeight : RowHeight);  // questions may have two lines
   plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });        // for the keys
   plate.node().Add<QuizOutlineRow>([&](QuizOutlineRow& row) {
@@ -294,11 +295,15 @@ void QuizOutline::FillItem(Box& box, const Look& look) {
   icon.pointerTarget = false;
   Factory::Size(icon, 20, 20, 0);
   // On two lines one sees which question it is, also where they begin alike.
-  Label& words = Line(box, look.words, look.selected ? TextRole::Label : TextRole::BodySmall, tone);
+  Label& words = Line(box, look.words, TextRole::BodySmall, tone);
   words.SetWrap(true).SetMaxLines(2);
   Factory::FillWidth(words);
   if (look.unfinished) Factory::Size(CreatorUI::Icon(box, "error", 18, ColorRole::Warning), 20, 20, 0);
-  if (look.selected) CreatorUI::MoreMenu(box, [this, id = look.row.item] { return Menu(id); }, "quiz.item.more.tip");
+  // Whether chosen or not, the words keep their lines.
+  if (look.selected)
+    CreatorUI::MoreMenu(box, [this, id = look.row.item] { return Menu(id); }, "quiz.item.more.tip");
+  else
+    Factory::Size(Factory::Rect(box, "MorePlace"), MoreWidth, 1, 0);
 }
 
 // ---- what can be done with a question
