@@ -296,7 +296,7 @@ void ItemStudio::AddLook() {
   const bool may = inRoom && def().model.IsSet() && EditMode::IsOn();
   QueltButton& picture =
       CreatorUI::Button(details, "items.editor.picture", ButtonVariant::Secondary, "photo_camera",
-                        {this, [this] { TakePicture().Forget(); }}, ControlSize::Small, "items.editor.picture.tip");
+                        {this, [this] { TakePicture().Forget(); }}, ControlSize::Medium, "items.editor.picture.tip");
   picture.SetInteractable(placed);
   Factory::FillWidth(picture);
   QueltButton& place =
