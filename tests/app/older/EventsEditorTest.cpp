@@ -82,6 +82,7 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
       {step({.isEvent = false, .kind = "IsCounterBigger", .target = "score", .AdditionalTargetName = "many"}),
        "You must select a value"},
       {step({.target = "lamp"}), "You must select an event"},
+      {step({.isEvent = false, .target = "lamp"}), "You must select a condition"},
       {step({.kind = "HideObject"}), "You must select a target"},
       {step({.kind = "RollDice"}), "You need to select a target at least"},
       {step({.kind = "HideObject", .target = "gone"}), "This object was deleted. Choose another one."},
@@ -97,7 +98,7 @@ TEST_F(EventsEditorTest, WhatIsMissingIsSaidAndNothingIsSent) {
     form.Edit(step(wrong));
     stage.Run(0.1);  // the steps of the event before are gone
     form.PhotonCreateEvent();
-    EXPECT_TRUE(stage.Has(field)) << "the message doesn't say which field it means";
+    EXPECT_TRUE(stage.Has(field) && stage.Has("Step_2/Why")) << "the message doesn't say which field it means";
   }
   stage.Run(3.1);
   EXPECT_EQ(Says("QueltOlderEvents/Card/Details/Foot/Error"), "");
