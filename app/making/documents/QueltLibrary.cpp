@@ -118,6 +118,9 @@ void QueltLibrary::BuildWindow() {
   Factory::Size(*navigation_, UI::QueltPhoneSize::IsPhone() ? 240 : isMobile ? 180 : 230, -1, 0, 1);
   page_ = CreatorUI::Column(body, "Page", 16);
   Factory::Size(*page_, 10, -1, 1, 1);
+  auto& title = *modal_->title->node().Get<UI::QueltThemedText>();  // that of the page leads
+  title.role = TextRole::Subheading;
+  title.SetColor(ColorRole::TextSecondary);
   QueltLoc::Changed().Listen(this, [this] {  // cards and filters are written once
     if (!Find(current_)->InStudio()) Refresh();
   });
