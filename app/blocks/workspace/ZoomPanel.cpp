@@ -13,11 +13,16 @@ using namespace Quelt::UI;
 using Quelt::Creator::CreatorUI;
 using Factory = QueltUIFactory;
 
+float ZoomPanel::Height() {
+  const float buttons = QueltPhoneSize::IsTablet() ? 1 : 3;
+  return buttons * EditorParts::PressHeight() + (buttons - 1) * Between + 2 * Pad;
+}
+
 void ZoomPanel::Build(const Workspace& workspace) {
   Image& panel = Factory::Panel(workspace.node(), "ZoomPanel", ColorRole::Surface, 10);
   CreatorUI::PlainEdge(panel);
-  constexpr float Pad = 8, FromEdge = 12, Air = 12;
-  Factory::Column(panel, 5, {Pad, Pad, Pad, Pad}, Align::MiddleCenter);
+  constexpr float FromEdge = 12, Air = 12;
+  Factory::Column(panel, Between, {Pad, Pad, Pad, Pad}, Align::MiddleCenter);
   panel.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   panel.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-FromEdge, FromEdge});
   workspace.board().side = FromEdge + EditorParts::PressHeight() + 2 * Pad + Air;

@@ -1,6 +1,7 @@
 #include "app/blocks/workspace/overview/WorkspaceMinimap.h"
 
 #include "app/blocks/workspace/EditorParts.h"
+#include "app/blocks/workspace/ZoomPanel.h"
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
@@ -26,8 +27,8 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
     image.box().SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition(at).SetSize(size);
     return image.node();
   };
-  const float button = EditorParts::PressHeight(), side = button + 2 * Pad, below = 3 * button + 10;  // of the others
-  Node& corner = plate("ToggleButton", {-FromEdge, FromEdge + below + 2 * Pad + Between}, {side, side});
+  const float button = EditorParts::PressHeight(), side = button + 2 * Pad;
+  Node& corner = plate("ToggleButton", {-FromEdge, FromEdge + ZoomPanel::Height() + Between}, {side, side});
   made.button_ =
       Quelt::Creator::ToolButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
   made.button_->node().Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
