@@ -16,6 +16,7 @@ namespace {
 class SteadyTop final : public Component {
  public:
   static constexpr float Problems = 48;  // two lines that say what is wrong
+  static constexpr float OnPhones = 18;  // between a field and the next name
   void OnEnable() override { room_ = 0; }
   void OnLateFrame() override {
     float room = node().Above<ScrollView>()->viewport()->height();
@@ -30,8 +31,10 @@ class SteadyTop final : public Component {
       return room - Layout::Preferred(*node().Get<Box>(), 1);
     };
     float free = fill(16, true);
-    for (float spacing : {14.0f, 10.0f, 6.0f}) {  // in a low window the last line is still seen
-      if (free < Problems) free = fill(spacing, false);
+    // In a low window the last line is still seen. On phones that would bring the names as near to the field above as to
+    // their own: there, one rather scrolls.
+    for (float spacing : {14.0f, 10.0f, 6.0f}) {
+      if (free < Problems) free = fill(QueltPhoneSize::IsPhone() ? OnPhones : spacing, false);
     }
     column.SetPadding({.top = std::max(0.0f, std::min(free / 2, free - Problems)), .bottom = EntryFrame::FootHeight});
     size.SetMinHeight(room);
