@@ -392,20 +392,22 @@ void ObjectivesHud::AddDetail(Node& card, const TaskDef& task) {
   if (words.empty()) return;
   Box& column = CreatorUI::Column(card, "Detail", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
-  for (const std::string& one : ParagraphsOf(words)) {
-    Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary))
+  const auto add = [&](const std::string& one) -> Label& {
+    return Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary))
         .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
-  }
-  if (UI::QueltPhoneSize::IsPhone() && column.node().children().size() > 1)
-    CreatorUI::Words(column, "\u2026", TextRole::BodySmall, ColorRole::TextSecondary).node().name = "More";
+  };
+  const std::vector<std::string> paragraphs = ParagraphsOf(words);
+  for (const std::string& one : paragraphs) add(one);
+  if (UI::QueltPhoneSize::IsPhone() && paragraphs.size() > 1)
+    add(paragraphs.front() + "\u00A0\u2026").node().name = "Beginning";
 }
 
 // On phones, a card that opens by itself says what to do. What helps with it follows once somebody opens it.
 void ObjectivesHud::ShowDetail(bool all) const {
   const Node* detail = card_->body().Child("Task/Detail");
-  if (!detail || !detail->Child("More")) return;
-  for (Node* part : detail->children()) part->SetActive(part->index() == 0 || all != (part->name == "More"));
+  if (!detail || !detail->Child("Beginning")) return;
+  for (Node* part : detail->children()) part->SetActive(all != (part->name == "Beginning"));
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {
