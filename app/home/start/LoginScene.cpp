@@ -31,8 +31,8 @@ class SteadyTop final : public Component {
       return room - Layout::Preferred(*node().Get<Box>(), 1);
     };
     float free = fill(16, true);
-    // In a low window the last line is still seen. On phones that would bring the names as near to the field above as to
-    // their own: there, one rather scrolls.
+    // In a low window the last line is still seen. On phones that would bring the names as near to the field above as
+    // to their own: there, one rather scrolls.
     for (float spacing : {14.0f, 10.0f, 6.0f}) {
       if (free < Problems) free = fill(QueltPhoneSize::IsPhone() ? OnPhones : spacing, false);
     }
