@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/FaintFrame.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 
 namespace Quelt::UI {
@@ -41,6 +42,7 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
     const float side = button.node().Get<Box>()->height();
     counts->count_->SetText(count > 0 ? Said(count, 99) : "");
     Factory::Size(button, count > 0 ? side + counts->count_->Preferred().x + 8 : side);
+    BarWord::Fit(button.node());  // its word may be wider than both
     for (Box* icon :
          {button.icon ? &button.icon->box() : nullptr, button.iconImage ? &button.iconImage->box() : nullptr}) {
       if (icon && icon->anchorMin() != icon->anchorMax())

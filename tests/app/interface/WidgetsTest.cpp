@@ -14,6 +14,7 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/QueltCounts.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
@@ -204,6 +205,21 @@ TEST_F(WidgetsTest, BarsSayWhatTheirButtonsDoOnPhonesAndTablets) {
     EXPECT_TRUE(button.label->node().shown()) << screen.x;
     EXPECT_LE(button.label->Preferred().x, button.node().Get<Box>()->width()) << screen.x;
   }
+}
+
+TEST_F(WidgetsTest, ANumberLeavesAButtonOfABarAsWideAsItsWord) {
+  AsPhone(stage);
+  Screen::Set({1600, 720});
+  QueltLoc::SetLanguage("fr");
+  Factory::Row(Factory::Rect(root, "Bar"), 6);
+  QueltButton& button = Factory::IconButton(stage.Find("Bar"), "People", 0xE9B2);
+  BarWord::AddToTop(button, "people.title");
+  stage.Run(0.2);
+  const float wide = button.node().Get<Box>()->width();
+  EXPECT_GT(wide, button.label->Preferred().x + 8);
+  QueltCounts::Show(button, 1, 0);
+  stage.Run(0.2);
+  EXPECT_GE(button.node().Get<Box>()->width(), wide);
 }
 
 TEST_F(WidgetsTest, ARowIsCarriedOnWhenTheOthersVanish) {
