@@ -45,7 +45,7 @@ bool IsLitWhenChosen(ButtonVariant variant) {
 
 }  // namespace
 
-QueltButtonPalette QueltButtonPalette::Chosen(const QueltTheme& theme) {
+QueltButtonPalette QueltButtonPalette::InHand(const QueltTheme& theme) {
   return {theme.palette.textSecondary, theme.palette.textOnAccent, Clear};
 }
 

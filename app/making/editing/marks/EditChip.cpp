@@ -49,9 +49,9 @@ void EditChip::Repaint() {
   OpenLine::Show(node(), on_ && !isInHand);
   if (on_ && !isInHand) content = p.textPrimary;
   if (on_ && isInHand) {
-    const QueltButtonPalette chosen = QueltButtonPalette::Chosen(*theme);
-    fill = chosen.fill;
-    content = chosen.content;
+    const QueltButtonPalette inHand = QueltButtonPalette::InHand(*theme);
+    fill = inHand.fill;
+    content = inHand.content;
   }
   if (!interactable()) {
     fill.a = 0;
