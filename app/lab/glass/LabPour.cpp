@@ -176,6 +176,8 @@ void LabPour::AddMeasures(Node& card) {
   show();
   pair_.into->MixChanged.Listen(&colour, show);
   Box& added = CreatorUI::StatTile(row, "", "lab.pour.added");
+  constexpr float Figure = 130;  // up to 999.99 mL, in the large letters of phones
+  if (UI::QueltPhoneSize::IsPhone()) UI::QueltUIFactory::Size(added).SetMinWidth(Figure);
   LabCard::Follow(*added.node().Below<Label>(), [this, from = pair_.from, into = pair_.into] {
     return from && into ? Millilitres(Known(*from, *into).ml) : std::string();
   });

@@ -166,7 +166,7 @@ TEST_F(PanelsTest, WhatIsChosenIsToldByItsLineAndShinesLessThanTheNextStep) {
     Quelt::UI::QueltCounts::Show(chosen, 3, 0);
     Label& count = *chosen.node().Child("Count")->Get<Label>();
     const QueltButton& next = CreatorUI::Button(ground, "Next", ButtonVariant::Primary, "", {});
-    const Color before = count.color(), behind = ground.node().Get<Image>()->color();
+    const Color before = count.color(), behind = Quelt::UI::QueltPaper::At(ground.node(), ColorRole::SurfaceSunken);
     chosen.SetSelected(true);
     const Color fill = chosen.background->color();
     EXPECT_GE(contrast(chosen.node().Child("ChosenEdge")->Get<Image>()->color(), other.background->color()), 3);
