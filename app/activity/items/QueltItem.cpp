@@ -9,6 +9,7 @@
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/panels/CreatorMarkers.h"
+#include "app/making/panels/NameWithMore.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/space/elements/ElementCalls.h"
@@ -191,9 +192,9 @@ void QueltItem::PlaceLabel() {
   }
   label_->SetActive(editing);
   if (!editing) return;
-  std::string text = Name() + " · " + QueltLoc::Get("items.mode." + block().mode + ".short");
-  if (!block().IsSingle()) text += " · " + QueltLoc::Get("items.supply." + block().supply + ".short", {block().stock});
-  words_->SetText(text);
+  std::string more = " · " + QueltLoc::Get("items.mode." + block().mode + ".short");
+  if (!block().IsSingle()) more += " · " + QueltLoc::Get("items.supply." + block().supply + ".short", {block().stock});
+  NameWithMore::Say(*words_, Name(), more);
   if (const auto bounds = EditBounds::TryMeasureWorld(node())) {
     const Vector3 middle = bounds->center();
     label_->SetPosition({middle.x, bounds->max.y + LabelAbove, middle.z});

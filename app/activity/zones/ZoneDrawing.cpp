@@ -10,6 +10,7 @@
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/FadesNear.h"
+#include "app/making/panels/NameWithMore.h"
 #include "app/space/nodes/QueltTraitsExempt.h"
 #include "engine/physics/Collider.h"
 
@@ -86,8 +87,9 @@ void ZoneDrawing::DrawForMakers(const Look& look) {
     if (Node* filled = drawing_->Child("ZoneVolume")) filled->Add<EditSeeThrough>();
     if (look.selected) DrawEdges(height, line);
   }
-  CreatorMarkers::Name(*drawing_, zone_.Name() + " · " + zone_.SizeWords(),
-                       Up * (height + (look.selected ? OverTop : OverFloor)), 2.2f);
+  const Vector3 above = Up * (height + (look.selected ? OverTop : OverFloor));
+  NameWithMore::Say(CreatorMarkers::Name(*drawing_, zone_.Name(), above, 2.2f), zone_.Name(),
+                    " · " + zone_.SizeWords());
   if (look.selected) return;
   // The drawing stays until the frame ends, also where the zone is gone.
   drawing_->Add<FadesNear>().away = [zone = Ref<QueltZone>(zone_)](Vector3 eye) {

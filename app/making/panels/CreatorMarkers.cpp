@@ -8,6 +8,7 @@
 #include "app/interface/notices/RoomLabel.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/making/panels/NameWithMore.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltSight.h"
@@ -60,6 +61,7 @@ class WholeName final : public Component {
     if (Clock::RealTime() >= nextLook_) {
       nextLook_ = Clock::RealTime() + Every;
       FindPlace(*eye);
+      if (auto* longer = node().Get<NameWithMore>()) longer->Show(isChosen_ || isPointedAt_);
       isSeen_ = std::ranges::any_of(std::array{-0.9f, -0.45f, 0.0f, 0.45f, 0.9f},
                                     [&](float x) { return Sees(*eye, At(x, 0)); });
       if (!DeviceManager::IsHeadset()) text.SetVisible(hasRoom_ && isSeen_ && IsClear(*eye));
