@@ -9,6 +9,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/AlongGround.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -66,6 +67,24 @@ bool Sees(const Camera& view, const Bounds& box, const TurnToThing::Gap& gap) {
                              [&](float x) { return EditPointerOverUi::ShowsWorld({x, middle.y, 1}); });
 }
 
+// How many degrees lower the view has to look, once it is turned by `turned` degrees, until no bar hides the foot of
+// the thing and its handles. They are seen above this place across the screen, in pixels.
+float LowerFor(const Camera& view, const Bounds& box, float across, float turned) {
+  constexpr float Enough = 1, Air = 0.02f, Step = 0.01f, Most = 15;  // metres; shares of the screen's height; degrees
+  const float high = Screen::Size().y, steep = std::tan(view.fieldOfView * ToRadians / 2);
+  const Vector3 size = box.size(), towards = HeadingOf(view.node().position() - box.center());
+  const Vector3 foot =
+      box.center() - Up * std::min(size.y / 2, Enough) + towards * std::min(std::max(size.x, size.z) / 2, Enough);
+  const Vector3 seen = view.ToScreen(foot);
+  if (seen.z <= view.near) return 0;
+  float low = seen.y;
+  for (const Rect& handle : WordsInRoom::Handles()) low = std::min(low, handle.y);
+  const auto degrees = [&](float y) { return std::atan((2 * y / high - 1) * steep) * ToDegrees; };
+  float bar = high / 2;
+  while (bar > 0 && EditPointerOverUi::ShowsWorld({across, bar, 1})) bar -= Step * high;
+  return std::clamp(degrees(std::max(bar, 0.0f) + Air * high) - degrees(low) - turned, 0.0f, Most);
+}
+
 // Where the thing will be seen, as a share of the screen's height: panels rarely reach from top to bottom.
 float HeightOf(const Camera& view, const Bounds& box) {
   constexpr float Highest = 0.8f;  // below the bars
@@ -115,12 +134,12 @@ void TurnToThing::OnFrame() {
   constexpr double Arrives = 5;  // seconds, for what is to be seen of it
   if (turning_ && IsInHand()) turning_->Stop();
   if (!thing_) return WatchPanels();
-  const double now = Clock::RealTime();
+  const double time = Clock::RealTime();
   const QueltEditPresenter* editing = QueltEditPresenter::Instance.Get();
-  if (editing && editing->Input().IsPressed()) at_ = now + PanelOpens;  // it is being dragged: its panel comes then
-  if (now < at_) return;
+  if (editing && editing->Input().IsPressed()) at_ = time + PanelOpens;  // it is being dragged: its panel comes then
+  if (time < at_) return;
   const auto box = EditBounds::TryMeasureWorld(thing_->node());
-  if (!box && now < at_ + Arrives) return;
+  if (!box && time < at_ + Arrives) return;
   const Ref<RuntimeMadeObject> thing = std::exchange(thing_, nullptr);
   const Camera* view = QueltViewer::Camera();
   if (!view || view->flat || !QueltEditPresenter::IsEditing() || QueltEditPresenter::IsCovered() ||
@@ -130,16 +149,22 @@ void TurnToThing::OnFrame() {
   if (driver.Mode() != Quelt::Editing::EditCameraMode::Fly || driver.IsHeld()) return;
   if (!box || box->Contains(view->node().position())) return;
   const auto gap = WidestGap(HeightOf(*view, *box));
-  if (!gap || Sees(*view, *box, *gap)) return;
+  if (!gap) return;
   Node& rig = view->node();
   const Vector3 way = box->center() - rig.position();
   const Vector2 screen = Screen::Size();
   const float aside =
       std::atan(gap->middle * std::tan(view->fieldOfView * ToRadians / 2) * screen.x / screen.y) / ToRadians;
-  const float down = -std::atan2(way.y, std::hypot(way.x, way.z)) / ToRadians,
-              level = WrapDegrees(rig.rotation().ToEuler().x),
-              pitch = std::abs(down - level) < view->fieldOfView / 3 ? level : std::clamp(down, -Steepest, Steepest);
-  turning_ = Tween::TurnTo(rig, Quaternion::Euler({pitch, std::atan2(way.x, way.z) / ToRadians - aside, 0}), Seconds)
+  const Vector3 now = rig.rotation().ToEuler();
+  const bool isSeen = Sees(*view, *box, *gap);
+  const float down = -std::atan2(way.y, std::hypot(way.x, way.z)) / ToRadians, level = WrapDegrees(now.x),
+              pitch = isSeen || std::abs(down - level) < view->fieldOfView / 3 ? level
+                                                                               : std::clamp(down, -Steepest, Steepest),
+              heading = isSeen ? now.y : std::atan2(way.x, way.z) / ToRadians - aside,
+              across = isSeen ? view->ToScreen(box->center()).x : (1 + gap->middle) / 2 * screen.x,
+              lower = LowerFor(*view, *box, across, pitch - level);
+  if (isSeen && lower == 0) return;
+  turning_ = Tween::TurnTo(rig, Quaternion::Euler({std::min(pitch + lower, Steepest), heading, 0}), Seconds)
                  .SetEase(Ease::OutCubic)
                  .InRealTime();
 }

@@ -141,6 +141,26 @@ bool RoomyFloor::IsFree(const Bounds& place, const Node* own) { return IsFreeOf(
 
 namespace {
 
+// Its front and the handles before it lie behind no bar.
+bool IsClear(Vector3 place, Vector3 size) {
+  constexpr float Handle = 0.6f;  // metres
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera || camera->flat) return true;
+  const Vector3 towards = HeadingOf(camera->node().position() - place);
+  const Vector3 front = place + towards * (std::max(size.x, size.z) / 2 + Handle);
+  return Quelt::Editing::EditPointerOverUi::ShowsWorld(camera->ToScreen(front));
+}
+
+// From there on away from who looks: as near as the bars let them see it.
+Vector3 FirstClear(Vector3 start, Vector3 away, Vector3 size) {
+  constexpr float Step = 0.25f, Most = 3, OneFloor = 0.3f;  // metres
+  for (float far = 0; far <= Most; far += Step) {
+    const Vector3 place = far > 0 ? CreatorEdit::Floor(start + away * far) : start;
+    if (std::abs(place.y - start.y) < OneFloor && IsClear(place, size)) return place;
+  }
+  return start;
+}
+
 // Rather at least that far from all of some areas.
 struct Off {
   std::span<const Bounds> areas;
@@ -164,10 +184,13 @@ Vector3 NearestRoom(Vector3 start, Vector3 size, const Node* own, float heading,
     return std::ranges::all_of(
         off.areas, [&](const Bounds& area) { return FlatDistance(NearestIn(area, place), place) > off.by; });
   };
+  const auto isWhole = [&](Vector3 place) { return IsClear(place, size) && isSeen(place); };
+  start = FirstClear(start, way.Unit(), size);
   if (!off.areas.empty()) {
-    const auto beside = Nearest(start, way.Unit(), [&](Vector3 place) { return isOff(place) && isSeen(place); });
+    const auto beside = Nearest(start, way.Unit(), [&](Vector3 place) { return isOff(place) && isWhole(place); });
     if (beside) return *beside;
   }
+  if (const auto whole = Nearest(start, way.Unit(), isWhole)) return *whole;
   if (const auto seen = Nearest(start, way.Unit(), isSeen)) return *seen;
   return Nearest(start, way.Unit(),
                  [&](Vector3 place) { return isFree(place) && FreeFloor::OpenBetween(start, place); })
@@ -222,7 +245,9 @@ CreatorEdit::Spot RoomyFloor::NewArea(Vector3 size) {
     return std::ranges::none_of(areas, meets) && IsSeen(place, Middle);
   };
   const Vector3 away = Quaternion::Around(Up, spot.heading) * Forward;
-  spot.place = Nearest(spot.place, away, fits).value_or(spot.place);
+  spot.place = FirstClear(spot.place, away, size);
+  const auto whole = Nearest(spot.place, away, [&](Vector3 place) { return IsClear(place, size) && fits(place); });
+  spot.place = whole ? *whole : Nearest(spot.place, away, fits).value_or(spot.place);
   return spot;
 }
 
