@@ -5,7 +5,9 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/StopsInHand.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/CreatorShapes.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/FadesNear.h"
@@ -148,7 +150,15 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
                               : Dark;
   CreatorMarkers::Part(mark, Mesh::Cylinder(), {0, 0.04f, 0}, {}, {0.36f, 0.02f, 0.36f}, disc);
   CreatorMarkers::Ring(mark, 0.2f, 0.04f, colour).SetLocalPosition({0, 0.06f, 0});
-  CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f).SetColor(linked ? Ink : colour);
+  // On a disc of its own: by itself, one couldn't read a number before a thing of its colour.
+  ElementText& words = CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f);
+  words.SetColor(linked ? Ink : colour);
+  Image& plate = UI::QueltUIFactory::Rect(words.node(), "Plate").node().Add<Image>();
+  plate.SetSprite(CreatorShapes::Disc()).SetColor(disc.WithAlpha(1));
+  plate.pointerTarget = false;
+  plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  plate.box().SetSize(Vector2{1, 1} * (1.5f * words.label->format().size));
+  plate.node().SetIndex(0);  // behind the number
   if (index == 0) CreatorMarkers::Name(mark, UI::QueltDefaultNames::Show(Name()), {0, 0.95f, 0}, 1.5f);
 }
 
