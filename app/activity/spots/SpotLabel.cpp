@@ -20,8 +20,13 @@ namespace Quelt::Creator {
 
 using UI::ColorRole, UI::TextRole;
 
+namespace {
+constexpr float Height = 60, SignAlone = 0.6f;  // in units; a share of that
+constexpr UI::PlateTail::Form Tail{.foot = 20, .length = 18, .corner = 25};
+}  // namespace
+
 SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
-  constexpr float Units = 0.0035f, IconSize = 34, Letters = 36, Height = 60;
+  constexpr float Units = 0.0035f, IconSize = 34, Letters = 36;
   Node& node = parent.AddHiddenChild("SpotLabel");
   node.Add<Canvas>([](Canvas& canvas) {
     canvas.SetKind(Canvas::Kind::World);
@@ -42,6 +47,7 @@ SpotLabel& SpotLabel::Make(Node& parent, Node& thing) {
   plate.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   plate.pointerTarget = false;
+  label.tail_ = UI::PlateTail::On(plate.node(), Tail, {1, 1, 1, 1});
   label.fade_ = plate.node().Add<Group>([](Group& group) { group.SetAlpha(0); });
   label.icon_ = CreatorUI::Icon(plate, "download", IconSize, ColorRole::TextSecondary);
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong, ColorRole::TextPrimary);
@@ -96,7 +102,7 @@ SpotLabel::Look SpotLabel::Wanted(const Camera* eye) const {
 }
 
 void SpotLabel::Turn(Look wanted) {
-  constexpr float SignAlone = 0.6f, Fade = 0.15f;  // of its size; seconds
+  constexpr float Fade = 0.15f;  // seconds
   const bool stays = look_ == wanted && look_ != None;
   const float step = Clock::RealDelta() / Fade, alpha = Clamp01(fade_->alpha() + (stays ? step : -step));
   if (alpha != fade_->alpha()) fade_->SetAlpha(alpha);
@@ -109,19 +115,35 @@ void SpotLabel::Turn(Look wanted) {
   plate_->node().SetLocalScale(One * (look_ == Words ? 1 : SignAlone));
 }
 
+// Words keep off the thing. A sign says nothing without it: it stands right above it, with a tail, and where it would
+// lie on something else, there is none.
+void SpotLabel::Stand(Look look, const Camera* eye) {
+  constexpr float Above = 0.35f;  // metres
+  const float unit = node().localScale().y * SignAlone;
+  node().SetPosition(top_ + Up * (look == Words ? Above : (Height / 2 + Tail.length) * unit));
+  if (!eye || DeviceManager::IsHeadset()) return;
+  UI::ClearOfCards::Ways ways{.down = 0, .notOn = Taken(*eye), .orNone = true};
+  if (look == Words) {
+    ways.aside = 0.6f;
+    ways.down = ways.up = 2;
+  }
+  node().Get<UI::ClearOfCards>()->Keep(plate_->box(), *eye, ways);
+}
+
 void SpotLabel::OnLateFrame() {
   const Camera* eye = QueltViewer::Camera();
-  auto& clear = *node().Get<UI::ClearOfCards>();
-  node().SetPosition(at_);
-  if (eye && !DeviceManager::IsHeadset())
-    clear.Keep(plate_->box(), *eye, {.aside = 0.6f, .down = 2, .up = 2, .notOn = Taken(*eye), .orNone = true});
+  const Look wished = Wanted(eye);
+  Stand(look_ == None ? wished : look_, eye);
   const std::optional<Rect> share = eye ? UI::ClearOfCards::AreaOf(plate_->box(), *eye) : std::nullopt;
   seen_ = share ? FromShare(*share, eye->Area()) : Rect();
   away_ = eye ? Distance(eye->node().position(), node().position()) : 0;
-  const bool covered = !clear.HasRoom() || place_.IsUnder(seen_, UI::RoomLabel::Rank::Count);
-  const Look wanted = covered ? None : Wanted(eye);
+  const bool covered = !node().Get<UI::ClearOfCards>()->HasRoom() || place_.IsUnder(seen_, UI::RoomLabel::Rank::Count);
+  const Look wanted = covered ? None : wished;
   place_.Stand(wanted == None ? Rect() : seen_, away_);
   Turn(wanted);
+  if (look_ != Sign) return tail_->Hide();
+  tail_->SetColor(plate_->color());
+  tail_->PointAt(top_);
 }
 
 // Alone, the sign of the words would be that of a download.

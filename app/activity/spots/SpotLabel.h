@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/notices/RoomLabel.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Group.h"
@@ -16,8 +17,8 @@ class SpotLabel final : public Component {
   static SpotLabel& Make(Node& parent, Node& thing);
   static inline PerRun<Ref<Node>> Prompted;  // the thing whose prompt says the same: its plate gives way
   void Say(const std::string& text, bool complete);
-  void Place(Vector3 at, const Bounds& thing) {
-    at_ = at;
+  void Place(Vector3 top, const Bounds& thing) {  // of the thing, with all that lies on it
+    top_ = top;
     area_ = thing;
   }
   void OnLateFrame() override;
@@ -30,6 +31,7 @@ class SpotLabel final : public Component {
   bool IsClose() const;
   void Turn(Look wanted);  // into it; it fades between two of them
   void ShowIcon();
+  void Stand(Look look, const Camera* eye);
 
   Ref<Node> thing_;
   Ref<Image> plate_, icon_;
@@ -37,7 +39,8 @@ class SpotLabel final : public Component {
   Ref<Group> fade_;
   std::optional<bool> complete_;
   Look look_ = None;
-  Vector3 at_;
+  Ref<UI::PlateTail> tail_;
+  Vector3 top_;
   Bounds area_;         // of the thing
   Rect seen_;           // where its plate is in the picture, in pixels
   float away_ = 0;      // metres from the eye

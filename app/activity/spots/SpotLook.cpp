@@ -111,8 +111,7 @@ void QueltDropSpot::DrawInHand(Node& hand) {
 }
 
 void QueltDropSpot::PlaceLabel() {
-  constexpr float Above = 0.35f;  // metres
-  if (Person() || !Shown()) {     // a body may have come after the label
+  if (Person() || !Shown()) {  // a body may have come after the label
     if (label_) label_->node().SetActive(false);
     return;
   }
@@ -131,7 +130,7 @@ void QueltDropSpot::PlaceLabel() {
     if (look) top = std::max(top, ItemVisuals::BoundsOf(*look).max.y);
   }
   const Vector3 middle = Own().center();
-  label_->Place({middle.x, top + Above, middle.z}, Own());
+  label_->Place({middle.x, top, middle.z}, Own());
 }
 
 // ---- where the items lie

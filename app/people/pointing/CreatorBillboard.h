@@ -2,6 +2,7 @@
 #include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/LetsNamesPast.h"
+#include "app/people/pointing/StandsBefore.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/OverWorld.h"
@@ -18,7 +19,7 @@ class CreatorBillboard final : public Component {
   float letters = 0;
   bool ofMakers = false;    // all such words are as large, from everywhere
   float fullFrom = 0;       // metres, in headsets: nearer than that it shrinks
-  bool outOfFilms = false;  // a canvas that only players need: no post cuts it, and behind a wall it is gone
+  bool outOfFilms = false;  // a canvas that only players need: no post cuts it, behind a wall or somebody it is gone
   void OnLateFrame() override {
     Camera* camera = Camera::Main();
     if (outOfFilms) node().Get<Canvas>()->SetEnabled(!Quiet::Now() && (!camera || IsInSight(*camera)));
@@ -46,6 +47,7 @@ class CreatorBillboard final : public Component {
       inSight_ = std::ranges::any_of(std::array{Vector3(), aside, -aside}, [&](Vector3 by) {
         return LetsNamesPast::Between(eye.node().position(), node().position() + by, Before);
       });
+      inSight_ = inSight_ && !SomebodyStandsBefore(eye, node().position());
       OverWorld::Set(node(), inSight_);
     }
     return inSight_;

@@ -32,6 +32,8 @@ namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84, BriefHeight = 60;
 constexpr Padding AroundWords{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
+constexpr PlateTail::Form Tail{.foot = 20, .length = PillHeight, .corner = 32, .reaches = true},
+    BriefTail{.foot = 16, .length = PillHeight, .corner = 21, .reaches = true};
 constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
@@ -156,7 +158,7 @@ void QueltWorldPrompt::Build() {
   Image& edge = Factory::Outline(pill.node(), "Edge", ColorRole::Border, 500, 2);
   Factory::Stretch(edge.box());
   Factory::Size(edge).SetIgnored(true);
-  tail_ = PlateTail::On(pill.node(), {.foot = 20, .length = PillHeight, .corner = 32, .reaches = true}, {1, 1, 1, 1});
+  tail_ = PlateTail::On(pill.node(), Tail, {1, 1, 1, 1});
 
   Image& badge = Factory::Panel(pill.node(), "Badge", ColorRole::Accent, 500);
   Factory::Size(badge, 56, 56);
@@ -217,6 +219,8 @@ void QueltWorldPrompt::SetBrief(bool brief) {
   pill.Child("Words")->SetActive(!brief);
   const bool small = brief && !DeviceManager::IsMobile();  // fingers need all of it
   pill.Get<RowLayout>()->SetPadding(small ? Padding{2, 2, 2, 2} : brief ? AroundIcon : AroundWords);
+  DestroyNow(tail_->node());
+  tail_ = PlateTail::On(pill, small ? BriefTail : Tail, {1, 1, 1, 1});
   const float height = small ? BriefHeight : PillHeight, width = brief ? height : -1;
   pill.Need<LayoutSize>().SetMinWidth(width).SetPreferredWidth(width).SetMinHeight(height).SetPreferredHeight(height);
   const auto paint = [](Node& part, ColorRole role, float opacity) {

@@ -9,6 +9,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/LabelSpot.h"
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/device/Texture.h"
 #include "engine/input/Cursor.h"
@@ -147,6 +148,22 @@ TEST_F(InfoCardsTest, WhoComesNearIsOfferedTheCard) {
   editing = true;
   stage.Run(0.5);
   EXPECT_FALSE(QueltInteractable::Focused());
+}
+
+TEST_F(InfoCardsTest, NobodyWearsTheBadgeOfAThingBehindThem) {
+  Open(R"({"info":{"hint":"always"}})");
+  const Vector3 eye = Scenes::Find("Eye")->position(), badge = stage.Find("InfoBadge").position();
+  std::vector<Vector3> standing;
+  LabelSpot::People->Listen(Action<std::vector<Vector3>&>(
+      [&](std::vector<Vector3>& people) { people.insert(people.end(), standing.begin(), standing.end()); }));
+  const auto isSeen = [&](float share) {  // of the way from the eye
+    const Vector3 place = Lerp(eye, badge, share);
+    standing = {place - Up * 1.5f};
+    stage.Run(0.5);
+    return stage.Find("InfoBadge").Get<Canvas>()->enabled();
+  };
+  EXPECT_FALSE(isSeen(0.5f));
+  EXPECT_TRUE(isSeen(1.5f)) << "they stand behind it";
 }
 
 TEST_F(InfoCardsTest, ACardMayOpenByAClickOnTheThingOrItsBadge) {
