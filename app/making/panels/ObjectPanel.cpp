@@ -425,14 +425,30 @@ void ObjectPanel::SortTabs() {
   const Page* more = Find(Roles);
   const bool offers = more && more->applies;
   for (const Page* page : std::views::reverse(roles)) page->button->node().SetIndex(--at);
-  float first = Layout::Preferred(*tabs_, 0);
+  float first = Layout::Preferred(*tabs_, 0), least = first;
   if (offers) {  // its sign says enough where the others need the room
     Label& words = *more->button->label;
     const float beside = words.node().active() ? 0 : words.Preferred().x + TabGap;
     first += Layout::Preferred(*more->button->node().Get<Box>(), 0) + beside + TabGap;
+    least = first - words.Preferred().x - TabGap;
     words.node().SetActive(first <= TabRoom());
   }
-  if (tabs_ != added_) FitAdded(first);
+  if (tabs_ == added_) return;
+  SpaceTabs(least);
+  FitAdded(first);
+}
+
+// Large letters need more room. Before the first row takes a second line, its tabs come closer to each other.
+void ObjectPanel::SpaceTabs(float wide) {
+  constexpr float Close = 5;
+  auto shown = std::views::filter(tabs_->node().children(), &Node::active);
+  const auto count = std::ranges::distance(shown);
+  if (!count) return;
+  const Node* first = *shown.begin();
+  const float inside = first->Get<RowLayout>()->padding().right, sides = 2 * static_cast<float>(count) - 1;
+  const float beside = wide + (TabPadding.right - inside) * sides > TabRoom() ? Close : TabPadding.right;
+  for (const Node* tab : tabs_->node().children())
+    tab->Get<RowLayout>()->SetPadding({tab == first ? TabPadding.left : beside, beside, 0, 0});
 }
 
 float ObjectPanel::TabRoom() const { return tabGround_->width() - TabsInset.Along(0); }

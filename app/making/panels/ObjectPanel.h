@@ -63,6 +63,7 @@ class ObjectPanel final : public Component {
   void ShowLock();
   void SortTabs();
   float TabRoom() const;
+  void SpaceTabs(float wide);
   void FitAdded(float first);
   void FitHeight();
   void Rename(const std::string& typed);
