@@ -70,7 +70,7 @@ void TextLayout::Place(Vector2 area) {
         (fits(middle) ? high : low) = middle;
       }
       BreakLines(high, most);
-    } else {  // the word above the last one joins it, if both have room there
+    } else {  // the word above the last one joins it, if both have room there and the longer line stays above
       const auto isSpace = [&](uint32_t glyph) { return markup_.text[shaped_[glyph].at] == ' '; };
       const auto widthOf = [&](uint32_t first, uint32_t end) {
         float pen = 0, seen = 0;
@@ -83,9 +83,10 @@ void TextLayout::Place(Vector2 area) {
       const Span above = spans_[needed - 2], last = spans_.back();
       uint32_t word = above.endGlyph - 1;
       while (word > above.firstGlyph && !(breaks_[word] && isSpace(word - 1))) --word;
-      if (const float together = widthOf(word, last.endGlyph); word > above.firstGlyph && together <= area.x) {
+      const float together = widthOf(word, last.endGlyph), left = widthOf(above.firstGlyph, word);
+      if (word > above.firstGlyph && together <= std::min(left, area.x)) {
         spans_.resize(needed - 2);
-        AddSpan(paragraphs_.front(), above.firstGlyph, word, widthOf(above.firstGlyph, word));
+        AddSpan(paragraphs_.front(), above.firstGlyph, word, left);
         AddSpan(paragraphs_.front(), word, last.endGlyph, together);
         spansWidth_ = -1;  // they aren't those of any width
       }

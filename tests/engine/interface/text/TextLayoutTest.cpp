@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Text.h"
+#include "engine/interface/text/EvenLines.h"
 #include "engine/interface/text/TextLayout.h"
 
 using testing::ElementsAre;
@@ -53,6 +54,21 @@ TEST(TextLayout, LinesBreakWhereReadersExpectIt) {
            {"日本語日本語日", {"日本語日本", "語日"}},
        }) {
     EXPECT_EQ(Lines(Laid(one.text, {}, {82, 100})), one.lines) << one.text;
+  }
+}
+
+TEST(TextLayout, AWordJoinsTheLastOneUnlessItLeavesLessAbove) {
+  const EvenLines even(true);
+  struct Case {
+    const char *text, *fits;  // in a line
+    std::vector<std::string> lines;
+  };
+  for (const Case& one : std::vector<Case>{
+           {"How many moons has Mars?", "How many moons has", {"How many moons", "has Mars?"}},
+           {"Who turns pages", "Who turns", {"Who turns", "pages"}},
+       }) {
+    const float width = Laid(one.fits).Measure(1000).x + 1;
+    EXPECT_EQ(Lines(Laid(one.text, {}, {width, 100})), one.lines) << one.text;
   }
 }
 
