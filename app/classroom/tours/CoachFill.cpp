@@ -31,8 +31,17 @@ void Empty(Node& container) {
     DestroyNow(*one);
 }
 
+// What fingers do has no plate: it would look like a button.
+Node& BuildGround(Node& line) {
+  if (!DeviceManager::IsMobile()) return KeyLine::Cap(line, QueltCoach::KeyHeight).node();
+  Node& ground = Factory::Rect(line, "Key");
+  Factory::Row(ground, 8);
+  Factory::Size(ground, -1, QueltCoach::KeyHeight);
+  return ground;
+}
+
 Box& BuildKey(Node& line, const KeyCap& key) {
-  Image& cap = KeyLine::Cap(line, QueltCoach::KeyHeight);
+  Node& cap = BuildGround(line);
   if (!key.icon.empty()) {
     Image& icon = QueltIconSprites::Make(cap, "Icon", key.icon, 22, QueltPaper::At(cap, ColorRole::TextPrimary));
     icon.node().SetLocalRotation(Quaternion::Around(Forward, key.turn));
@@ -42,7 +51,7 @@ Box& BuildKey(Node& line, const KeyCap& key) {
         .SetWrap(false)
         .SetTags(false);
   }
-  return cap.box();
+  return *cap.Get<Box>();
 }
 
 }  // namespace
