@@ -56,8 +56,9 @@ struct Offers {
 // A line for each, with a button that starts it.
 void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPanel::Offer>& all) {
   if (all.empty()) return;
-  Box& section = CreatorUI::Column(body, how.name, 10);
-  Factory::Size(CreatorUI::Overline(section, how.title), -1, 30);
+  const bool isPhone = QueltPhoneSize::IsPhone();  // its rows are higher, and stand closer
+  Box& section = CreatorUI::Column(body, how.name, isPhone ? 4 : 10);
+  Factory::Size(CreatorUI::Overline(section, how.title), -1, isPhone ? 48 : 30);
   for (const QueltSettingsPanel::Offer& one : all) {
     Box& row = Factory::Rect(section, one.name);
     Factory::Row(row, 12);

@@ -15,6 +15,7 @@
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/input/Mouse.h"
@@ -228,7 +229,8 @@ bool GoesOn(const Node& parent) {
 }  // namespace
 
 ::Label& CreatorUI::Overline(Node& parent, std::string_view key) {
-  const float least = GoesOn(parent) ? 30 : 18;  // air above a new part; French ones may need two lines
+  // Air above a new part; French ones may need two lines. On phones letters are larger.
+  const float least = !GoesOn(parent) ? 18 : UI::QueltPhoneSize::IsPhone() ? 42 : 30;
   ::Label& label =
       Factory::Text(parent, "Overline", TextRole::Overline, "", "", Align::LowerLeft);  // near what follows
   auto& localized = label.node().Need<LocalizedText>();
