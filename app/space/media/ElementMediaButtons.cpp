@@ -1,13 +1,20 @@
 #include "app/space/media/ElementMediaButtons.h"
 
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/VisualArea.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/ListenPrompt.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
 #include "app/space/nodes/QueltUsable.h"
+#include "base/Rects.h"
 #include "engine/interface/canvas/Box.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
 
 namespace {
@@ -15,6 +22,18 @@ namespace {
 size_t Rank(const Button* button) {
   return static_cast<size_t>(std::ranges::find(ElementMediaButtons::Reading, button->node().name) -
                              ElementMediaButtons::Reading);
+}
+
+// Whether a stick, or a round button beside it, takes what fingers do there.
+bool IsUnderThumbs(const Rect& area) {
+  const PCPlayerUiManager* screen = PCPlayerUiManager::Instance.Get();
+  if (!screen) return false;
+  const auto lies = [&](const Node* control) {
+    return control && control->shown() && Overlap(PixelArea(*control, control->Get<Box>()->rect()), area);
+  };
+  const FixedJoystick *move = screen->movean.Get(), *look = screen->rotationan.Get();
+  return lies(move ? &move->node() : nullptr) || lies(look ? &look->node() : nullptr) || lies(screen->runbtn.Get()) ||
+         lies(screen->jumpBtn.Get());
 }
 
 }  // namespace
@@ -84,5 +103,22 @@ void ElementMediaButtons::LayOut() {
     Vector2 place = home + Vector2{step * (static_cast<float>(i) - middle), 0};
     Box& each = shown_[i]->node().Need<Box>();
     if ((each.anchoredPosition() - place).Length() > 3e-4f) each.SetAnchoredPosition(place);
+  }
+}
+
+void ElementMediaButtons::OnLateFrame() {
+  constexpr double Every = 0.1;  // seconds
+  if (!DeviceManager::IsMobile()) return Rest();
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + Every;
+  const Camera* eye = QueltViewer::Camera();
+  for (const Ref<Button>& button : buttons_) {
+    if (!button || !button->node().shown() || !eye) continue;
+    Bounds area;
+    for (const Vector3& corner : button->node().Need<Box>().Corners()) area.Add(corner);
+    const bool covered = IsUnderThumbs(QueltSight::OnScreen(*eye, area));
+    Group& group = button->node().Need<Group>();
+    group.SetAlpha(covered ? 0 : 1);
+    group.SetBlocksHits(!covered);
   }
 }

@@ -12,6 +12,7 @@ class ElementMediaButtons final : public Component {
   static constexpr std::string_view Reading[] = {"View", "Listen", "Stop"};  // from left to right
 
   void Wear(const ElementMedia& media, const ElementParts& content, RuntimeMadeObject* element);
+  void OnLateFrame() override;  // on phones, none is seen while it lies under what the thumbs use
 
  private:
   void Find(const ElementParts& content, RuntimeMadeObject* element);
@@ -22,5 +23,6 @@ class ElementMediaButtons final : public Component {
   std::map<Button*, Vector2> homes_;  // where those stood that the others are laid out around
   int treeSize_ = 0;
   double startedAt_ = -1;  // by who plays here
+  double nextLook_ = 0;
   bool marked_ = false;
 };

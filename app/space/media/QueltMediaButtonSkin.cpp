@@ -1,7 +1,7 @@
 #include "app/space/media/QueltMediaButtonSkin.h"
 
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/kit/QueltTheme.h"
+#include "app/interface/kit/QueltPaper.h"
 
 using namespace Quelt::UI;
 
@@ -11,8 +11,9 @@ std::string_view QueltMediaButtonSkin::IconName(std::string_view what) {
 
 void QueltMediaButtonSkin::Dress(Button& button, std::string_view what) {
   Node& node = button.node();
-  const QueltTheme* theme = QueltThemes::Current();
-  if (!theme || node.Child(Glyph)) return;
+  if (!QueltThemes::Current() || node.Child(Glyph)) return;
+  node.Need<QueltPaper>();  // light, as all that one uses in the room; what moves people on phones is dark
+  const QueltTheme* theme = QueltPaper::ThemeAt(node);
   auto pale = [](Color color) {
     color.a = 0.92f;
     return color;
