@@ -9,6 +9,7 @@
 #include "app/activity/objectives/ObjectivesHandCard.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/ObjectivesTab.h"
+#include "app/activity/objectives/TaskInView.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
@@ -138,6 +139,7 @@ void StartActivityObjectives(Start& start) {
   });
   start.AfterFirstScene([] {
     QueltObjectives::Boot();
+    TaskInView::Boot();
     InTheWay::FeetAsked->Listen(Action<std::vector<Vector3>&>(&TellFeet));
     BuiltInConditions::Listen();
     ScriptHint::Boot();

@@ -5,6 +5,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/RoomForWork.h"
+#include "app/interface/notices/TaskInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "base/Only.h"
 #include "base/Rects.h"
@@ -222,10 +223,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   } else {
     const double now = Clock::RealTime();
     if (entry.better < 0) entry.better = now;
+    const bool isTask = entry.piece.rank == ScreenRank::Task;
     const bool hidesSpeech =
-        entry.piece.rank == ScreenRank::Task &&
-        std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, entry.area); });
-    if (!hidesSpeech && now - entry.better < Steady) best = entry.place;
+        isTask && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, entry.area); });
+    const double steady = isTask && TaskInRoom::IsHiddenBy(entry.area) ? Steady / 2 : Steady;  // before it folds
+    if (!hidesSpeech && now - entry.better < steady) best = entry.place;
   }
   if (!best && (!entry.piece.covers || IsUnderNewer(entry))) {
     entry.stands = false;
@@ -296,21 +298,25 @@ std::optional<PiecePlace> Arrangement::BestBeside(const PieceEntry& entry, const
   return best;
 }
 
-// Hair alone isn't missed: then the card stays at the side, off the way ahead. Where it has to go, it lies on no sign
-// either, if there is such a place.
+// Hair alone isn't missed: then the card stays at the side, off the way ahead. What it speaks of is. Where it has to
+// go, it lies on no sign either, if there is such a place.
 std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const PiecePlace& usual) {
   constexpr float Hair = 0.3f;  // of a head
   const Rect area = AreaAt(entry, usual);
   const std::vector<Rect>& heads = WordsInRoom::Heads();
-  const bool hides = std::ranges::any_of(heads, [&](const Rect& head) {
-    const Rect common = Common(head, area);
-    return common.width * common.height > Hair * head.width * head.height;
-  });
+  const bool hides = TaskInRoom::IsHiddenBy(area) || std::ranges::any_of(heads, [&](const Rect& head) {
+                       const Rect common = Common(head, area);
+                       return common.width * common.height > Hair * head.width * head.height;
+                     });
   if (!hides) return usual;
   std::vector<Rect> all = heads;
+  all.insert(all.end(), TaskInRoom::Now().begin(), TaskInRoom::Now().end());
+  const size_t most = all.size();
   all.insert(all.end(), WordsInRoom::Signs().begin(), WordsInRoom::Signs().end());
   std::optional<PiecePlace> beside = BestBeside(entry, all);
-  if (!beside) beside = BestBeside(entry, heads);
+  all.resize(most);
+  if (!beside) beside = BestBeside(entry, all);
+  if (!beside) beside = BestBeside(entry, TaskInRoom::Now());
   return beside ? beside : usual;
 }
 
@@ -318,9 +324,14 @@ std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const P
 // stays where it has gone as long as one reads, though the words move a little with the view.
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
   if (sizes_[usual.form].y > Pill * unit_) return OffHeads(entry, usual);
-  if (!WordsInRoom::AreCutBy(AreaAt(entry, usual))) return usual;
-  if (stays && IsFree(entry, entry.place) && !WordsInRoom::AreCutBy(AreaAt(entry, entry.place))) return entry.place;
-  const std::optional<PiecePlace> beside = BestBeside(entry, WordsInRoom::Now());
+  const auto hides = [&](const PiecePlace& place) {
+    return WordsInRoom::AreCutBy(AreaAt(entry, place)) || TaskInRoom::IsHiddenBy(AreaAt(entry, place));
+  };
+  if (!hides(usual)) return usual;
+  if (stays && IsFree(entry, entry.place) && !hides(entry.place)) return entry.place;
+  std::vector<Rect> all = WordsInRoom::Now();
+  all.insert(all.end(), TaskInRoom::Now().begin(), TaskInRoom::Now().end());
+  const std::optional<PiecePlace> beside = BestBeside(entry, all);
   return beside ? beside : usual;
 }
 

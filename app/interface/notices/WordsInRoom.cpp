@@ -1,6 +1,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 
 #include "app/interface/notices/MeantInRoom.h"
+#include "app/interface/notices/TaskInRoom.h"
 #include "base/Rects.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -105,7 +106,8 @@ bool WordsBehind::HaveChanged(const Rect& area) {
   const MeantInRoom& meant = Look().meant;
   const bool forAll = kind_ == MakesWayForAll && !(*MeantInRoom::IsTaskNew)(),
              cuts = WordsInRoom::AreCutBy(area, forAll), hidesFace = HidesAny(meant.faces, area),
-             hides = cuts || hidesFace || HidesAny(meant.things, area) || (forAll && HidesAny(meant.bystanders, area));
+             hides = cuts || hidesFace || HidesAny(meant.things, area) || TaskInRoom::IsHiddenBy(area) ||
+                     (forAll && HidesAny(meant.bystanders, area));
   const bool isSaid =
       hidesFace ||
       (cuts && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& words) { return Overlap(words, area); }));

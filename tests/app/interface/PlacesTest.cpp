@@ -10,6 +10,7 @@
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/TaskInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -217,6 +218,27 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
   EXPECT_FALSE(isFoldedAfter(4)) << "only its edge is hidden";
   meant = {.bystanders = {behind}};
   EXPECT_TRUE(isFoldedAfter(2)) << "nobody stands there without a head";
+}
+
+TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
+  AsPhone(stage);
+  std::vector<Rect> about;
+  TaskInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas = about; }));
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Ring the bell");
+  stage.Run(0.5);
+  task.Open(true);
+  stage.Run(0.5);
+  const Rect before = AreaOf(task), bell{before.x + 20, before.top() - 80, 60, 60};
+  about = {bell};
+  stage.Run(3);
+  EXPECT_FALSE(task.IsShort()) << "there is room beside it";
+  EXPECT_FALSE(Overlap(AreaOf(task), bell));
+  about.clear();
+  for (int i = 0; i < 50; ++i)
+    about.push_back({static_cast<float>(i % 10) * 192, static_cast<float>(i / 10) * 216, 180, 200});
+  stage.Run(3);
+  EXPECT_TRUE(task.IsShort());
 }
 
 TEST_F(PlacesTest, ScoresLeaveTheMiddleOnlyForWorkBelowThemAndUntilItIsOver) {
