@@ -16,16 +16,30 @@
 #include "app/interface/screen/QueltDesignSpace.h"
 #include "app/interface/screen/QueltEventSystem.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltMusic.h"
 #include "app/interface/widgets/lists/QueltScroll.h"
+#include "engine/interface/graphics/IconSize.h"
 #include "engine/scene/Program.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
+
+namespace {
+
+// On phones, 2 mm: what is smaller isn't made out in the hand.
+float LeastIcon() {
+  constexpr float Share = 2.0f / 68;  // of the screen's height
+  return QueltPhoneSize::IsPhone() ? Share * Screen::Size().y : 0;
+}
+
+}  // namespace
 
 void StartInterface(Start& start) {
   start.Reset(QueltParts::Forget);
   start.Reset(QueltDesignSpace::ForgetShown);
+  start.BeforeFirstScene([] { IconSize::Least = &LeastIcon; });
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);

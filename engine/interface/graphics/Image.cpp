@@ -1,6 +1,7 @@
 #include "engine/interface/graphics/Image.h"
 
 #include "engine/device/Texture.h"
+#include "engine/interface/graphics/IconSize.h"
 #include "engine/interface/text/TextLayout.h"
 
 Image& Image::SetSprite(const Own<Sprite>& sprite) {
@@ -101,7 +102,7 @@ void Image::PaintIcon(Brush& brush, Rect area) {
                              .alignY = AlignY::Middle});
   letter.Arrange(area.size());
   for (const TextLayout::Glyph& glyph : letter.glyphs()) {
-    brush.Letter(glyph.face, glyph.glyph, size, {area.x + glyph.x, area.y + glyph.y}, color());
+    IconSize::Draw(brush, canvas(), glyph.face, glyph.glyph, size, {area.x + glyph.x, area.y + glyph.y}, color());
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/graphics/IconSize.h"
 #include "engine/interface/graphics/RunningText.h"
 #include "engine/interface/graphics/TypedLines.h"
 #include "engine/interface/text/EvenLines.h"
@@ -180,6 +181,7 @@ void Label::Paint(Brush& brush) {
 
   size_t end = visible_ < 0 ? layout.text().size() + 1 : layout.BytesOf(visible_);
   const Color& own = color();
+  const bool isIcon = format_.font == &Font::Icons() || format_.font == &Font::Icons(true);
   for (const TextLayout::Line& line : layout.lines()) {
     // A margin for letters that reach out of their line. Long texts are mostly out of sight.
     float more = line.ascent + line.descent;
@@ -190,8 +192,12 @@ void Label::Paint(Brush& brush) {
       const TextLayout::Glyph& glyph = layout.glyphs()[i];
       if (glyph.at >= end) continue;
       const Markup::Look& look = stretches[glyph.look].look;
-      brush.Letter(glyph.face, glyph.glyph, look.size, {corner.x + glyph.x, corner.y + glyph.y},
-                   Ink(look.color, look.inked, own));
+      const Vector2 place{corner.x + glyph.x, corner.y + glyph.y};
+      const Color colour = Ink(look.color, look.inked, own);
+      if (isIcon)
+        IconSize::Draw(brush, canvas(), glyph.face, glyph.glyph, look.size, place, colour);
+      else
+        brush.Letter(glyph.face, glyph.glyph, look.size, place, colour);
     }
   }
   if (decorated([](const Markup::Look& look) { return look.underlined || look.struck; })) PaintRules(brush, false);

@@ -4,6 +4,7 @@
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/graphics/BothSides.h"
 #include "engine/interface/graphics/CanvasPicture.h"
+#include "engine/interface/graphics/IconSize.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/interface/graphics/Masks.h"
@@ -106,6 +107,26 @@ Own<Texture> Halves() {  // left red, right green
 }
 
 }  // namespace
+
+TEST(Icons, UnderFingersAllFillTheirPlacesAndNoneIsTooSmall) {
+  Surface surface;
+  Image& icon = surface.Fill(surface.canvas, {20, 20, 24, 24}, White);
+  icon.SetKeepsAspect(true);
+  const auto high = [&](const char* name, float place) {
+    icon.box().SetSize({place, place});
+    icon.SetSprite(Sprite::Icon(name));
+    const Pixels pixels = surface.Draw();
+    int rows = 0;
+    for (int y = 0; y < 64; ++y) rows += Sum(pixels, 0, y, 64, 1) > 0;
+    return rows;
+  };
+  EXPECT_LT(high("close", 24), 17);
+  const int globe = high("public", 24);
+  IconSize::Least = [] { return 14.0f; };
+  EXPECT_NEAR(high("close", 24.5f), globe, 2);
+  EXPECT_NEAR(high("public", 24.5f), globe, 1);
+  EXPECT_GE(high("person", 14), 14);
+}
 
 TEST(Graphics, LaterOnesCoverEarlierOnesAndEdgesAreSharp) {
   Surface surface;
