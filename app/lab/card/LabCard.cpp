@@ -352,7 +352,7 @@ void LabCard::AddFolded(Node& head) {
 
 // Its name stands beside it.
 void LabCard::AddMostUsed(Box& row, const LabCardPage::Row& used) {
-  constexpr float Slider = 360, Control = 480;
+  constexpr float Slider = 290, Control = 480;  // the first leaves both sticks free
   const bool isAngle = used.param == "angle";
   const ParamType type = isAngle ? ParamType::Number : lab_->Def()->Param(used.param)->type;
   if (type != ParamType::Bool && type != ParamType::Number) {
