@@ -2,6 +2,7 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
 #include "app/space/media/PdfControls.h"
@@ -10,6 +11,38 @@
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
+
+namespace {
+
+struct LargePage {
+  Ref<QueltPdfBoard> board;
+  int frames = 0;  // for which it has been seen
+};
+PerRun<LargePage> largePage;
+
+// As wide as its frame, from the top.
+void ShowWidth(ViewImageOnClickManager& viewer) {
+  for (const Ref<Image>& page : {viewer.verticalImage, viewer.horizontalImage}) {
+    if (!page || !page->node().shown() || !page->sprite()) continue;
+    const Vector2 frame = page->box().size(), sheet = page->sprite()->size();
+    viewer.ZoomBy(std::max(frame.x * sheet.y / (sheet.x * frame.y), 1.0f) - viewer.Zoom());
+    page->box().SetAnchoredPosition({0, -frame.y * viewer.Zoom()});
+  }
+}
+
+// A whole page is as high as a phone's screen, and its letters are too small to be read there.
+void KeepLegible(QueltPdfBoard& board) {
+  constexpr int Ready = 2;  // by then, the viewer shows the new page
+  const bool isKnown = largePage->board == &board;
+  if (!board.IsOpen()) {
+    if (isKnown) *largePage = {};
+    return;
+  }
+  if (!isKnown) *largePage = {board};
+  if (++largePage->frames == Ready) ShowWidth(*ViewImageOnClickManager::Instance);
+}
+
+}  // namespace
 
 void QueltPdfBoard::OnCreate() {
   if (!page) page = Ref<SpriteRenderer>(node().Below<SpriteRenderer>());
@@ -168,6 +201,7 @@ void QueltPdfBoard::OnPicture(int turn, int number, const Own<Sprite>& picture) 
   if (picture && IsOpen()) {
     opener->Grow();
     ViewImageOnClickManager::Instance->ResetView();
+    *largePage = {};
   }
   FirstDrawn();
   for (int beside : {number + 1, number - 1}) {
@@ -223,4 +257,5 @@ void QueltPdfBoard::OnFrame() {
     Ready() ? Draw(std::min(wanted_, Count())) : Ask();
   }
   if (Clock::RealTime() >= nextLook_) Refresh();
+  if (QueltPhoneSize::IsPhone()) KeepLegible(*this);
 }

@@ -6,6 +6,7 @@
 #include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/PlainWorld.h"
 
@@ -143,6 +144,25 @@ TEST_F(BoardTest, AnotherDocumentBeginsOnItsOwnPage) {
   board->Show(other);
   EXPECT_TRUE(Shows(1));
   EXPECT_TRUE(Listen("lena")->pages.empty()) << "who comes later hears nothing of the old page";
+}
+
+TEST_F(BoardTest, OnAPhoneAPageOpensAtItsWidthFromItsTop) {
+  Enter();
+  Furnish("{}");
+  AsPhone(stage);
+  Node& screen = stage.Add("Screen");
+  screen.Add<Canvas>();
+  ViewImageOnClickManager& viewer =
+      ViewImageOnClickManager::Instance ? *ViewImageOnClickManager::Instance : ViewImageOnClickManager::Make(screen);
+  stage.Run(0.2);
+  ASSERT_TRUE(board->opener);
+  board->opener->Grow();
+  stage.Run(0.5);
+  const Image& page = viewer.verticalImage->node().shown() ? *viewer.verticalImage : *viewer.horizontalImage;
+  const Vector2 frame = page.box().size();
+  const float high = frame.y * viewer.Zoom();
+  EXPECT_NEAR(high * 30 / 40, frame.x, 2);
+  EXPECT_NEAR(page.box().anchoredPosition().y + high / 2, frame.y / 2, 1);
 }
 
 TEST(DocumentBoard, SaysSoWhenThereIsNothingToShow) {
