@@ -142,21 +142,26 @@ bool RoomyFloor::IsFree(const Bounds& place, const Node* own) { return IsFreeOf(
 namespace {
 
 // Its front and the handles before it lie behind no bar.
-bool IsClear(Vector3 place, Vector3 size) {
-  constexpr float Handle = 0.6f;  // metres
+bool IsClear(Vector3 place, Vector3 size, float heading) {
+  constexpr float Handle = 0.6f, Step = 0.15f;  // metres
   const Camera* camera = QueltViewer::Camera();
   if (!camera || camera->flat) return true;
   const Vector3 towards = HeadingOf(camera->node().position() - place);
-  const Vector3 front = place + towards * (std::max(size.x, size.z) / 2 + Handle);
-  return Quelt::Editing::EditPointerOverUi::ShowsWorld(camera->ToScreen(front));
+  const Vector3 own = Quaternion::Around(Up, -heading) * towards;
+  const float half = (std::abs(own.x) * size.x + std::abs(own.z) * size.z) / 2;
+  // All the way: below a bar, one sees the room again.
+  for (float ahead = half + Handle; ahead > 0; ahead -= Step) {
+    if (!Quelt::Editing::EditPointerOverUi::ShowsWorld(camera->ToScreen(place + towards * ahead))) return false;
+  }
+  return true;
 }
 
 // From there on away from who looks: as near as the bars let them see it.
-Vector3 FirstClear(Vector3 start, Vector3 away, Vector3 size) {
+Vector3 FirstClear(Vector3 start, Vector3 away, Vector3 size, float heading) {
   constexpr float Step = 0.25f, Most = 3, OneFloor = 0.3f;  // metres
   for (float far = 0; far <= Most; far += Step) {
     const Vector3 place = far > 0 ? CreatorEdit::Floor(start + away * far) : start;
-    if (std::abs(place.y - start.y) < OneFloor && IsClear(place, size)) return place;
+    if (std::abs(place.y - start.y) < OneFloor && IsClear(place, size, heading)) return place;
   }
   return start;
 }
@@ -184,8 +189,8 @@ Vector3 NearestRoom(Vector3 start, Vector3 size, const Node* own, float heading,
     return std::ranges::all_of(
         off.areas, [&](const Bounds& area) { return FlatDistance(NearestIn(area, place), place) > off.by; });
   };
-  const auto isWhole = [&](Vector3 place) { return IsClear(place, size) && isSeen(place); };
-  start = FirstClear(start, way.Unit(), size);
+  const auto isWhole = [&](Vector3 place) { return IsClear(place, size, heading) && isSeen(place); };
+  start = FirstClear(start, way.Unit(), size, heading);
   if (!off.areas.empty()) {
     const auto beside = Nearest(start, way.Unit(), [&](Vector3 place) { return isOff(place) && isWhole(place); });
     if (beside) return *beside;
@@ -245,8 +250,9 @@ CreatorEdit::Spot RoomyFloor::NewArea(Vector3 size) {
     return std::ranges::none_of(areas, meets) && IsSeen(place, Middle);
   };
   const Vector3 away = Quaternion::Around(Up, spot.heading) * Forward;
-  spot.place = FirstClear(spot.place, away, size);
-  const auto whole = Nearest(spot.place, away, [&](Vector3 place) { return IsClear(place, size) && fits(place); });
+  spot.place = FirstClear(spot.place, away, size, spot.heading);
+  const auto whole =
+      Nearest(spot.place, away, [&](Vector3 place) { return IsClear(place, size, spot.heading) && fits(place); });
   spot.place = whole ? *whole : Nearest(spot.place, away, fits).value_or(spot.place);
   return spot;
 }

@@ -797,7 +797,7 @@ TEST(ToolboxOfTheStudio, WhatButtonsMakeComesNearAndStandsInNoFurniture) {
       const auto [place, heading] = RoomyFloor::NewSpot(size);
       EXPECT_LT(FlatDistance(place, eye.position()), 5.5f) << turned;
       EXPECT_TRUE(RoomyFloor::IsSeen(place, size)) << turned;
-      const Vector3 handle = place + HeadingOf(eye.position() - place) * (size.x / 2 + 0.5f);
+      const Vector3 handle = place + HeadingOf(eye.position() - place) * (size.z / 2 + 0.5f);
       EXPECT_TRUE(EditPointerOverUi::ShowsWorld(Camera::Main()->ToScreen(handle))) << "behind the edit bar " << turned;
       for (const float side : {-0.45f, 0.0f, 0.45f}) {
         const Vector3 part = place + Quaternion::Around(Up, heading) * Right * (side * size.x);
