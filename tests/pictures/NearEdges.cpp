@@ -143,7 +143,7 @@ class Finder {
     const auto* button = node.Get<Quelt::UI::QueltButton>();
     const auto* row = node.Get<RowLayout>();
     const auto* list = node.parent() ? node.parent()->Get<ColumnLayout>() : nullptr;
-    return button && button->label && row && list && list->align() == Align::UpperLeft &&
+    return button && button->label && row && row->padding().left > 0 && list && list->align() == Align::UpperLeft &&
            row->align() == Align::MiddleLeft && button->background && button->background->color().a < 0.1f &&
            std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left +
                     list->padding().right) < 1;

@@ -144,15 +144,13 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
   const std::string number = std::to_string(index + 1);
   Node& mark = drawing_->AddChild("Stop" + number);
   mark.SetPosition(place);
-  const Color disc = static_cast<int>(index) == highlighted_
-                         ? CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1})
-                     : linked ? colour
-                              : Dark;
+  const bool isChosen = static_cast<int>(index) == highlighted_;
+  const Color disc = isChosen ? CreatorMarkers::Theme(UI::ColorRole::Accent, {0, 1, 1, 1}) : linked ? colour : Dark;
   CreatorMarkers::Part(mark, Mesh::Cylinder(), {0, 0.04f, 0}, {}, {0.36f, 0.02f, 0.36f}, disc);
   CreatorMarkers::Ring(mark, 0.2f, 0.04f, colour).SetLocalPosition({0, 0.06f, 0});
   // On a disc of its own: by itself, one couldn't read a number before a thing of its colour.
   ElementText& words = CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f);
-  words.SetColor(linked ? Ink : colour);
+  words.SetColor(isChosen || linked ? Ink : colour);
   Image& plate = UI::QueltUIFactory::Rect(words.node(), "Plate").node().Add<Image>();
   plate.SetSprite(CreatorShapes::Disc()).SetColor(disc.WithAlpha(1));
   plate.pointerTarget = false;

@@ -194,7 +194,10 @@ struct WindowsOfMakers : TypeAndPress {
     stage.Run(0.7);
     const std::string card = std::string(window.name) + "/Card";
     if (*window.first) {
-      stage.Click(*stage.Shown(card).Find(window.first));
+      Node& first = *stage.Shown(card).Find(window.first);
+      if (auto* list = first.Above<ScrollView>()) list->Show(*first.Get<Box>());
+      stage.Run(0.1);
+      stage.Click(first);
       stage.Run(0.7);
     }
     return card;
