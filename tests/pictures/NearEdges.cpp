@@ -142,11 +142,10 @@ class Finder {
   static bool IsQuietRow(const Node& node) {
     const auto* button = node.Get<Quelt::UI::QueltButton>();
     const auto* row = node.Get<RowLayout>();
-    const auto* list = node.parent() ? node.parent()->Get<ColumnLayout>() : nullptr;
-    return button && button->label && row && row->padding().left > 0 && list && list->align() == Align::UpperLeft &&
-           row->align() == Align::MiddleLeft && button->background && button->background->color().a < 0.1f &&
-           std::abs(node.Get<Box>()->width() - node.parent()->Get<Box>()->width() + list->padding().left +
-                    list->padding().right) < 1;
+    const Node* sign = node.Child("IconImage");
+    const auto* picture = sign ? sign->Get<Image>() : nullptr;
+    return button && button->variant == Quelt::UI::ButtonVariant::Ghost && row && row->align() == Align::MiddleLeft &&
+           picture && picture->sprite() && picture->sprite()->name == "add";
   }
 
   // One of them shows the ground that all have.
