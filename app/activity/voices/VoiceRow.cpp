@@ -3,6 +3,7 @@
 #include "app/activity/voices/QueltVoices.h"
 #include "app/activity/voices/VoiceWave.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
@@ -70,10 +71,10 @@ void VoiceRow::ShowVoice(const IVoiced& said) {
   AddTool("RemoveVoice", "delete", "characters.voice.remove.tip", &VoiceHost::Remove);
 }
 
-// On phones, there is room for the words of one button.
+// Buttons for fingers leave no room for a sentence beside them, and on phones only for the words of one.
 void VoiceRow::OfferVoice() {
   const bool records = QueltVoices::CanRecord(), isTight = records && UI::QueltPhoneSize::IsPhone();
-  if (isTight) {
+  if (DeviceManager::IsMobile()) {
     CreatorUI::Spring(node());
   } else {
     Label& none = CreatorUI::Label(node(), "dialogues.line.noVoice", TextRole::BodySmall, ColorRole::TextSecondary);
