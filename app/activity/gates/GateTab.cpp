@@ -93,21 +93,18 @@ CreatorEdit::Spot PlaceFor(const char* kind) {
 
 // Doors aren't drawn: an object of the space becomes one.
 void AddGateButtons(Node& card) {
-  const auto button = [](Box& row, const std::string& kind, const Action<>& press) {
-    const std::string key = "gates.add." + kind;
-    QueltButton& made =
-        CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip");
-    Factory::Size(made, 10);  // all are as wide
+  const auto add = [](Node& row, const std::string& kind, const Action<>& press) {
+    AddsMore::Way(row, "gates.add." + kind, press);
   };
   Box* row = nullptr;
   for (size_t i = 0; i <= GateBlock::Drawn.size(); ++i) {
     if (i % 2 == 0) row = &AddsMore::Row(card, "AddGates");
     if (i == 0) {
-      button(*row, GateBlock::Door, Action<>([] { ObjectRolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
+      add(*row, GateBlock::Door, Action<>([] { ObjectRolePicker::Ask(QueltGate::Kind, "gates.pick"); }));
       continue;
     }
     const char* kind = GateBlock::Drawn[i - 1];
-    button(*row, kind, Action<>([kind] { GateTab::Place(kind, PlaceFor(kind)).Forget(); }));
+    add(*row, kind, Action<>([kind] { GateTab::Place(kind, PlaceFor(kind)).Forget(); }));
   }
 }
 

@@ -7,7 +7,7 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/zones/QueltZone.h"
-#include "app/interface/notices/TaskInRoom.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltSight.h"
@@ -69,17 +69,17 @@ void AddTarget(const Camera& eye, const TaskDef& task, std::vector<Rect>& areas)
   if (const Rect seen = QueltSight::OnScreen(eye, area); seen.width > 0 && seen.height > 0) areas.push_back(seen);
 }
 
-void TellAreas(std::vector<Rect>& areas) {
+void TellTask(UI::MeantInRoom& meant) {
   const QueltObjectives* list = DeviceManager::IsMobile() ? QueltObjectives::Pinned() : nullptr;
   const TaskDef* task = list && list->block().IsOneAtATime() ? list->View().Current() : nullptr;
   const Camera* eye = task ? QueltViewer::Camera() : nullptr;
   if (!eye) return;
-  AddCharacters(*eye, *task, areas);
-  AddTarget(*eye, *task, areas);
+  AddCharacters(*eye, *task, meant.task);
+  AddTarget(*eye, *task, meant.task);
 }
 
 }  // namespace
 
-void TaskInView::Boot() { UI::TaskInRoom::Asked->Listen(Action<std::vector<Rect>&>(&TellAreas)); }
+void TaskInView::Boot() { UI::MeantInRoom::Asked->Listen(Action<UI::MeantInRoom&>(&TellTask)); }
 
 }  // namespace Quelt::Creator

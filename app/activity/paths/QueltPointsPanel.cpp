@@ -22,13 +22,8 @@ int QueltPointsPanel::Count() { return static_cast<int>(QueltPoints::All().size(
 
 void QueltPointsPanel::BuildFoot(Node& card) {
   Box& row = AddsMore::Row(card, "Add");
-  const auto button = [&](const std::string& key, const Action<>& press) {
-    QueltButton& made =
-        CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip");
-    Factory::Size(made, 10);  // both are as wide
-  };
-  button("paths.panel.addPoint", Action<>([] { PlacePoint(RoomyFloor::NewSpot()).Forget(); }));
-  button("paths.panel.addPath", {this, [this] { AddPath().Forget(); }});
+  AddsMore::Way(row, "paths.panel.addPoint", Action<>([] { PlacePoint(RoomyFloor::NewSpot()).Forget(); }));
+  AddsMore::Way(row, "paths.panel.addPath", {this, [this] { AddPath().Forget(); }});
 }
 
 std::vector<CreatorPanel::Entry> QueltPointsPanel::Entries() {

@@ -24,7 +24,7 @@ namespace {
 constexpr float MostName = 0.24f;  // of the bar: what follows needs its room
 
 // Of what stands in it. As in the bars of the studios, some air is left above and below.
-float PressHeight() { return QueltPhoneSize::IsPhone() ? 50 : 44; }
+float ToolHeight() { return QueltPhoneSize::IsPhone() ? 50 : 44; }
 
 // How much larger than the blocks it is drawn.
 float Growth() { return DeviceManager::IsMobile() ? 1 : QueltFairSize::Unit(Screen::Size()) / CommandsManager::Unit(); }
@@ -70,10 +70,10 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   if (QueltPhoneSize::IsPhone()) {
     QueltButton& back = CreatorUI::IconButton(left, "Back", "arrow_back", "flow.scene.tip", leave, ControlSize::Medium,
                                               ButtonVariant::Ghost);
-    Factory::Size(back, PressHeight(), PressHeight());
+    Factory::Size(back, ToolHeight(), ToolHeight());
   } else {
     QueltButton& back = Quelt::Creator::WayBack::Add(left, "flow.title", leave);
-    if (DeviceManager::IsMobile()) Factory::Size(back, -1, PressHeight());
+    if (DeviceManager::IsMobile()) Factory::Size(back, -1, ToolHeight());
     Factory::Size(Factory::Divider(left, "Divider", true), 1, 28, -1, 0);
   }
   Box& page = CreatorUI::Row(left, "PageName", 8);
@@ -87,7 +87,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   auto pill = [&](const char* name, std::string_view key, ButtonVariant variant, std::string_view icon,
                   void (CommandsManager::*press)(), std::string_view tip) {
     QueltButton& button = CreatorUI::Button(right, key, variant, icon, {&manager, press}, ControlSize::Medium, tip);
-    if (DeviceManager::IsMobile()) Factory::Size(button, -1, PressHeight());
+    if (DeviceManager::IsMobile()) Factory::Size(button, -1, ToolHeight());
     button.node().name = name;
     return Ref<Node>(button.node());
   };
@@ -100,7 +100,7 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
         hasWord ? CreatorUI::Button(right, word, ButtonVariant::Ghost, icon, press, ControlSize::Medium, tip)
                 : CreatorUI::IconButton(right, name, icon, tip, press);
     button.node().name = name;
-    if (DeviceManager::IsMobile()) Factory::Size(button, PressHeight(), PressHeight());
+    if (DeviceManager::IsMobile()) Factory::Size(button, ToolHeight(), ToolHeight());
     return button;
   };
   if (!QueltPhoneSize::IsPhone()) {

@@ -33,8 +33,10 @@ class SteadyTop final : public Component {
     float free = fill(16, true);
     // In a low window the last line is still seen. On phones that would bring the names as near to the field above as
     // to their own: there, one rather scrolls.
-    for (float spacing : {14.0f, 10.0f, 6.0f}) {
-      if (free < Problems) free = fill(QueltPhoneSize::IsPhone() ? OnPhones : spacing, false);
+    const std::vector<float> closer =
+        QueltPhoneSize::IsPhone() ? std::vector{OnPhones} : std::vector{14.0f, 10.0f, 6.0f};
+    for (const float spacing : closer) {
+      if (free < Problems) free = fill(spacing, false);
     }
     column.SetPadding({.top = std::max(0.0f, std::min(free / 2, free - Problems)), .bottom = EntryFrame::FootHeight});
     size.SetMinHeight(room);

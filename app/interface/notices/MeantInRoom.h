@@ -13,6 +13,7 @@ namespace Quelt::UI {
 struct MeantInRoom {
   std::vector<Rect> faces, things;  // in pixels
   std::vector<Rect> bystanders;     // faces of characters who say nothing now: only the open card of the task minds
+  std::vector<Rect> task;           // what the current one is about: its own card stands beside that, or folds
   std::vector<Rect> heads;          // of everybody near, oneself among them: what opens by itself stands beside them
   // The view is close to what hands work on, at a bench or a board: `WordsInRoom::IsCloseWork` tells it to the screen.
   bool isCloseWork = false;

@@ -5,7 +5,6 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/RoomForWork.h"
-#include "app/interface/notices/TaskInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "base/Only.h"
 #include "base/Rects.h"
@@ -226,7 +225,7 @@ void Arrangement::FindPlace(PieceEntry& entry) {
     const bool isTask = entry.piece.rank == ScreenRank::Task;
     const bool hidesSpeech =
         isTask && std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, entry.area); });
-    const double steady = isTask && TaskInRoom::IsHiddenBy(entry.area) ? Steady / 2 : Steady;  // before it folds
+    const double steady = isTask && WordsInRoom::IsTaskUnder(entry.area) ? Steady / 2 : Steady;  // before it folds
     if (!hidesSpeech && now - entry.better < steady) best = entry.place;
   }
   if (!best && (!entry.piece.covers || IsUnderNewer(entry))) {
@@ -304,19 +303,19 @@ std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const P
   constexpr float Hair = 0.3f;  // of a head
   const Rect area = AreaAt(entry, usual);
   const std::vector<Rect>& heads = WordsInRoom::Heads();
-  const bool hides = TaskInRoom::IsHiddenBy(area) || std::ranges::any_of(heads, [&](const Rect& head) {
+  const bool hides = WordsInRoom::IsTaskUnder(area) || std::ranges::any_of(heads, [&](const Rect& head) {
                        const Rect common = Common(head, area);
                        return common.width * common.height > Hair * head.width * head.height;
                      });
   if (!hides) return usual;
   std::vector<Rect> all = heads;
-  all.insert(all.end(), TaskInRoom::Now().begin(), TaskInRoom::Now().end());
+  all.insert(all.end(), WordsInRoom::Task().begin(), WordsInRoom::Task().end());
   const size_t most = all.size();
   all.insert(all.end(), WordsInRoom::Signs().begin(), WordsInRoom::Signs().end());
   std::optional<PiecePlace> beside = BestBeside(entry, all);
   all.resize(most);
   if (!beside) beside = BestBeside(entry, all);
-  if (!beside) beside = BestBeside(entry, TaskInRoom::Now());
+  if (!beside) beside = BestBeside(entry, WordsInRoom::Task());
   return beside ? beside : usual;
 }
 
@@ -325,12 +324,12 @@ std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const P
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
   if (sizes_[usual.form].y > Pill * unit_) return OffHeads(entry, usual);
   const auto hides = [&](const PiecePlace& place) {
-    return WordsInRoom::AreCutBy(AreaAt(entry, place)) || TaskInRoom::IsHiddenBy(AreaAt(entry, place));
+    return WordsInRoom::AreCutBy(AreaAt(entry, place)) || WordsInRoom::IsTaskUnder(AreaAt(entry, place));
   };
   if (!hides(usual)) return usual;
   if (stays && IsFree(entry, entry.place) && !hides(entry.place)) return entry.place;
   std::vector<Rect> all = WordsInRoom::Now();
-  all.insert(all.end(), TaskInRoom::Now().begin(), TaskInRoom::Now().end());
+  all.insert(all.end(), WordsInRoom::Task().begin(), WordsInRoom::Task().end());
   const std::optional<PiecePlace> beside = BestBeside(entry, all);
   return beside ? beside : usual;
 }

@@ -1,7 +1,6 @@
 #include "app/interface/notices/WordsInRoom.h"
 
 #include "app/interface/notices/MeantInRoom.h"
-#include "app/interface/notices/TaskInRoom.h"
 #include "base/Rects.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
@@ -44,6 +43,7 @@ const Seen& Look() {
     seen->meant.faces.clear();
     seen->meant.things.clear();
     seen->meant.bystanders.clear();
+    seen->meant.task.clear();
     seen->meant.heads.clear();
     seen->meant.isCloseWork = false;
     seen->meant.work.clear();
@@ -74,6 +74,8 @@ std::span<const Rect> WordsInRoom::Signs() {
 }
 const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
 const std::vector<Rect>& WordsInRoom::Heads() { return Look().meant.heads; }
+const std::vector<Rect>& WordsInRoom::Task() { return Look().meant.task; }
+bool WordsInRoom::IsTaskUnder(const Rect& area) { return HidesAny(Task(), area); }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });
@@ -106,7 +108,7 @@ bool WordsBehind::HaveChanged(const Rect& area) {
   const MeantInRoom& meant = Look().meant;
   const bool forAll = kind_ == MakesWayForAll && !(*MeantInRoom::IsTaskNew)(),
              cuts = WordsInRoom::AreCutBy(area, forAll), hidesFace = HidesAny(meant.faces, area),
-             hides = cuts || hidesFace || HidesAny(meant.things, area) || TaskInRoom::IsHiddenBy(area) ||
+             hides = cuts || hidesFace || HidesAny(meant.things, area) || HidesAny(meant.task, area) ||
                      (forAll && HidesAny(meant.bystanders, area));
   const bool isSaid =
       hidesFace ||

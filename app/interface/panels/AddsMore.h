@@ -1,14 +1,14 @@
 #pragma once
-#include "engine/scene/Component.h"
-
-class Box;
+#include "app/interface/panels/CreatorUI.h"
 
 namespace Quelt::Creator {
 
-// On a row below a list that offers several ways to add one more: each looks as the only one does elsewhere.
+// On a row below a list that offers several ways to add one more: each looks as the only one does elsewhere, and all
+// are as wide.
 class AddsMore final : public Component {
  public:
   static Box& Row(Node& parent, std::string name);
+  static void Way(Node& row, const std::string& key, const Action<>& press);  // its tip is `key` with ".tip"
 };
 
 }  // namespace Quelt::Creator

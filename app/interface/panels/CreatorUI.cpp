@@ -269,13 +269,6 @@ void BeQuietRow(QueltButton& button) {
 
 }  // namespace
 
-Box& AddsMore::Row(Node& parent, std::string name) {
-  Box& row = CreatorUI::Row(parent, std::move(name), 6, 36);
-  row.node().Get<RowLayout>()->SetExpand(true, false);
-  row.node().Add<AddsMore>();
-  return row;
-}
-
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
                                const Action<>& onClick, ControlSize size, std::string_view tipKey) {
   // Whatever adds one more to a list looks the same. Below its rows, it is a quiet row itself, which begins where their

@@ -15,6 +15,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "base/Numbers.h"
+#include "base/Rects.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
 
@@ -227,6 +228,17 @@ void PCPlayerUiManager::onClickLeaveRoom() { VirtualWorldManager::LeaveRoomAndLo
 
 void PCPlayerUiManager::onClickRun() {
   if (PlayerMovement* player = PlayerMovement::Instance()) player->isRunning = !player->isRunning;
+}
+
+bool PCPlayerUiManager::IsUnderThumbs(const Rect& area) {
+  const PCPlayerUiManager* screen = Instance.Get();
+  if (!screen) return false;
+  const auto lies = [&](const Node* control) {
+    return control && control->shown() && Overlap(PixelArea(*control, control->Get<Box>()->rect()), area);
+  };
+  const FixedJoystick *move = screen->movean.Get(), *look = screen->rotationan.Get();
+  return lies(move ? &move->node() : nullptr) || lies(look ? &look->node() : nullptr) || lies(screen->runbtn.Get()) ||
+         lies(screen->jumpBtn.Get());
 }
 
 void PCPlayerUiManager::onClickJump() {

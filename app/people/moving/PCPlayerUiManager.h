@@ -18,6 +18,9 @@ class PCPlayerUiManager final : public Component {
   bool oldAnalogsState = true;  // what they return to
   float zoomValue = 0, zoomValueIncreament = 0.1f;
 
+  // Whether a stick, or a round button beside it, takes what fingers do there; in pixels.
+  static bool IsUnderThumbs(const Rect& area);
+
   void enableAllAnalogs(bool show);  // phones alone show them
   void enableRotationOnly();
   void hideAnalogs();

@@ -5,6 +5,7 @@
 #include "base/AlongGround.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Light.h"
+#include "engine/render/LitAlone.h"
 #include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Scene.h"
 
@@ -70,42 +71,6 @@ struct ForNow {
   Node& node;
 };
 
-// While it lives, a face is lit from where it looks, and softly from below: neither the room nor its lamps change it.
-class FaceLight {
- public:
-  explicit FaceLight(Vector3 facing)
-      : lamp_("QueltAvatarPortraitLight"),
-        ambient_(Environment::Now().ambient),
-        grids_(std::exchange(Environment::Now().grids, {})) {
-    for (Light* light : Light::All()) {
-      if (!(light->layers & OwnLayer)) continue;
-      light->layers &= ~OwnLayer;
-      others_.push_back(light);
-    }
-    lamp_.node.SetRotation(Quaternion::Looking((-Up * 0.35f - facing).Unit()));
-    lamp_.node.Add<Light>([](Light& made) {
-      made.kind = Light::Kind::Sun;
-      made.intensity = 1.1f;
-      made.color = Color::Hex(0xFFF3E4);
-      made.layers = OwnLayer;
-    });
-    Environment::Now().ambient = QueltAvatarPortrait::SoftLight(facing);
-  }
-  FaceLight(const FaceLight&) = delete;
-  ~FaceLight() {
-    for (Light* light : others_) light->layers |= OwnLayer;
-    Environment::Now().ambient = ambient_;
-    Environment::Now().grids = std::move(grids_);
-  }
-
- private:
-  static constexpr uint32_t OwnLayer = 1u << QueltAvatarPortrait::Layer;
-  const ForNow lamp_;
-  const Harmonics ambient_;
-  std::vector<LightGrid> grids_;
-  std::vector<Light*> others_;
-};
-
 struct Shot {
   Vector3 face, eye;  // what is in the middle, and the camera
   Vector3 facing;
@@ -116,8 +81,16 @@ Own<RenderTarget> Shoot(const std::vector<Renderer*>& renderers, const Shot& sho
   smooth.samples = 4;
   smooth.mips = true;
   const Own<RenderTarget> picture = Make<RenderTarget>(size, size, smooth);
-  const FaceLight light(shot.facing);
-  const ForNow camera("QueltAvatarPortraitCamera");
+  // From where they look, and softly from below: neither the room nor its lamps change a face.
+  const LitAlone light(1u << QueltAvatarPortrait::Layer, QueltAvatarPortrait::SoftLight(shot.facing));
+  const ForNow lamp("QueltAvatarPortraitLight"), camera("QueltAvatarPortraitCamera");
+  lamp.node.SetRotation(Quaternion::Looking((-Up * 0.35f - shot.facing).Unit()));
+  lamp.node.Add<Light>([](Light& made) {
+    made.kind = Light::Kind::Sun;
+    made.intensity = 1.1f;
+    made.color = Color::Hex(0xFFF3E4);
+    made.layers = 1u << QueltAvatarPortrait::Layer;
+  });
   camera.node.SetPosition(shot.eye);
   camera.node.SetRotation(Quaternion::Looking(shot.face - shot.eye));
   Camera& view = camera.node.Add<Camera>([&](Camera& made) {

@@ -2,7 +2,6 @@
 
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/VisualArea.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
@@ -12,7 +11,6 @@
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/media/QueltMediaButtonSkin.h"
 #include "app/space/nodes/QueltUsable.h"
-#include "base/Rects.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/scene/Clock.h"
@@ -22,18 +20,6 @@ namespace {
 size_t Rank(const Button* button) {
   return static_cast<size_t>(std::ranges::find(ElementMediaButtons::Reading, button->node().name) -
                              ElementMediaButtons::Reading);
-}
-
-// Whether a stick, or a round button beside it, takes what fingers do there.
-bool IsUnderThumbs(const Rect& area) {
-  const PCPlayerUiManager* screen = PCPlayerUiManager::Instance.Get();
-  if (!screen) return false;
-  const auto lies = [&](const Node* control) {
-    return control && control->shown() && Overlap(PixelArea(*control, control->Get<Box>()->rect()), area);
-  };
-  const FixedJoystick *move = screen->movean.Get(), *look = screen->rotationan.Get();
-  return lies(move ? &move->node() : nullptr) || lies(look ? &look->node() : nullptr) || lies(screen->runbtn.Get()) ||
-         lies(screen->jumpBtn.Get());
 }
 
 }  // namespace
@@ -116,7 +102,7 @@ void ElementMediaButtons::OnLateFrame() {
     if (!button || !button->node().shown() || !eye) continue;
     Bounds area;
     for (const Vector3& corner : button->node().Need<Box>().Corners()) area.Add(corner);
-    const bool covered = IsUnderThumbs(QueltSight::OnScreen(*eye, area));
+    const bool covered = PCPlayerUiManager::IsUnderThumbs(QueltSight::OnScreen(*eye, area));
     Group& group = button->node().Need<Group>();
     group.SetAlpha(covered ? 0 : 1);
     group.SetBlocksHits(!covered);

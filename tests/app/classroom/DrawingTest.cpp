@@ -70,10 +70,11 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
     ASSERT_FALSE(OwnBodyFade::Thin(me));
     if (one.isPerson) {  // the view steps aside for people as one comes, not for each who walks by
       const Vector3 here = me.position();
-      PlayerMovement::Instance()->changeMyPosition(here + Up * 3);
-      mila.stage.Frame();
-      PlayerMovement::Instance()->changeMyPosition(here);
-      mila.Run(0.2);
+      for (int left = 30; left >= 0; --left) {  // for long enough to be seen moving, up to the last moment
+        PlayerMovement::Instance()->changeMyPosition(here + Up * (0.05f * static_cast<float>(left)));
+        mila.stage.Frame();
+      }
+      mila.Run(0.1);
     }
     const Camera& eye = *QueltViewer::Camera();
     const Vector3 from = eye.node().position(), hips = me.position() + Up * 0.9f, way = (hips - from).Unit();

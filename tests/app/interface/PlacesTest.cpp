@@ -10,7 +10,6 @@
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenNews.h"
-#include "app/interface/notices/TaskInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -223,7 +222,7 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
 TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
   AsPhone(stage);
   std::vector<Rect> about;
-  TaskInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) { areas = about; }));
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now.task = about; }));
   ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
   task.SetShort("flag", "2 / 5", "Ring the bell");
   stage.Run(0.5);

@@ -13,6 +13,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Environment.h"
 #include "engine/render/LineRenderer.h"
+#include "engine/render/LitAlone.h"
 
 using QUELT::GlbTools::GlbColliders, QUELT::GlbTools::GlbScenes;
 
@@ -22,27 +23,7 @@ constexpr float Apart = 400;  // metres between two stages
 constexpr uint32_t OwnLayer = 1u << QueltModelStage::StageLayer;
 const Bounds Unit{One * -0.5f, One * 0.5f};
 
-// While one lives, nothing of the space lights the stage, and light comes from where photographers put it.
-class StudioLight {
- public:
-  StudioLight(const Light& own, const Harmonics& soft) : ambient_(Environment::Now().ambient) {
-    for (Light* light : Light::All()) {
-      if (light == &own || !(light->layers & OwnLayer)) continue;
-      light->layers &= ~OwnLayer;
-      others_.push_back(light);
-    }
-    Environment::Now().ambient = soft;
-  }
-  ~StudioLight() {
-    for (Light* light : others_) light->layers |= OwnLayer;
-    Environment::Now().ambient = ambient_;
-  }
-
- private:
-  Harmonics ambient_;
-  std::vector<Light*> others_;
-};
-
+// From where photographers put it.
 Harmonics UsualLight() {
   Harmonics soft = Harmonics::Even({0.62f, 0.64f, 0.68f});
   soft.Add(Quaternion::Euler({-12, -34, 0}) * -Forward, Vector3{0.95f, 0.97f, 1} * 1.4f);
@@ -277,7 +258,7 @@ void QueltModelStage::Render() {
   if (!IsSeen()) return;
   key_->SetEnabled(true);
   {
-    const StudioLight light(*key_, soft_);
+    const LitAlone light(OwnLayer, soft_, key_.Get());
     eye_->Render();
   }
   key_->SetEnabled(false);

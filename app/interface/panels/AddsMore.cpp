@@ -1,0 +1,17 @@
+#include "app/interface/panels/AddsMore.h"
+
+namespace Quelt::Creator {
+
+Box& AddsMore::Row(Node& parent, std::string name) {
+  Box& row = CreatorUI::Row(parent, std::move(name), 6, 36);
+  row.node().Get<RowLayout>()->SetExpand(true, false);
+  row.node().Add<AddsMore>();
+  return row;
+}
+
+void AddsMore::Way(Node& row, const std::string& key, const Action<>& press) {
+  UI::QueltUIFactory::Size(
+      CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip"), 10);
+}
+
+}  // namespace Quelt::Creator
