@@ -39,27 +39,46 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-// Dark, with a light rim.
-Image& RimmedDisc(Node& parent, std::string name, float size) {
-  Image& rim = Disc(parent, std::move(name), ColorRole::BorderStrong, size, 0.55f);
-  Disc(rim.node(), "Image", ColorRole::Background, size - 12, PlateOpacity).pointerTarget = false;
-  return rim;
+// A dark and a light line: one of them is seen on any ground.
+void AddRing(Node& control, float size) {
+  for (const auto& [name, role, wide] :
+       {std::tuple{"Shade", ColorRole::Background, size + 6}, std::tuple{"Rim", ColorRole::TextPrimary, size}}) {
+    Image& line = Disc(control, name, role, wide, 0.55f);
+    line.SetSprite(QueltSprites::RoundedOutline(64, 2));  // drawn larger
+    line.pointerTarget = false;
+  }
 }
 
-// The sticks and their buttons lie over the room all the time. They are faint while no thumb is on them, of a stick
-// only the rim and the handle are seen; fainter still above words, somebody who speaks, or what one is about to use.
+// White, with a dark edge for the same reason.
+void AddIcon(Node& control, char32_t glyph) {
+  constexpr float Size = 48, Edge = 1.5f;
+  const auto draw = [&](Node& parent, ColorRole role, Vector2 aside) {
+    Box& icon = Factory::Icon(parent, "Icon", glyph, Size, role).box();
+    Factory::Stretch(icon);
+    icon.SetAnchoredPosition(aside);
+  };
+  Box& edge = Factory::Rect(control, "Edge");
+  Factory::Stretch(edge);
+  for (const Vector2 aside : {Vector2{-1, -1}, Vector2{-1, 1}, Vector2{1, -1}, Vector2{1, 1}})
+    draw(edge, ColorRole::Background, aside * Edge);
+  draw(control, ColorRole::TextPrimary, {});
+}
+
+// The sticks and their buttons lie over the room all the time, and over what one looks for there. So at rest they are
+// rings, fainter above words, somebody who speaks, or what one is about to use. All else appears under the thumb.
 class FaintAtRest final : public Component {
  public:
   static constexpr float AtRest = 0.8f;
   static constexpr float OverSomething = 0.75f;  // its sign still has 3:1 on a white board, and on its letters
-  Ref<Image> plate;                              // of a stick
+  Ref<Node> underThumb;
+  bool isOn = false;  // until the next press
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
     const auto* stick = node().Get<FixedJoystick>();
     const bool isHeld = stick ? stick->isSelected : node().Get<Button>()->held();
     const bool makesWay = behind_.AreRead() || (*PCPlayerUiManager::RepliesWait)();
     const float goal = isHeld ? 1 : makesWay ? OverSomething : AtRest;
-    if (plate && plate->enabled() != isHeld) plate->SetEnabled(isHeld);
+    underThumb->SetActive(isHeld || isOn);
     if (std::exchange(goal_, goal) == goal) return;
     auto& group = *node().Get<Group>();
     Tween::StopAll(group);
@@ -71,23 +90,24 @@ class FaintAtRest final : public Component {
   float goal_ = AtRest;
 };
 
+void RestFaintly(Node& control, Node& underThumb) {
+  underThumb.SetActive(false);
+  control.Add<Group>().SetAlpha(FaintAtRest::AtRest);
+  control.Add<FaintAtRest>([&](FaintAtRest& made) { made.underThumb = underThumb; });
+}
+
 FixedJoystick& AddStick(Node& screen, std::string name) {
   Image& touched = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0);
+  AddRing(touched.node(), StickSize);
   // Light enough to see the floor through it, and the way that a guide shows there.
   Image& plate = Disc(touched.node(), "Plate", ColorRole::Background, StickSize, 0.4f);
   plate.pointerTarget = false;
-  // A dark and a light line: one of them is seen on any floor.
-  for (const auto& [name, role, size] : {std::tuple{"Shade", ColorRole::Background, StickSize + 6},
-                                         std::tuple{"Rim", ColorRole::TextPrimary, StickSize}}) {
-    Image& rim = Disc(touched.node(), name, role, size, 0.55f);
-    rim.SetSprite(QueltSprites::RoundedOutline(64, 2));  // drawn larger
-    rim.pointerTarget = false;
-  }
-  Image& handle = RimmedDisc(touched.node(), "Handle", StickSize * HandleShare);
+  constexpr float Handle = StickSize * HandleShare;
+  Image& handle = Disc(plate.node(), "Handle", ColorRole::BorderStrong, Handle, 0.55f);
   handle.pointerTarget = false;
+  Disc(handle.node(), "Image", ColorRole::Background, Handle - 12, PlateOpacity).pointerTarget = false;
   auto& stick = touched.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
-  touched.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
-  touched.node().Add<FaintAtRest>([&](FaintAtRest& made) { made.plate = plate; });
+  RestFaintly(touched.node(), plate.node());
   return stick;
 }
 
@@ -136,13 +156,16 @@ void PCPlayerUiManager::BuildScreen() {
   // words keep clear of them. On a narrow phone words have no other place.
   const bool above = QueltPhoneSize::IsTablet();
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
-    Image& plate = RimmedDisc(screen, std::move(name), ButtonSize);
-    place(plate.box(), {1, 0}, at, 160, above ? ScreenRank::Stick : ScreenRank::Keys, 480);
-    Factory::Stretch(Factory::Icon(plate.node(), "Icon", glyph, 48, ColorRole::TextPrimary).box());
-    plate.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
-    plate.node().Add<Group>().SetAlpha(FaintAtRest::AtRest);
-    plate.node().Add<FaintAtRest>();
-    return plate.node();
+    Image& touched = Disc(screen, std::move(name), ColorRole::Background, ButtonSize, 0);
+    place(touched.box(), {1, 0}, at, 160, above ? ScreenRank::Stick : ScreenRank::Keys, 480);
+    AddRing(touched.node(), ButtonSize);
+    Disc(touched.node(), "Ground", ColorRole::Background, ButtonSize, 0.4f).pointerTarget = false;
+    Image& plate = Disc(touched.node(), "Plate", ColorRole::Background, ButtonSize - 6, PlateOpacity);
+    plate.pointerTarget = false;
+    AddIcon(touched.node(), glyph);
+    touched.node().Add<Button>([&](Button& made) { made.tinted = false; }).clicked.Listen(this, press);
+    RestFaintly(touched.node(), plate.node());
+    return touched.node();
   };
   runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);
   jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{473, 125}, &PCPlayerUiManager::onClickJump);
@@ -187,8 +210,9 @@ void PCPlayerUiManager::OnFrame() {
 void PCPlayerUiManager::ShowRunning() {
   const PlayerMovement* player = PlayerMovement::Instance();
   if (!runbtn || !player || std::exchange(showsRunning_, player->isRunning) == player->isRunning) return;
-  auto& plate = *runbtn->Child("Image")->Get<QueltThemedImage>();
-  plate.opacity = showsRunning_ ? 0.9f : PlateOpacity;
+  runbtn->Get<FaintAtRest>()->isOn = showsRunning_;
+  runbtn->Child("Edge")->SetActive(!showsRunning_);
+  auto& plate = *runbtn->Child("Plate")->Get<QueltThemedImage>();
   plate.SetRole(showsRunning_ ? ColorRole::TextPrimary : ColorRole::Background);
   const ColorRole icon = showsRunning_ ? ColorRole::TextOnAccent : ColorRole::TextPrimary;
   runbtn->Child("Icon")->Get<Label>()->SetColor(QueltThemes::Current()->Resolve(icon));

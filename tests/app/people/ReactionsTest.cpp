@@ -77,9 +77,12 @@ TEST_F(ReactionsTest, TheWheelSpreadsWhatIsShown) {
 TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   Enter(DeviceManager::MOBILE);
   Vector2 middle = stage.Reach(stage.Shown("JoystickCanvas/Move"));
+  const Node& handle = stage.Find("JoystickCanvas/Move/Plate/Handle");
+  EXPECT_FALSE(handle.shown()) << "it would hide what lies there";
   stage.Touch(middle);
   stage.Touch(middle + Vector2{0, 200});
   stage.Run(1);
+  EXPECT_TRUE(handle.shown());
   float walked = player->position().z;
   EXPECT_NEAR(walked, 1.6f, 0.2f);
   auto press = [&](const char* button) {
