@@ -10,6 +10,8 @@
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PageRefill.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
 #include "app/making/documents/QueltLibrary.h"
@@ -374,14 +376,18 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
   plate.SetEnabled(!picking_);
   Box& quiet = plate.box();
   CreatorUI::Loose(quiet);
-  const bool isPhone = UI::QueltPhoneSize::IsPhone();  // there, a finger would press one of two buttons for the other
-  quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({isPhone ? 72.0f : 76.0f, 36}).SetAnchoredPosition({-6, -6});
-  Factory::Row(quiet, 2, {}, Align::MiddleRight);
+  constexpr float High = 36, Marked = 28;
+  const bool forFingers = DeviceManager::IsMobile();  // they would press one of two buttons for the other
+  const float finger = UI::QueltFingerSize::Apart(card, High),
+              wide = !forFingers ? 76 : finger + (favourite && !picking_ ? Marked : 0);
+  quiet.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({wide, High}).SetAnchoredPosition({-6, -6});
+  Factory::Row(quiet, 2, {forFingers ? 10.0f : 0, 0, 0, 0}, forFingers ? Align::MiddleLeft : Align::MiddleRight);
   Group& group = quiet.node().Add<Group>();
   const auto openMenu = [this, id](Vector2 at) {
     if (const Item* item = Find(id)) QueltContextMenu::Open(at, CardMenu(*item));
   };
-  if (!picking_ && !isPhone) {
+  if (!picking_ && forFingers && favourite) CreatorUI::Icon(quiet, "star_fill", 22, ColorRole::TextPrimary);
+  if (!picking_ && !forFingers) {
     QueltButton& star = CreatorUI::IconButton(quiet, "Star", favourite ? "star_fill" : "star", "list.favourite.tip", {},
                                               ControlSize::Small);
     star.clicked.Listen(this, [this, id, star = Ref<Node>(star.node())] {
@@ -390,8 +396,13 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
     });
   }
   if (!picking_) {
-    CreatorUI::IconButton(quiet, "More", "more_horiz", "list.more.tip", {this, [openMenu] { openMenu(Pointer()); }},
-                          ControlSize::Small);
+    QueltButton& more = CreatorUI::IconButton(quiet, "More", "more_horiz", "list.more.tip",
+                                              {this, [openMenu] { openMenu(Pointer()); }}, ControlSize::Small);
+    if (forFingers) {  // they reach around the plate, over the card's edge
+      Box& reach = *more.node().Get<Box>();
+      CreatorUI::Loose(reach);
+      reach.SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetSize({finger, finger}).SetAnchoredPosition({});
+    }
   }
   QueltCardFeel& feel = QueltCardFeel::On(card, card.node().Get<Image>(), &group);
   feel.keepQuiet = favourite && !picking_;
@@ -407,7 +418,7 @@ LibraryBrowser::Menu LibraryBrowser::CardMenu(const Item& item) {
                                                           QueltOrganizer::MarkOpened(setup_.kind, id);
                                                           setup_.open(id);
                                                         }})};
-  if (UI::QueltPhoneSize::IsPhone()) {
+  if (DeviceManager::IsMobile()) {
     const bool favourite = QueltOrganizer::IsFavourite(setup_.kind, id);
     menu.push_back(
         Entry::Keyed("list.favourite.tip", favourite ? "star_fill" : "star",
