@@ -173,7 +173,7 @@ void QuestionTypes::WordRows(Node& parent, QuizEditContext& context, Rows rows) 
     (*WordTools)(row.node(), context, rows.key, word);
     if (rows.reacts) (*ReactionTools)(row.node(), context, rows.key, word);
     Ref<Node> asksForFeedback;
-    if (rows.feedbackOnDemand && word.feedback.IsEmpty() && DeviceManager::IsDesktop()) {
+    if (rows.feedbackOnDemand && word.feedback.IsEmpty() && !DeviceManager::IsHeadset()) {
       asksForFeedback =
           CreatorUI::IconButton(row, "Feedback", "comment", "quiz.word.feedback.placeholder", {}, ControlSize::Small)
               .node();
