@@ -31,7 +31,12 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
   Node& corner = plate("ToggleButton", {-FromEdge, FromEdge + ZoomPanel::Height() + Between}, {side, side});
   made.button_ =
       Quelt::Creator::ToolButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
-  made.button_->node().Need<Box>().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  made.button_->node()
+      .Need<Box>()
+      .SetAnchors({0.5f, 0.5f})
+      .SetPivot({0.5f, 0.5f})
+      .SetSize({button, button})
+      .SetAnchoredPosition({});
   Node& panel = plate("Panel", {-FromEdge - side - Between, FromEdge}, Size);
   made.map_ = panel.AddChild("Content").Add<MinimapPicture>([&](MinimapPicture& map) { map.workspace = workspace; });
   made.map_->box().Fill(Pad, Pad, Pad, Pad);
