@@ -7,6 +7,8 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/FingerReach.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "base/Rects.h"
 
 namespace Quelt::Creator {
@@ -128,12 +130,18 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   chips.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({0, 0}).SetAnchoredPosition({});
   chipLayer_ = chips;
 
-  ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip",
-             {this, [this] {
-                studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
-                fits_ = true;
-                QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
-              }});
+  const auto tidy = [this] {
+    studio_->document().Do([](QuizDef& quiz) { quiz.layout.clear(); });
+    fits_ = true;
+    QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
+  };
+  QueltButton& tidies =
+      ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip", {this, tidy});
+  if (UI::QueltPhoneSize::IsTablet()) {  // no finger rests there to read what it does
+    constexpr float High = 55;  // as those above it
+    UI::BarWord::AddToTop(tidies, "quiz.map.tidy.word");
+    UI::QueltUIFactory::Size(tidies, -1, High);
+  }
   Image& plate = Factory::Panel(board.node(), "Hint", ColorRole::SurfaceSunken, 8);  // else dots run through the words
   plate.pointerTarget = false;
   CreatorUI::Loose(plate);
