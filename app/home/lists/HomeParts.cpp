@@ -276,7 +276,7 @@ Label& IconLine(Node& parent, std::string name, std::string_view icon, float bot
 
 void PlaceSign(QueltButton& button, int fromRight) {
   const bool phone = QueltPhoneSize::IsPhone();
-  const float size = phone ? 66 : 34, step = size + (phone ? 10 : 8);
+  const float size = phone ? 66 : QueltPhoneSize::IsTablet() ? 45 : 34, step = size + (phone ? 10 : 8);
   Box& box = *button.node().Get<Box>();
   box.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size});
   box.SetAnchoredPosition({-32 - step * static_cast<float>(fromRight), -32});
