@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/input/Mouse.h"
 #include "engine/render/Camera.h"
@@ -69,6 +70,10 @@ float LettersInRoom::GrowthAt(const Camera& eye, Vector3 place, Vector3 up, floa
   const float nearer = std::min(UsedFrom / std::max(SeemsAway(eye, way.Length()), 0.01f), 1.0f),
               high = std::max((up - ahead * Dot(up, ahead)).Length(), Flattest);
   return std::max(HeightAt(eye, eye.node().position() + way * nearer) / (letters * high), 1.0f);
+}
+
+float LettersInRoom::OfFingersAt(const Camera& eye, Vector3 place) {
+  return MetresFor(QueltFingerSize::Share(), eye, DepthOf(eye, place));
 }
 
 bool LettersInRoom::ArePointedAt(const Camera& eye, const Rect& area) {

@@ -21,6 +21,8 @@ class LettersInRoom {
   // uses what they are about can read them: at least 1, and no more than a few metres away. They may lie: `up` is the
   // way to their upper edge, of length one.
   static float GrowthAt(const Camera& eye, Vector3 place, Vector3 up, float letters);
+  // How high something there has to be for a finger, in metres; 0 where nobody has fingers on the screen.
+  static float OfFingersAt(const Camera& eye, Vector3 place);
   // Whether somebody points at an area of the screen, in pixels. Fingers point nowhere: there, the middle of the view
   // does.
   static bool ArePointedAt(const Camera& eye, const Rect& area);

@@ -10,12 +10,15 @@ namespace Quelt::UI {
 
 void QueltFingerSize::On(Canvas& canvas) { canvas.node().Need<QueltFingerSize>(); }
 
-float QueltFingerSize::Apart(const Node& on, float usual) {
+float QueltFingerSize::Share() {
   constexpr float OnPhones = 0.1f, OnTablets = 0.045f;  // of the height that their screens usually have
+  return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : 0;
+}
+
+float QueltFingerSize::Apart(const Node& on, float usual) {
   const Canvas* canvas = Canvas::Of(on);
   if (!canvas || canvas->Root().kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return usual;
-  const float share = QueltPhoneSize::IsPhone() ? OnPhones : OnTablets;
-  return std::max(usual, canvas->Root().PixelSize().y * share / canvas->Scale());
+  return std::max(usual, canvas->Root().PixelSize().y * Share() / canvas->Scale());
 }
 
 void QueltFingerSize::OnResized() {

@@ -12,6 +12,7 @@ class QueltFingerSize final : public Component, public SizeHandler {
   static void On(Canvas& canvas);
   // The same for what has places of its own: so far apart, in units of its canvas, or further if a finger needs it.
   static float Apart(const Node& on, float usual);
+  static float Share();  // of the height of the screen, 0 without fingers
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };

@@ -1,7 +1,7 @@
 #include "app/space/media/MediaTemplates.h"
 
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/players/NameRotationFixer.h"
 #include "app/people/pointing/GrowsToRead.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
@@ -41,6 +41,18 @@ Node& AddPlate(Node& root) {
   return plate;
 }
 
+// Below a picture.
+void GrowBelow(Node& plate) {
+  plate.Need<Box>().SetPivot({0.5f, 0.75f});  // the buttons' upper edge: they grow away from the picture
+  plate.Add<GrowsToRead>([](GrowsToRead& grows) {
+    constexpr float Sign = 0.35f;  // of a button: what has to be as high as letters
+    grows.letters = Sign * ButtonSize * Unit;
+    grows.own = Unit;
+    grows.most = DeviceManager::IsMobile() ? 6 : 2.2f;
+    grows.pressed = ButtonSize * Unit;
+  });
+}
+
 // Buttons to listen and to stop.
 Node& AddButtons(Node& root) {
   Node& plate = AddPlate(root);
@@ -53,15 +65,7 @@ Node& AddButtons(Node& root) {
 
 void MediaTemplates::BuildFilm(Node& root) {
   Node& controls = AddButtons(root);
-  controls.Need<Box>().SetPivot({0.5f, 0.75f});  // the buttons' upper edge: they grow away from the picture
-  controls.Add<GrowsToRead>([](GrowsToRead& grows) {
-    // Of a button: what has to be as high as letters. On phones, a thumb presses it.
-    const bool isPhone = Quelt::UI::QueltPhoneSize::IsPhone();
-    const float sign = isPhone ? 0.2f : 0.35f;
-    grows.letters = sign * ButtonSize * Unit;
-    grows.own = Unit;
-    grows.most = isPhone ? 4.5f : 2.2f;
-  });
+  GrowBelow(controls);
   Node& screen = root.AddChild("Screen");
   SoundSource& voice = screen.Add<SoundSource>();
   screen.Add<FilmPlayer>([&](FilmPlayer& film) {
@@ -86,6 +90,7 @@ Node& MediaTemplates::AddFilmButtons(Node& root, AudioAndVideoPlayer& player) {
   player.startBtn = add("Listen", 0);
   player.pauseBtn = add("Pause", -Aside);
   player.stopBtn = add("Stop", Aside);
+  GrowBelow(plate);
   return plate;
 }
 
