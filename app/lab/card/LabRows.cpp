@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
@@ -96,8 +97,10 @@ void Number(const Row& row) {
   // They move the slider from where it stands: somebody may have typed that a moment ago.
   auto button = [&](const char* name, const char* icon, const char* tip, float by) -> Node& {
     const auto press = [&slider, at, share, by] { slider.SetValue(share(at(slider.value()) + by)); };
-    return CreatorUI::IconButton(line, name, icon, tip, {&slider, press}, ControlSize::Small, ButtonVariant::Secondary)
-        .node();
+    QueltButton& made =
+        CreatorUI::IconButton(line, name, icon, tip, {&slider, press}, ControlSize::Small, ButtonVariant::Secondary);
+    if (const float finger = UI::QueltFingerSize::Apart(line, 0); finger > 0) Factory::Size(made, finger, finger);
+    return made.node();
   };
   button("Less", "remove", "lab.tip.less", -step).SetIndex(0);
   button("More", "add", "lab.tip.more", step);
