@@ -179,7 +179,8 @@ void QuizQuestionView::DrawTop() {
   Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
   clockIcon_ = watch.node();
   timeLeft_ = UI::ProgressBar::Add(top, "Time", 1, ColorRole::TextPrimary);
-  Factory::Size(*timeLeft_, TimeWidth, -1, 0);
+  constexpr float BesideTitle = 110;  // titles are longer in some languages
+  Factory::Size(*timeLeft_, UI::QueltPhoneSize::IsTablet() ? BesideTitle : TimeWidth, -1, 0);
   ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong);
   clock.node().name = "Clock";
   clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
