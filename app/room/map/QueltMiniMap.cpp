@@ -206,8 +206,10 @@ bool QueltMiniMap::Seen() const {
 // With a pointer, its buttons come when that is on the map, under fingers with a tap on it; a folded one needs its
 // button to be found again.
 void QueltMiniMap::ShowControls() {
-  const bool mobile = DeviceManager::IsMobile(), alone = !open_ || aside_,
-             shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_ : QueltScreen::PointerOver(root_.Get()));
+  behindControls_.HaveChanged(PixelArea(controls_->node(), controls_->node().Get<Box>()->rect()));
+  const bool mobile = DeviceManager::IsMobile(),
+             alone = !open_ || (aside_ && !behindControls_.AreRead()),  // else it would hide what the map made way for
+      shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_ : QueltScreen::PointerOver(root_.Get()));
   const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
               now = controls_->alpha();
   if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));

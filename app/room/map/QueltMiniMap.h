@@ -55,7 +55,7 @@ class QueltMiniMap final : public Component {
   float size_ = Across;
   bool open_ = true;
   bool aside_ = false;  // it has made way for words
-  Quelt::UI::WordsBehind behind_;
+  Quelt::UI::WordsBehind behind_, behindControls_;
   bool makesWay_ = false, hides_ = false;  // the second: on phones, something that one reads or listens to
   double next_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
   uint64_t seen_ = 0;
