@@ -135,10 +135,9 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
     fits_ = true;
     QueltToasts::ShowKey("quiz.map.tidied", ToastKind::Success);
   };
-  QueltButton& tidies =
-      ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip", {this, tidy});
+  QueltButton& tidies = ToolButton(*board.node().Child("Zoom"), "Tidy", "grid_view", "quiz.map.tidy.tip", {this, tidy});
   if (UI::QueltPhoneSize::IsTablet()) {  // no finger rests there to read what it does
-    constexpr float High = 55;  // as those above it
+    constexpr float High = 55;           // as those above it
     UI::BarWord::AddToTop(tidies, "quiz.map.tidy.word");
     UI::QueltUIFactory::Size(tidies, -1, High);
   }
