@@ -18,6 +18,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/avatars/QueltBlobShadow.h"
 #include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -275,10 +276,7 @@ void QueltCharacter::PutAtStart() {
 }
 
 float QueltCharacter::WordsHeight() const {
-  constexpr float Plate = 0.16f;  // half of its height, and a gap
-  if (!*def_) return UsualHeight + QueltSpeech::HeadRoom;
-  const CharacterBody& body = (*def_)->body;
-  return body.heightM + (body.nameTag ? body.tagLift + TagGap + Plate : QueltSpeech::HeadRoom);
+  return (*def_ ? (*def_)->body.heightM : UsualHeight) + QueltSpeech::HeadRoom;
 }
 
 // ---- each frame, when it has moved
@@ -317,7 +315,8 @@ void QueltCharacter::PlacePlate() {
   plate_->node().SetActive(shown);
   if (!shown) return;
   const CharacterBody& body = (*def_)->body;
-  plate_->Place(node().position() + Up * (body.heightM + body.tagLift), TagGap);
+  const Vector3 head = TopOfHead::Of(*body_).value_or(node().position() + Up * body.heightM);
+  plate_->Place(head + Up * body.tagLift, TagGap);
 }
 
 }  // namespace Quelt::Creator

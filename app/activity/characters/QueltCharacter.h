@@ -91,7 +91,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   };
   std::optional<Following> Follows() const;
   float RunPace() const;
-  float WordsHeight() const;  // where what it says stands, in metres over its feet: clear of its name
+  float WordsHeight() const;  // where what it says stands, in metres over its feet
 
   // ---- for who moves it
   float NormalSpeed() const override;

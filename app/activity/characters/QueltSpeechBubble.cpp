@@ -13,6 +13,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
@@ -23,11 +24,11 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 namespace {
-constexpr float Least = 0.35f;         // of its size: right before one's eyes
-constexpr float OnPhones = 1.4f;       // they are small
-constexpr float FarthestAside = 0.6f;  // of its width: beyond that it would seem to be somebody else's
-constexpr int UpOrDown = 2;            // in quarters of its height: below that it would cover their face
-constexpr float Tail = 2.4f;           // units
+constexpr float Least = 0.35f;                  // of its size: right before one's eyes
+constexpr float OnPhones = 1.4f;                // they are small
+constexpr float FarthestAside = 0.6f;           // of its width: beyond that it would seem to be somebody else's
+constexpr int UpOrDown = 2;                     // in quarters of its height: below that it would cover their face
+constexpr float Tail = 2.4f, LongestTail = 16;  // units
 
 // Above the words stand the speaker's name and, where there are several pages, their count: in units.
 struct Around {
@@ -84,7 +85,7 @@ void QueltSpeechBubble::Build() {
   plate.SetColor(Paper);
   plate.node().Add<UI::SaidInRoom>();
   plate_ = plate;
-  tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4}, Paper);
+  tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4, .longest = LongestTail}, Paper);
   const auto text = [&](const char* name, float size, Color colour, AlignX align) -> Label& {
     Label& label = Factory::Rect(node(), name).node().Add<Label>();
     label.SetTags(false).SetSize(size).SetAlign(align, AlignY::Middle);
@@ -196,23 +197,31 @@ bool QueltSpeechBubble::IsOutOfFilm() const {
   const Camera* eye = Camera::Main();
   if (!eye || !Quiet::Now()) return false;
   constexpr float Half = 0.2f;  // metres, of a head
-  const Vector3 face = node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom - Half);
+  const Vector3 face = Top() - Up * Half;
   const Vector3 aside = eye->node().rotation() * Right * Half;
   const Vector3 left = eye->ToScreen(face - aside), right = eye->ToScreen(face + aside);
   const Rect picture = eye->Area();
   return left.z <= 0 || right.x < picture.x || left.x > picture.right() || left.y < picture.y || left.y > picture.top();
 }
 
+Vector3 QueltSpeechBubble::Top() const {
+  const Node& over = *node().parent();
+  return TopOfHead::Of(over).value_or(over.position() + Up * (height_ - QueltSpeech::HeadRoom));
+}
+
 // Equally large on the screen from near and far, and upright whatever it hangs on.
 void QueltSpeechBubble::Place() {
   const Node& over = *node().parent();
-  const Vector3 foot = over.position() + Up * height_;
+  const Vector3 top = Top();
+  Vector3 foot = over.position() + Up * height_;
+  foot.y = std::min(foot.y, top.y + QueltSpeech::HeadRoom);  // they may sit
   float unit = Unit;
   if (const Camera* eye = Camera::Main()) {
     const Vector3 from = eye->node().position();
     unit *= std::max(Least, UI::LettersInRoom::SeemsAway(*eye, Distance(from, foot)) / ReadingDistance);
     if (UI::QueltPhoneSize::IsPhone()) unit *= OnPhones;
-    const Vector3 place = foot + Up * ((plate_->box().size().y / 2 + Tail) * unit);
+    foot.y = std::max(foot.y, TopOfHead::Over(*eye, top).y + Tail * unit);
+    const Vector3 place = foot + Up * (plate_->box().size().y / 2 * unit);
     node().SetPosition(place);
     if (!DeviceManager::IsHeadset())
       node().SetRotation(eye->node().rotation());
@@ -239,7 +248,7 @@ void QueltSpeechBubble::OnLateFrame() {
         plate_->box(), *eye,
         {.aside = FarthestAside, .down = UpOrDown, .up = UpOrDown, .step = 0.25f, .overFace = true});
   }
-  tail_->PointAt(node().parent()->position() + Up * (height_ - QueltSpeech::HeadRoom));
+  if (const Camera* eye = Camera::Main()) tail_->PointAt(TopOfHead::Over(*eye, Top()));
   constexpr double ReadEvery = 0.2;  // seconds
   if (now >= nextRead_) {
     nextRead_ = now + ReadEvery;

@@ -34,6 +34,7 @@ class QueltSpeechBubble final : public Component {
   void Build();
   void ShowPage();
   void Place();
+  Vector3 Top() const;  // of who speaks, as they are drawn
   bool NeedsSubtitle() const;
   bool IsOutOfFilm() const;
   void ShowSubtitle(bool shown);

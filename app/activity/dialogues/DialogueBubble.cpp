@@ -11,6 +11,7 @@
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
@@ -25,8 +26,9 @@ using UI::QueltTheme;
 
 namespace {
 
-constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6, Tail = 14;
+constexpr float Gap = 6, BubblePadding = 28.8f, BarWidth = 3.5f, BarRest = 6, Tail = 14, LongestTail = 130;
 constexpr float LettersASecond = 28, NearestDistance = 3, LargestScale = 2.2f, OnPhones = 1.4f;
+constexpr float HeadRoom = 0.3f;   // metres between a head and the words above
 constexpr float AsOnCards = 1.3f;  // its letters are then as large as those of what is said on the screen
 
 // Of the name above what is said. On the small screen of a phone, it needs nearly as large letters.
@@ -93,7 +95,7 @@ void DialogueBubble::Build() {
   card_->node().Add<UI::SaidInRoom>();
   card_->SetColor(paper);
   card_->pointerTarget = false;
-  tail_ = UI::PlateTail::On(card_->node(), {.foot = 28, .length = Tail, .corner = 34}, paper);
+  tail_ = UI::PlateTail::On(card_->node(), {.foot = 28, .length = Tail, .corner = 34, .longest = LongestTail}, paper);
   name_ = AddText(*card_, "Name", NameSize(), paper, AlignX::Left, true);
   name_->SetLetterSpacing(12).SetWrap(false).SetUpperCase(true);
   count_ = AddText(*card_, "Count", NameSize() - 1, QueltTheme::Hex("#5B6B78"), AlignX::Right, true);
@@ -162,10 +164,13 @@ void DialogueBubble::OnLateFrame() {
 // From further away it is larger, and it keeps its size whatever the body's scale.
 void DialogueBubble::FaceViewer() {
   const Node& over = *node().parent();
-  const Vector3 place = over.position() + Up * words_->height;
+  Vector3 place = over.position() + Up * words_->height;
+  const Vector3 top = TopOfHead::Of(over).value_or(place - Up * HeadRoom);
+  place.y = std::min(place.y, top.y + HeadRoom);  // they may sit
   node().SetPosition(place);
   float unit = Unit * AsOnCards;
-  if (const Camera* eye = QueltViewer::Camera()) {
+  const Camera* eye = QueltViewer::Camera();
+  if (eye) {
     const Vector3 from = eye->node().position();
     const float distance = Distance(place, from);
     unit *= std::clamp(UI::LettersInRoom::SeemsAway(*eye, distance) / NearestDistance, 1.0f, LargestScale);
@@ -175,7 +180,7 @@ void DialogueBubble::FaceViewer() {
   const Vector3 scale = over.worldScale();
   const auto share = [&](float by) { return unit / std::max(std::abs(by), 0.0001f); };
   node().SetLocalScale({share(scale.x), share(scale.y), share(scale.z)});
-  tail_->PointAt(place);
+  tail_->PointAt(eye ? TopOfHead::Over(*eye, top) : top);
 }
 
 bool DialogueBubble::IsReadable() const {

@@ -6,6 +6,7 @@
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/network/BundleSpawner.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/map/MapBlip.h"
@@ -70,7 +71,7 @@ float NPC_Creator::Away() const {
 
 void NPC_Creator::OnFrame() {
   if (!avatar_) return;
-  if (plate_) plate_->Place(node().position() + Up * Height, PlateOver);
+  if (plate_) plate_->Place(TopOfHead::Of(*avatar_).value_or(node().position() + Up * Height), PlateOver);
   const bool near = Away() <= npcData.talkDetectionRadius;
   if (std::exchange(near_, near) == near || !near || talking_) return;
   TalkQueue().Forget();

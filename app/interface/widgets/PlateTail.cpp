@@ -33,6 +33,8 @@ std::optional<PlateTail::Shape> PlateTail::Find(const Form& form, const Rect& pl
   const Vector2 way = place - foot;
   const float lean = std::clamp(Dot(way, along) / Dot(way, out), -Steepest, Steepest);
   if (form.reaches && way.Length() > form.length) return std::nullopt;
+  if (form.longest > 0)
+    return Shape{foot, foot + way * std::min(1.0f, form.longest / way.Length()), along * (form.foot / 2)};
   const Vector2 tip = form.reaches ? place : foot + (out + along * lean) * form.length;
   return Shape{foot, tip, along * (form.foot / 2)};
 }

@@ -4,7 +4,9 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/network/VoiceView.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "engine/animation/Animator.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -59,10 +61,7 @@ void QueltNamePlateAnchor::OnLateFrame() {
   const float up = head ? std::max(height, head->position().y - body->position().y + Clear) : height;
   if (up > 0.01f) node().SetPosition(body->position() + Up * up);
   if (!head) return;
-  constexpr float Sways = 0.05f;  // metres that a head goes up and down while they walk
-  const float top = head->position().y - body->position().y;
-  top_ = std::clamp(top_, top, top + Sways);
-  node().Need<QueltTagFacing>().StandOver({head->position().x, body->position().y + top_, head->position().z});
+  node().Need<QueltTagFacing>().StandOver(TopOfHead::Of(head->Above<Animator>()).value_or(head->position()));
 }
 
 void QueltNamePlateVoice::OnEnable() {

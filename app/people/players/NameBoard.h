@@ -18,9 +18,6 @@ class QueltNamePlateAnchor final : public Component {
   Ref<Node> body, head;
   float height = 0;  // metres; 0: as high as it is at first
   void OnLateFrame() override;
-
- private:
-  float top_ = 0;  // of the head, in metres above the feet
 };
 
 // Lets the rim of a name plate glow and breathe while its person speaks.

@@ -6,6 +6,7 @@
 #include "app/interface/notices/LettersInRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/players/LetsNamesPast.h"
 #include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -185,11 +186,10 @@ bool QueltTagFacing::Face(const Camera& eye) {
 
 // A gap in metres would be wide over near heads, and nothing over far ones.
 void QueltTagFacing::GoToHead(const Camera& eye) {
-  constexpr float Gap = 10.0f / 900;  // of the picture's height
-  const Vector3 head = eye.ToScreen(*head_), here = eye.ToScreen(home_);
-  if (head.z <= 0 || here.z <= 0) return;
+  const Vector3 over = eye.ToScreen(TopOfHead::Over(eye, *head_)), here = eye.ToScreen(home_);
+  if (over.z <= 0 || here.z <= 0) return;
   const float half = std::min(step_, height_) / 2 * root_->node().worldScale().y;
-  const Vector3 foot = eye.ToWorld({head.x, head.y + Gap * eye.Area().height, here.z});
+  const Vector3 foot = eye.ToWorld({over.x, over.y, here.z});
   node().SetPosition(foot + eye.node().rotation() * Up * half);
 }
 
@@ -331,17 +331,21 @@ void QueltTagFacing::NameOnly(Vector3 who) {
 
 bool QueltTagFacing::IsSilent() const {
   if (DeviceManager::IsHeadset()) return false;
-  constexpr float Same = 0.3f, Leans = 0.35f;  // metres along the ground; who talks moves their head
+  constexpr float Leans = 0.35f;  // metres along the ground; who talks moves their head
   const bool isBystander = head_ && saying_.width == 0 && *talker && FlatDistance(**talker, home_) > Leans;
-  return crowded_ || far_ || hidden_ >= Hidden || isBystander ||
-         (step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) { return FlatDistance(one, home_) < Same; }));
+  return crowded_ || far_ || hidden_ >= Hidden || isBystander || IsReplaced();
+}
+
+bool QueltTagFacing::IsReplaced() const {
+  constexpr float Same = 0.5f;  // metres along the ground, from their feet to their head
+  return step_ > 0 && std::ranges::any_of(*replaced, [&](Vector3 one) { return FlatDistance(one, home_) < Same; });
 }
 
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
   constexpr float Fade = 0.2f;  // seconds
   const bool inTheWay = IsSilent() || LiesOverFace(eye, screen_) || LiesBehindPrompt(screen_) || !hasRoom_ ||
                         (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(screen_));
-  clear_ = Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);
+  clear_ = IsReplaced() ? 0 : Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);  // no rest of it beside a prompt
   place_.Stand(clear_ > 0 && !IsSilent() ? screen_ : Rect(), distance_);
 }
 

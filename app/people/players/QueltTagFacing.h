@@ -45,6 +45,7 @@ class QueltTagFacing final : public Component {
   float Growth(const Camera& eye) const;              // of its own size
   bool IsPointedAt(const Camera& eye) const;
   bool IsSilent() const;                              // it isn't shown at all, and no other one has to keep clear of it
+  bool IsReplaced() const;                            // a prompt says who that is
   float Rise() const;                                 // one lift, in its units
   std::optional<Rect> Band(const Camera& eye) const;  // that it takes on the screen without its lift
   const Box& Plate() const;                           // what is drawn of it

@@ -11,6 +11,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/people/avatars/OwnBodyFade.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -48,10 +49,11 @@ class BesideThing final : public Component {
   void Begin() { way_.reset(); }
 
   // Some corners of what is drawn tell its outline: its bounds are far wider than a disc that one sees from the edge.
-  void Look(const Node* thing) {
+  void Look(Node* thing) {
     constexpr size_t Most = 40;  // of each part
     outline_.clear();
     hasLimbs_ = false;
+    all_ = Ref<Node>(thing);
     if (!thing) return;
     for (const Renderer* part : QueltParts::Renderers(thing)) {
       const Mesh* mesh = part->ActiveAndEnabled() ? part->mesh().Get() : nullptr;
@@ -64,6 +66,9 @@ class BesideThing final : public Component {
     }
   }
 
+  // The top of their head, if it is a person.
+  std::optional<Vector3> Head() const { return hasLimbs_ && all_ ? TopOfHead::Of(*all_) : std::nullopt; }
+
   // As a share of the picture. Of what lies beyond its edge, such as right before one's feet, that edge.
   Rect Seen(const Camera& camera, const Bounds& bounds) const {
     constexpr float Edge = 0.002f;
@@ -71,6 +76,7 @@ class BesideThing final : public Component {
     Rect seen = QueltSight::OnScreen(camera, bounds);
     constexpr float Trunk = 0.5f;  // of the width of what is around somebody: the rest is mostly air
     if (hasLimbs_) seen = {seen.center().x - Trunk * seen.width / 2, seen.y, Trunk * seen.width, seen.height};
+    if (const std::optional<Vector3> head = Head()) seen.height = std::max(camera.ToScreen(*head).y - seen.y, 1.0f);
     if (!outline_.empty()) {
       Vector2 least{1e9f, 1e9f}, most{-1e9f, -1e9f};
       for (const Vector3& corner : outline_) {
@@ -104,6 +110,7 @@ class BesideThing final : public Component {
  private:
   std::optional<Vector2> way_;  // in heights of the plate
   std::vector<Vector3> outline_;
+  Ref<Node> all_;
   bool hasLimbs_ = false;
 };
 
@@ -412,6 +419,16 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
   return node().Need<BesideThing>().Seen(camera, thing_);
 }
 
+namespace {
+// Right before a head, on the side from which one looks at it there; in pixels.
+Vector2 RimOfHead(const Camera& camera, Vector3 top, Vector2 from) {
+  constexpr float Half = 0.15f;  // metres
+  const Vector3 seen = camera.ToScreen(top - Up * Half);
+  const Vector2 middle{seen.x, seen.y}, way = from - middle;
+  return middle + way * ((camera.ToScreen(TopOfHead::Over(camera, top)).y - middle.y) / std::max(way.Length(), 1.0f));
+}
+}  // namespace
+
 // Others may stand behind the plate: without its tail, it would seem to be about them.
 void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, const Rect& share) {
   const Rect picture = camera.Area(), seen = FromShare(share, picture);
@@ -420,8 +437,10 @@ void QueltWorldPrompt::PointAtThing(const Camera& camera, const Rect& plate, con
   constexpr float Air = 0.15f, MostAir = 0.35f;  // of its size, and of the plate's height
   const auto inwards = [&](float size) { return size / 2 - std::min(Air * size, MostAir * plate.height); };
   const Vector2 middle = seen.center(), half{inwards(seen.width), inwards(seen.height)}, here = plate.center();
-  const Vector2 at{std::clamp(here.x, middle.x - half.x, middle.x + half.x),
-                   std::clamp(here.y, middle.y - half.y, middle.y + half.y)};
+  const std::optional<Vector3> head = node().Need<BesideThing>().Head();
+  const Vector2 at = head ? RimOfHead(camera, *head, here)
+                          : Vector2{std::clamp(here.x, middle.x - half.x, middle.x + half.x),
+                                    std::clamp(here.y, middle.y - half.y, middle.y + half.y)};
   if (plate.Contains(at)) return tail_->Hide();
   if (!ClearOfCards::ShowsRoom(ShareOf({at.x, at.y, 1, 1}, picture)) || ClearOfCards::WordsLieBetween(plate, seen))
     return tail_->Hide();  // it would lead to a card, or through words

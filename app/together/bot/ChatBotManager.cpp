@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/moving/PeopleBefore.h"
 #include "app/people/moving/TalkView.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -163,7 +164,8 @@ void ChatBotManager::OnLateFrame() {
   if (plate_) {
     const bool named = body_->Child("BotUiDetector")->Get<QueltInteractable>()->IsShowing();  // by its prompt
     plate_->SetActive(body_->shown() && !named);
-    plate_->SetPosition(body_->position() + Up * (Height + PlateOver));
+    const std::optional<Vector3> head = avatar_ ? TopOfHead::Of(*avatar_) : std::nullopt;
+    plate_->Get<QueltCharacterPlate>()->Place(head.value_or(body_->position() + Up * Height), PlateOver);
   }
   // Who writes to it sees it beside the window.
   constexpr float Face = 1.56f;  // metres above its feet

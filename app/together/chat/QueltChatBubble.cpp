@@ -1,12 +1,13 @@
 #include "app/together/chat/QueltChatBubble.h"
 
+#include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/people/avatars/QueltHumanoid.h"
+#include "app/people/avatars/TopOfHead.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSight.h"
@@ -97,7 +98,7 @@ QueltChatBubble& QueltChatBubble::On(Node& board, Node& plate) {
     themed.keepAuthoredSize = true;
     return label.SetTags(false).SetSize(size);
   };
-  Label& who = text("Name", TextRole::BodyStrong, NameSize);
+  Label& who = text("Name", TextRole::Overline, NameSize);
   who.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   who.box()
       .SetAnchors({0, 1}, {1, 1})
@@ -129,6 +130,9 @@ void QueltChatBubble::Show(std::string_view name, std::string_view message, bool
   who_->SetColor(own ? ink.WithAlpha(0.85f) : SaidLine::NameInk);
   who_->SetText(name);
   said_->SetText(message);
+  const AlignX side = QueltChatWords::ReadsRightToLeft(message) ? AlignX::Right : AlignX::Left;
+  who_->SetAlign(side, AlignY::Middle);
+  said_->SetAlign(side, AlignY::Middle);
   constexpr float Within = MaxWidth - 2 * Pad;
   const float wanted = std::max(who_->Preferred().x, said_->Preferred(Within).x),
               width = std::clamp(std::ceil(wanted) + 2 * Pad, MinWidth, MaxWidth),
@@ -171,8 +175,8 @@ void QueltChatBubble::OnLateFrame() {
   node().SetLocalScale(One * (Growth() * (0.85f + 0.15f * (1 - (1 - in) * (1 - in)))));
   // It may have moved aside, out from under a panel.
   const auto* person = node().Above<PlayerNetworkSetup>();
-  if (const Node* head = person ? QueltHumanoid::HeadTop(person->node().Get<Animator>()) : nullptr)
-    tail_->PointAt(head->position());
+  if (const std::optional<Vector3> head = person ? TopOfHead::Of(person->node().Get<Animator>()) : std::nullopt)
+    tail_->PointAt(*head);
 }
 
 }  // namespace Quelt::UI

@@ -21,6 +21,7 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/PlateTail.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -39,6 +40,7 @@
 #include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/SkinnedRenderer.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
@@ -212,6 +214,46 @@ TEST_F(Characters, TheLatestPhraseCounts) {
   EXPECT_TRUE(motion.talking);
   EXPECT_EQ(words(), "Two");
   EXPECT_TRUE(space.Until([&] { return !motion.talking; }, 3));
+}
+
+// The highest corner that is drawn of her, and what belongs to her, on the screen.
+TEST_F(Characters, NamesAndTailsEndRightAboveTheirHair) {
+  Furnish(Quiet());
+  Enter();
+  const Camera& eye = *Camera::Main();
+  const auto hair = [] {
+    Vector3 top = Up * -100;
+    for (const SkinnedRenderer* part : Ada().Body()->AllBelow<SkinnedRenderer>()) {
+      const Own<Mesh> drawn = part->Bake(false);
+      const Matrix4 place = Matrix4::Pose(part->node().position(), part->node().rotation());
+      for (const Vector3& corner : drawn->positions) {
+        const Vector3 at = place.Point(corner);
+        if (at.y > top.y) top = at;
+      }
+    }
+    return top;
+  };
+  const auto above = [&](Vector3 place) {  // as on a screen that is 900 pixels high
+    return (eye.ToScreen(place).y - eye.ToScreen(hair()).y) / eye.Area().height * 900;
+  };
+  for (const char* pose : {"", "anim:sit_listen"}) {
+    for (const float away : {2.5f, 6.0f}) {
+      Ada().Pose(pose);
+      PlayerMovement::Stand({0, 0, -away}, 0);
+      Pass(2);
+      const Box& name = *space.stage.Find("CharacterNamePlate").Child("BG")->Get<Box>();
+      const auto where = std::string(pose) + " " + std::to_string(away);
+      EXPECT_NEAR(above(name.node().world().Point(Vector3{0, name.rect().y, 0})), 12, 6) << where;
+      QueltSpeech::Say(*Ada().Body(), {.text = LocText(Greeting), .seconds = 60, .above = Ada().WordsHeight()})
+          .Forget();
+      Pass(1);
+      const Node& plate = *Ada().Body()->Child("SpeechBubble")->Child("Plate");
+      const Vector2 tip =
+          plate.Get<Box>()->rect().center() + plate.Child("Tail")->Get<Quelt::UI::PlateTail>()->shape().tip;
+      EXPECT_NEAR(above(plate.world().Point(Vector3{tip.x, tip.y, 0})), 12, 6) << where;
+      QueltSpeech::Hush(*Ada().Body());
+    }
+  }
 }
 
 TEST_F(Characters, TheirWordsStandBesideWhatWouldCoverThem) {
