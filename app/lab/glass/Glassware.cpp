@@ -1,5 +1,6 @@
 #include "app/lab/glass/Glassware.h"
 
+#include "app/lab/glass/BottleLabel.h"
 #include "app/lab/glass/LabLiquid.h"
 #include "app/lab/glass/LabPour.h"
 #include "app/lab/glass/LabStopper.h"
@@ -29,6 +30,7 @@ void FillTube(Node& root) {
 void FillBottle(Node& root) {
   FillGlass(root);
   Plan().Hang(root, "Dropper").SetLocalPosition(Up * LabVessel::For("bottle", "").top);
+  BottleLabel::AddTo(root);
 }
 
 void FillStopper(Node& root) {
