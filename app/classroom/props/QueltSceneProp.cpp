@@ -28,7 +28,8 @@ using Quelt::UI::PlayNotice, Quelt::UI::ToastKind;
 
 namespace {
 
-constexpr float OnPalmDeep = 0.06f;  // metres of a thing that lie on the palm
+constexpr float OnPalmDeep = 0.06f;   // metres of a thing that lie on the palm
+constexpr float WidestHands = 0.15f;  // metres of each from the middle
 constexpr double Grace = 0.6;  // seconds in which what one has just thrown or taken is one's own, whatever is heard
 constexpr Physics::Filter Walls{Physics::Filter::Usual, Physics::Filter::Pass};
 
@@ -204,9 +205,9 @@ void QueltSceneProp::OnLateFrame() {
   if (kind == Tool && PressedInRoom()) Used();
 }
 
-// Everybody sees the hand on which it lies.
+// Everybody sees the hand on which it lies, or both before the chest.
 void QueltSceneProp::ReachOut() const {
-  const RoomPlayer* who = onPalm && Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(holder_) : nullptr;
+  const RoomPlayer* who = Multiplayer::InRoom() ? Multiplayer::Client().room()->Find(holder_) : nullptr;
   const PlayerNetworkSetup* holder = who ? AvatarOf(who) : nullptr;
   const auto* body = holder ? holder->node().Get<Animator>() : nullptr;
   if (!body || !body->IsHuman()) return;
@@ -214,7 +215,12 @@ void QueltSceneProp::ReachOut() const {
   const Bounds area = Area();
   const Vector3 half = area.size() / 2, ahead = heading * Forward;
   const Vector3 foot = area.center() - Up * half.y - ahead * (std::max(half.x, half.z) - OnPalmDeep);
-  OnPalm::Carry(*body, false, foot, ahead);
+  if (onPalm) return OnPalm::Carry(*body, false, foot, ahead);
+  constexpr float Beside = 0.15f;  // metres; in a headset's hand it may be anywhere
+  if (std::abs(Dot(area.center() - holder->node().position(), heading * Right)) > Beside) return;
+  const Vector3 apart = heading * Right * std::min(half.x, WidestHands);
+  OnPalm::Carry(*body, false, foot + apart, ahead);
+  OnPalm::Carry(*body, true, foot - apart, ahead);
 }
 
 // Who sees with their own eyes, as with a wall behind them, sees it at the lower edge of the picture.

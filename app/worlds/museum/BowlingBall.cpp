@@ -23,6 +23,7 @@ void BowlingBall::OnCreate() {
   });
   prop_ = node().Add<QueltSceneProp>([this](QueltSceneProp& prop) {
     prop.rollFromFloor = true;
+    prop.onPalm = Quaternion();
     prop.throwForward = Roll;
     prop.throwUp = 0;
     prop.pickUpKey = "interact.pickUp.bowling";
