@@ -110,7 +110,8 @@ void Panel::BuildRole(Node& body, Node& footer) {
   columns.node().Get<RowLayout>()->SetExpand(false, true);
   Box& stage = CreatorUI::Card(columns, "Preview");
   Factory::Size(stage, 440, -1, 0);
-  LitStage::Paint(*stage.node().Get<Image>(), 14);
+  constexpr float UnderFeet = 0.28f;  // of its height
+  LitStage::Paint(*stage.node().Get<Image>(), 14, UnderFeet);
   stage.node().Add<UI::QueltPaper>();
   preview_ = QueltOutfitPreview::Make(stage);
   ShowPreview();
