@@ -12,6 +12,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/players/OwnBack.h"
+#include "base/Rects.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/render/Camera.h"
@@ -136,31 +137,38 @@ void QueltReactionWheel::OnLateFrame() {
   Box& box = *node().Get<Box>();
   const float fits = (std::min(screen.x, screen.y - bars) - 2 * Air) / box.height();
   node().SetLocalScale(One * std::clamp(fits, 0.5f, 1.0f));  // larger words leave less room on a phone
-  if (!aside_) aside_ = BesideOwnHead(screen, bars / 2);
+  if (!aside_) aside_ = BesideOneself(screen, bars / 2);
   box.SetAnchoredPosition({*aside_, -bars / 2});
 }
 
-// How far aside it stands, so that one sees one's own head between or beside its buttons. It stays there while it is
-// open: nobody hits what moves.
-float QueltReactionWheel::BesideOwnHead(Vector2 screen, float down) const {
+// How far aside it stands, so that one sees oneself beside its buttons; without room for that, at least one's head. It
+// stays there while it is open: nobody hits what moves.
+float QueltReactionWheel::BesideOneself(Vector2 screen, float down) const {
   constexpr float Step = 10, Air = 24, WithName = 0.6f;  // the last: of a button's size, from its middle
   const Camera* eye = Camera::Main();
-  const std::optional<Rect> own = eye && !DeviceManager::IsHeadset() ? OwnBack::SeenBy(*eye) : std::nullopt;
-  if (!own) return 0;
-  const float scale = node().localScale().x, half = own->width * screen.x / 2;
-  const Vector2 head{(own->x + own->width / 2 - 0.5f) * screen.x, (own->y + own->height - 0.5f) * screen.y - half};
+  if (!eye || DeviceManager::IsHeadset() || !OwnBack::SeenBy(*eye)) return 0;
+  const float scale = node().localScale().x;
+  const OwnBack::Parts parts = OwnBack::PartsIn(*eye);
   const std::vector<Node*> spokes = Spokes();
-  const auto isFree = [&](float aside) {
+  const auto isFree = [&](float aside, size_t count) {
     return std::ranges::none_of(spokes, [&](const Node* spoke) {
       const Box& button = *spoke->Get<Box>();
       const Vector2 at = button.anchoredPosition() * scale + Vector2{aside, -down};
-      return (at - head).Length() < half + WithName * button.width() * scale;
+      return std::ranges::any_of(std::span(parts).first(count), [&](const Rect& part) {
+        const Rect share = ShareOf(part, eye->Area());
+        const Vector2 low{(share.x - 0.5f) * screen.x, (share.y - 0.5f) * screen.y},
+            high{(share.right() - 0.5f) * screen.x, (share.top() - 0.5f) * screen.y};
+        const Vector2 nearest{std::clamp(at.x, low.x, high.x), std::clamp(at.y, low.y, high.y)};
+        return (at - nearest).Length() < WithName * button.width() * scale;
+      });
     });
   };
   const float most = (screen.x - node().Get<Box>()->width() * scale) / 2 - Air;
-  for (float aside = 0; aside <= most; aside += Step) {
-    if (isFree(aside)) return aside;
-    if (isFree(-aside)) return -aside;
+  for (const size_t count : {parts.size(), size_t{1}}) {  // the head is the first of them
+    for (float aside = 0; aside <= most; aside += Step) {
+      if (isFree(aside, count)) return aside;
+      if (isFree(-aside, count)) return -aside;
+    }
   }
   return 0;
 }

@@ -26,7 +26,7 @@ class QueltReactionWheel final : public Component {
 
  private:
   std::vector<Node*> Spokes() const;
-  float BesideOwnHead(Vector2 screen, float down) const;
+  float BesideOneself(Vector2 screen, float down) const;
   int counted_ = -1;
   std::optional<float> aside_;  // of the middle of the screen
   static inline PerRun<bool> open_;
