@@ -13,6 +13,7 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/PageRefill.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
@@ -66,7 +67,10 @@ Node& Replies(Node& plate) {
   plate.Get<Image>()->pointerTarget = false;
   if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   plate.Get<ColumnLayout>()->SetPadding({});
-  return CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, 8).node();
+  Node& offer = CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, 8).node();
+  offer.Get<UI::QueltThemedImage>()->SetEnabled(false);
+  offer.Get<Image>()->SetColor(SaidLine::Paper);  // as the words above
+  return offer;
 }
 
 }  // namespace

@@ -193,7 +193,7 @@ Task<> CallCard::Talk() {
 Task<> CallCard::Say(NarrationLine line) {
   constexpr float Pause = 0.4f;  // seconds
   const std::string language = QueltLoc::Language();
-  words_->SetText(QueltLoc::Get("call.words", {line.text.Get(language)}));
+  words_->SetText(line.text.Get(language));
   const Own<DialogueSaying> begun = co_await DialogueVoice::Say(
       {.character = {}, .line = line, .language = language, .who = caller_, .colour = White});
   if (closing_) {

@@ -45,7 +45,9 @@ float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
 
 }  // namespace
 
-QuizQuestionView::QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt) : modal_(modal), attempt_(attempt) {}
+QuizQuestionView::QuizQuestionView(CreatorModal& modal, QuizAttempt& attempt) : modal_(modal), attempt_(attempt) {
+  SaidLine::AreOver->Add(this, &QuizQuestionView::HasTheWord);
+}
 
 std::string QuizQuestionView::Key() const {
   return attempt_->Current() + ":" + std::to_string(attempt_->Number()) + ":" + std::to_string(attempt_->Pass());
@@ -58,6 +60,11 @@ bool QuizQuestionView::WantsRedraw() {
   if (!context_ || !FlagOf(*context_->state, "redraw")) return false;
   (*context_->state)["redraw"] = false;
   return true;
+}
+
+bool QuizQuestionView::HasTheWord() const {
+  const QuizItem* item = attempt_ && attempt_->Now() == Step::Asking ? attempt_->Item() : nullptr;
+  return item && modal_ && modal_->canvas && modal_->canvas->enabled() && !SpeakerOf(*item).empty();
 }
 
 QuizQuestionView::~QuizQuestionView() {

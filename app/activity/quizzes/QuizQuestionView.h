@@ -28,6 +28,7 @@ class QuizQuestionView final : public Object {
   void BeginQuestion();
   void TurnTo(QueltCharacter* asks);  // they and the person here look at each other
   void FrameWhoAsks() const;
+  bool HasTheWord() const;  // somebody asks, and people may answer
   void DrawHead();
   void DrawTop();
   void ClearTop();

@@ -302,8 +302,9 @@ bool PresentStage::SubtitleFits() {
   subtitle_->SetAnchoredPosition({0, above});
   // Beside a window it looks as what people say in the room. Films have plain subtitles.
   subtitle_->node().Get<Image>()->SetColor(card ? SaidLine::Paper : Black.WithAlpha(inBar ? 0 : 0.62f));
-  subtitleWho_->SetColor(card ? SaidLine::NameInk : whoColour_);
+  subtitleWho_->SetUpperCase(card).SetLetterSpacing(card ? 12 : 0).SetColor(card ? SaidLine::NameInk : whoColour_);
   subtitleWords_->SetColor(card ? SaidLine::Ink : NoTint);
+  subtitle_->node().Get<ColumnLayout>()->SetAlign(card ? Align::UpperLeft : Align::UpperCenter);
   return true;
 }
 

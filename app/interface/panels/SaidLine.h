@@ -16,7 +16,8 @@ class SaidLine final : public Component {
   static constexpr Color Paper{0.984f, 0.961f, 0.922f, 1}, Ink{0.024f, 0.133f, 0.165f, 1},
       NameInk{0.03f, 0.42f, 0.52f, 1};
 
-  static inline PerRun<AnyOf<>> AreOver;  // people see how it ended: what was said before needs no subtitle
+  // One hears one voice at a time: somebody asks, or people see how it ended. What was said before needs no subtitle.
+  static inline PerRun<AnyOf<>> AreOver;
 
   // Turns a plate with a column into such a line. `letters`: the size of the words.
   static SaidLine& On(Node& plate, float letters);

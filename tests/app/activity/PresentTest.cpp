@@ -451,7 +451,7 @@ TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
   stage.Click("Answer");
   stage.Run(1);
   const std::vector<Label*> labels = stage.Find("QueltCall").AllBelow<Label>(false);
-  EXPECT_TRUE(std::ranges::count(labels, "“One, two, three.”", &Label::text));
+  EXPECT_TRUE(std::ranges::count(labels, "One, two, three.", &Label::text));
   stage.Run(8);
   EXPECT_TRUE(second.Done());
   EXPECT_FALSE(stage.Has("QueltCall"));
