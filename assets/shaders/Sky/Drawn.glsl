@@ -114,7 +114,8 @@ vec3 Star(vec3 way) {
 }
 
 float Ridge(float around, float top) {
-  return top * (0.55 + 0.25 * sin(3.0 * around) + 0.16 * sin(7.0 * around + 1.3) + 0.07 * sin(17.0 * around + 0.4));
+  float wide = 0.2 * sin(3.0 * around) + 0.14 * sin(7.0 * around + 1.3);
+  return top * (0.55 + wide + 0.13 * sin(13.0 * around + 0.4) + 0.04 * sin(31.0 * around + 2.0));
 }
 void Hills(float around, float high, float top, vec3 color, inout vec3 light) {
   float ends = Ridge(around, top);
