@@ -19,6 +19,7 @@
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/interface/graphics/Label.h"
 #include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/Visitor.h"
 
@@ -305,8 +306,12 @@ TEST_F(GlassTest, WhatIsInABottleWithoutItsNameStaysASecretInTheNextGlass) {
   block.labelMode = LabBlock::Custom;
   block.label = "A";
   block.values["substance"] = "indicator";
+  const auto onPaper = [&] { return bottle.node().Child("Label")->Below<Label>()->text(); };
+  CatchUp();
+  EXPECT_EQ(onPaper(), "") << "nobody has chosen any words";
   bottle.Lab().Save(block);
   CatchUp();
+  EXPECT_EQ(onPaper(), "A");
   EXPECT_EQ(bottle.ContentsWords(), "");
   EXPECT_NE(beaker.ContentsWords(), "");
   bottle.DropInto(beaker, 5);
