@@ -8,7 +8,6 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -40,7 +39,7 @@ namespace {
 
 constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;  // the last two: seconds
 // Two beside each other in a small window too. The larger letters for fingers need a line more.
-constexpr Vector2 Cell{320, 112}, CellForFingers{320, 132};
+constexpr Vector2 Cell{320, 0};
 
 PerRun<Own<ReadyScriptsWindow>> open;
 PerRun<std::string> group{"all"};
@@ -107,7 +106,7 @@ void ReadyScriptsWindow::Build() {
   ready_->node().name = "OnlyReady";
   UI::QueltButtonGround::Set(UI::QueltTick::Add(*ready_), UI::QueltButtonGround::Kind::Filter);
 
-  Box& split = CreatorUI::Row(body, "Split", 18, -1, Align::UpperLeft);
+  Box& split = CreatorUI::Row(body, "Split", 28, -1, Align::UpperLeft);
   split.node().Get<RowLayout>()->SetExpand(false, true);
   Factory::Size(split, -1, -1, 1, 1);
   const CreatorUI::List list = CreatorUI::Scroll(split, "List");
@@ -154,8 +153,7 @@ void ReadyScriptsWindow::FillCards() {
   for (const std::string_view id : Ready::Groups) {
     if (std::ranges::none_of(seen, [&](const Script* script) { return script->group == id; })) continue;
     if (*group == "all") CreatorUI::Overline(*cards_, "ready.group." + std::string(id));
-    Box& grid =
-        CreatorUI::Grid(*cards_, "Group_" + std::string(id), DeviceManager::IsMobile() ? CellForFingers : Cell, 12);
+    Box& grid = CreatorUI::Grid(*cards_, "Group_" + std::string(id), Cell, 12);
     for (const Script* script : seen) {
       if (script->group == id) AddCard(grid, *script);
     }
@@ -171,7 +169,7 @@ void ReadyScriptsWindow::AddCard(Node& grid, const Script& script) {
   const Slot* missing = Ready::Missing(script);
   CreatorUI::Label(card, KeyOf(script) + ".line", TextRole::Caption, ColorRole::TextSecondary)
       .SetWrap(true)
-      .SetMaxLines(missing && !DeviceManager::IsMobile() ? 1 : 2);
+      .SetMaxLines(2);
   if (missing) CreatorUI::Label(card, "ready.needs", TextRole::Caption, ColorRole::Warning, {NameInSentence(*missing)});
   Image& face = *card.node().Get<Image>();
   UI::QueltCardFeel::Press(card, face).clicked.Listen(Action<>(this, [this, &script] { Pick(script); }));

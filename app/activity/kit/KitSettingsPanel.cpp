@@ -62,7 +62,7 @@ void KitSettingsPanel::Fill() {
 
 void KitSettingsPanel::BuildTools(Node& page) {
   CreatorUI::Overline(page, "kit.settings.tools");
-  Box& grid = CreatorUI::Grid(page, "Tools", {252, 118}, 12);
+  Box& grid = CreatorUI::Grid(page, "Tools", {252, 0}, 12);
   for (const std::string_view name : KitSettings::Tools) {
     const std::string tool(name);
     const bool on = draft_->Has(tool);

@@ -11,7 +11,6 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltFingerSize.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -99,7 +98,7 @@ void AssignEditor::Fill() {
                                    "add");
   }
   CreatorUI::Hint(body, "players.assign.intro");
-  Box& modes = CreatorUI::Grid(body, "Modes", {262, UI::QueltPhoneSize::IsPhone() ? 122.0f : 92}, 12);
+  Box& modes = CreatorUI::Grid(body, "Modes", {262, 0}, 12);
   const auto mode = [&](const char* key, std::string_view method) {
     ModeCard(modes, key, Uses(method), {this, [this, method] {
                                           PlayersSetup& to = panel_->Setup();

@@ -159,15 +159,14 @@ void QueltPlayerSetupPanel::BuildOverview(Node& body) {
   Head(body, "players.setup.roles", setup.HasRoles() ? "players.setup.addRole" : "",
        {this, &QueltPlayerSetupPanel::AddRole});
   if (setup.HasRoles()) {
-    Box& grid = CreatorUI::Grid(body, "Roles", {362, 210}, 14);
+    Box& grid = CreatorUI::Grid(body, "Roles", {362, 0}, 14);
     for (const RoleDef& role : setup.roles) RoleCard(grid, role);
   } else {
     BuildNoRoles(body);
   }
   Head(body, "players.setup.teams", "players.setup.addTeam", {this, &QueltPlayerSetupPanel::AddTeam});
   if (setup.HasTeams()) {
-    const float height = UI::QueltPhoneSize::IsPhone() ? 112 : 74;  // two lines, in letters for phones
-    Box& grid = CreatorUI::Grid(body, "Teams", {488, height}, 14);
+    Box& grid = CreatorUI::Grid(body, "Teams", {488, 0}, 14);
     for (const TeamDef& team : setup.teams) TeamCard(grid, team);
     Box& note = CreatorUI::Card(grid, "Note", ColorRole::Surface);
     note.node().Child("Edge")->SetActive(false);  // it would look like an empty field
@@ -215,8 +214,7 @@ void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
   const bool described = !role.desc.IsEmpty();
   ::Label& about = CreatorUI::Words(card, described ? role.desc.Get() : QueltLoc::Get("players.setup.noDesc"),
                                     TextRole::BodySmall, described ? ColorRole::TextSecondary : ColorRole::TextMuted);
-  about.SetOverflow(Overflow::Ellipsis);
-  Factory::Size(about, -1, 38);
+  about.SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
   for (const std::string& line : Summary(role))
     CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted)
         .SetWrap(false)

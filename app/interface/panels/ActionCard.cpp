@@ -11,8 +11,8 @@ namespace Quelt::Creator {
 using Factory = UI::QueltUIFactory;
 
 Box& ActionCard(Node& parent, const ActionCardLook& look) {
-  // Of a title and two lines, so that the pictures of a row are equally high. Phones have larger letters.
-  const float wordsHeight = UI::QueltPhoneSize::IsPhone() ? 80 : 62;
+  // Cards of phones are wider: lower pictures there would cut off heads.
+  const float pictureHeight = UI::QueltPhoneSize::IsPhone() ? 140 : 96;
   const bool hasPicture = !look.picture.empty();
   Image& card = Factory::Panel(parent, look.name, ColorRole::SurfaceSunken, 12);
   Factory::Size(card, -1, -1, 1).SetMinHeight(68);
@@ -22,13 +22,12 @@ Box& ActionCard(Node& parent, const ActionCardLook& look) {
   } else {
     Factory::Column(card, 4, {8, 8, 8, 8});
     Image& frame = Factory::Panel(card, "Picture", ColorRole::SurfaceRaised, 8);
-    Factory::Size(frame, -1, 0, 1, 1);
+    Factory::Size(frame, -1, pictureHeight, 1);
     frame.node().Add<ShapeMask>();
     UI::QueltThumbFill::Show(frame.node(), look.picture).Forget();
   }
   Box& words = CreatorUI::Column(card.node(), "Words", 0, {hasPicture ? 4.0f : 0, 0, 0, 0});
-  LayoutSize& size = Factory::Size(words, 0, -1, 1);
-  if (hasPicture) size.SetMinHeight(wordsHeight);
+  Factory::Size(words, 0, -1, 1);
   Box& top = CreatorUI::Row(words, "Top", 8, 28);
   if (hasPicture) CreatorUI::Icon(top, look.icon, 22);
   Label& title = CreatorUI::Words(top, look.title, TextRole::BodyStrong);

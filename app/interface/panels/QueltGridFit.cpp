@@ -42,7 +42,7 @@ void QueltGridFit::FitFingers(GridLayout& grid) {
   const float finger = canvas ? canvas->finger() : 0;
   if (finger <= 0 || node().children().empty() || !node().children().front()->Get<Button>()) return;
   const Vector2 cell = grid.cell(), gap = grid.spacing();
-  grid.SetCell({std::max(cell.x, finger - gap.x), std::max(cell.y, finger - gap.y)});
+  grid.SetCell({std::max(cell.x, finger - gap.x), cell.y > 0 ? std::max(cell.y, finger - gap.y) : 0});
 }
 
 }  // namespace Quelt::Creator

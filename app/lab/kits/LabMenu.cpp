@@ -37,8 +37,17 @@ constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
 constexpr float WiderOnPhones = 1.45f;           // letters are larger there
 
-// What a thing does takes two lines.
+// What a thing does takes up to two lines.
 float SecondLine() { return UI::QueltPhoneSize::IsPhone() ? 28 : 18; }
+constexpr float CardHeight = QueltCardFactory::CellHeight,
+                NoButtons = 8;  // other cards have some below their words, and are so much higher
+
+bool IsOneLine(const std::string& words, float card) {
+  constexpr float Beside = 20;
+  TextLayout line;
+  line.Set(words, {.size = UI::QueltThemes::Current()->typography.caption, .tags = false, .wrap = false});
+  return line.Measure().x <= card - Beside;
+}
 
 // Things that labs need and that the rest of the system has already.
 struct General {
@@ -134,7 +143,12 @@ void LabMenu::Build(Node& page) {
   const float width = QueltCardFactory::CellWidth * (UI::QueltPhoneSize::IsPhone() ? WiderOnPhones : 1);
   menu.shelf_ = CreatorShelf::Build(
       page, "LabCatalogue",
-      {.size = {width, QueltCardFactory::CellHeight + SecondLine()}, .columns = 0, .between = 16, .margin = 0},
+      {.size = {width, CardHeight - NoButtons + SecondLine()},
+       .columns = 0,
+       .between = 16,
+       .margin = 0,
+       .spare = SecondLine(),
+       .isLow = [&menu](size_t item, float card) { return IsOneLine((*menu.entries_)[item].line, card); }},
       [&menu](Node& shelf) -> Node& { return menu.BuildCard(shelf); },
       [&menu](Node& card, size_t item) { menu.Fill(card, item); });
   Factory::Size(*menu.shelf_, -1, 0, 1, 1);
@@ -195,11 +209,15 @@ Node& LabMenu::BuildCard(Node& shelf) {
   UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
   card.mat->SetColor(Behind);
   AddKitTag(card);
-  Box& picture = *card.mat->node().parent()->Get<Box>();
-  picture.SetOffsetMin(picture.offsetMin() + Vector2{0, SecondLine()});
-  Box &name = card.title->box(), &line = *card.status->node().parent()->Get<Box>();
-  name.SetAnchoredPosition(name.anchoredPosition() + Vector2{0, SecondLine()});
-  line.SetOffsetMax(line.offsetMax() + Vector2{0, SecondLine()});
+  // All hangs from the top: rows with shorter words are lower.
+  const auto hang = [](Box& box, float more) {
+    const Vector2 low = box.offsetMin(), high = box.offsetMax() - Vector2{0, box.anchorMax().y > 0 ? 0 : CardHeight};
+    box.SetAnchors({0, 1}, {1, 1}).SetOffsetMin(low - Vector2{0, CardHeight + more}).SetOffsetMax(high);
+  };
+  Box& line = *card.status->node().parent()->Get<Box>();
+  hang(*card.mat->node().parent()->Get<Box>(), 0);
+  hang(card.title->box(), 0);
+  hang(line, SecondLine());
   line.node().Get<RowLayout>()->SetAlign(Align::UpperLeft);
   card.status->SetWrap(true);
   UI::QueltCardFeel::On(card, card.plate.Get(), nullptr);

@@ -7,7 +7,6 @@
 #include "app/interface/panels/FootInHead.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/questions/QueltPopup.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/guidance/QueltSceneCheck.h"
@@ -25,10 +24,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr Vector2 Cell{292, 112};
-
-// Cards of phones are wider: lower pictures there would cut off heads.
-Vector2 PictureCell() { return {292, UI::QueltPhoneSize::IsPhone() ? 240.0f : 178.0f}; }
+constexpr Vector2 Cell{292, 0};
 
 PerRun<Own<QueltRecipes>> recipes;
 
@@ -101,7 +97,7 @@ void QueltRecipes::AddIdeas(std::string_view titleKey, bool whole) {
   if (ideas.empty()) return;
   Node& body = modal_->body->node();
   CreatorUI::Overline(body, titleKey);
-  Box& grid = CreatorUI::Grid(body, std::string(titleKey), PictureCell(), 12);
+  Box& grid = CreatorUI::Grid(body, std::string(titleKey), Cell, 12);
   for (const Idea& idea : ideas) {
     ActionCard(grid, {.name = "Idea_" + idea.id,
                       .icon = idea.icon,

@@ -86,9 +86,9 @@ void QueltSpawnDock::Build() {
       phone ? CreatorShelf::Cells{.size = {TileWidth, pictureHeight_ + BelowOnPhone}, .columns = 2}
             : CreatorShelf::Cells{.size = {SmallTileWidth, pictureHeight_ + BesidePicture}, .columns = 3};
   cells.spare = (cells.size.y - pictureHeight_ - OverName) / 2;
-  cells.isLow = [this, letters = cells.size.x / WidestLetter()](size_t item) {
-    return static_cast<float>(Text::Length(QueltDefaultNames::Show(box_->ObjectsInSpawnlist[matching_[item]].name))) <
-           letters;
+  cells.isLow = [this, letter = WidestLetter()](size_t item, float width) {
+    const std::string name = QueltDefaultNames::Show(box_->ObjectsInSpawnlist[matching_[item]].name);
+    return static_cast<float>(Text::Length(name)) < width / letter;
   };
   shelf_ = CreatorShelf::Build(
       card, "Shelf", cells, [this](Node& shelf) -> Node& { return BuildTile(shelf); },

@@ -135,6 +135,17 @@ void LineLayout::Arrange(int axis) {
 
 // ---- grids
 
+namespace {
+
+// Without a height of its cells, a row is as high as the highest in it asks for.
+float HeightOfRow(std::span<Box* const> row, float cell) {
+  float most = cell;
+  for (Box* item : cell > 0 ? row.first(0) : row) most = std::max(most, Layout::Preferred(*item, 1));
+  return most;
+}
+
+}  // namespace
+
 int GridLayout::ColumnCount() {
   if (columns_ > 0) return columns_;
   float step = cell_.x + spacing_.x;
@@ -142,31 +153,38 @@ int GridLayout::ColumnCount() {
 }
 
 Sizes GridLayout::Wants(int axis) {
-  int count = static_cast<int>(Items().size()), cells;
-  auto length = [&](int number) {
-    float all = static_cast<float>(number) * (cell_[axis] + spacing_[axis]) - spacing_[axis];
-    return (number > 0 ? all : 0) + padding().Along(axis);
-  };
-  if (axis == 0) {
-    // Without a number of columns it asks for a square, and takes what it gets.
-    cells = columns_ > 0 ? columns_ : static_cast<int>(std::ceil(std::sqrt(static_cast<float>(count))));
-    return {length(columns_ > 0 ? cells : std::min(cells, 1)), length(cells), -1};
+  const auto items = Items();
+  const size_t count = items.size();
+  if (axis == 1) {
+    const auto columns = static_cast<size_t>(ColumnCount());
+    float all = padding().Along(1);
+    for (size_t at = 0; at < count; at += columns)
+      all += HeightOfRow(items.subspan(at, std::min(columns, count - at)), cell_.y) + (at > 0 ? spacing_.y : 0);
+    return {all, all, -1};
   }
-  cells = (count + ColumnCount() - 1) / ColumnCount();
-  return {length(cells), length(cells), -1};
+  auto length = [&](int number) {
+    float all = static_cast<float>(number) * (cell_.x + spacing_.x) - spacing_.x;
+    return (number > 0 ? all : 0) + padding().Along(0);
+  };
+  // Without a number of columns it asks for a square, and takes what it gets.
+  int cells = columns_ > 0 ? columns_ : static_cast<int>(std::ceil(std::sqrt(static_cast<float>(count))));
+  return {length(columns_ > 0 ? cells : std::min(cells, 1)), length(cells), -1};
 }
 
 void GridLayout::Arrange(int axis) {
-  auto items = Items();
-  int columns = ColumnCount(), count = static_cast<int>(items.size());
-  int lines = axis ? (count + columns - 1) / columns : std::min(columns, count);
-  float step = cell_[axis] + spacing_[axis];
-  float start =
-      padding().Start(axis) + (Inner(axis) - static_cast<float>(lines) * step + spacing_[axis]) * AlignShare(axis);
-  for (int i = 0; i < count; ++i) {
-    items[static_cast<size_t>(i)]->Place(axis, start + static_cast<float>(axis ? i / columns : i % columns) * step,
-                                         cell_[axis]);
+  const auto items = Items();
+  const size_t count = items.size(), columns = static_cast<size_t>(ColumnCount());
+  if (axis == 0) {
+    const float step = cell_.x + spacing_.x, all = static_cast<float>(std::min(columns, count)) * step - spacing_.x;
+    const float start = padding().left + (Inner(0) - all) * AlignShare(0);
+    for (size_t i = 0; i < count; ++i) items[i]->Place(0, start + static_cast<float>(i % columns) * step, cell_.x);
   }
-  // Fewer columns shift cells to other lines, also where there are as many lines as before.
-  if (axis == 0) Arrange(1);
+  // Also after the widths: fewer columns shift cells to other lines, where there are as many lines as before.
+  float top = padding().top + (node().Get<Box>()->height() - Wants(1).preferred) * AlignShare(1);
+  for (size_t at = 0; at < count; at += columns) {
+    const auto row = items.subspan(at, std::min(columns, count - at));
+    const float height = HeightOfRow(row, cell_.y);
+    for (Box* item : row) item->Place(1, top, height);
+    top += height + spacing_.y;
+  }
 }

@@ -235,6 +235,26 @@ TEST_F(LayoutTest, GridsWrap) {
   EXPECT_EQ(Area(*grid.children()[2]), (Rect{0, 27, 30, 20})) << "there are two lines as before, but it changes over";
 }
 
+TEST_F(LayoutTest, RowsOfAGridAreAsHighAsTheirHighest) {
+  Node& grid = canvas.AddChild("Grid");
+  grid.Add<Box>().SetSize({70, 10});
+  grid.Add<GridLayout>().SetCell({30, 0}).SetSpacing({10, 5}).SetPadding({0, 0, 2, 3});
+  grid.Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  for (float height : {10.0f, 40.0f, 20.0f}) grid.AddChild("Cell").Add<LayoutSize>().SetPreferredHeight(height);
+  const auto& cells = grid.children();
+  stage.Frame();
+  EXPECT_EQ(Area(*cells[0]), (Rect{0, 2, 30, 40}));
+  EXPECT_EQ(Area(*cells[2]), (Rect{0, 47, 30, 20}));
+  EXPECT_EQ(grid.Get<Box>()->height(), 70);
+  cells[1]->Get<LayoutSize>()->SetPreferredHeight(15);
+  stage.Frame();
+  EXPECT_EQ(Area(*cells[2]), (Rect{0, 22, 30, 20}));
+  grid.Get<Box>()->SetSize(0, 30);  // each has a row of its own
+  stage.Frame();
+  EXPECT_EQ(Area(*cells[2]), (Rect{0, 37, 30, 20}));
+  EXPECT_EQ(grid.Get<Box>()->height(), 60);
+}
+
 TEST_F(LayoutTest, LinesAreFewAndEven) {
   struct Case {
     float width;

@@ -69,7 +69,7 @@ void CharactersSection::Ask(bool here) {
   sources_.clear();
   TextField& name = StartDialog("QueltNewCharacter", 760);
   FieldName(*dialog_->body, "characters.new.startFrom");
-  Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 96}, 12);
+  Box& grid = CreatorUI::Grid(*dialog_->body, "Sources", {344, 0}, 12);
   for (const std::string_view source : Offered) AddSource(grid, source);
   EndDialog(name, {this, [this, here](const std::string& named) {
                      CharacterDef character;

@@ -42,10 +42,11 @@ void CreatorShelf::Measure(size_t rows) {
   tops_.clear();
   if (!cells_.isLow) return;
   tops_.push_back(0);
+  const float width = SharesWidth() ? Width(columns_) : cells_.size.x;
   for (size_t row = 0; row < rows; ++row) {
     bool low = true;
     for (size_t item = row * columns_; low && item < std::min((row + 1) * columns_, items_); ++item)
-      low = cells_.isLow(item);
+      low = cells_.isLow(item, width);
     tops_.push_back(tops_.back() + height_ + cells_.between - (low ? cells_.spare : 0));
   }
 }
@@ -79,7 +80,7 @@ void CreatorShelf::Put(Cell& cell, size_t item) {
   Box& box = *cell.box;
   box.Place(0, cells_.margin + column * (cells_.size.x + cells_.between), cells_.size.x);
   box.Place(1, cells_.margin + top, Top(item / columns + 1) - top - cells_.between);
-  if (cells_.size.x <= 0 || cells_.columns <= 0) {  // the columns share the width of the shelf
+  if (SharesWidth()) {
     const auto all = static_cast<float>(columns);
     const float share = (cells_.between - 2 * cells_.margin) / all;
     box.SetAnchors({column / all, 1}, {(column + 1) / all, 1});

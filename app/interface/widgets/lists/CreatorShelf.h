@@ -16,7 +16,7 @@ class CreatorShelf final : public Component {
     float growth = 0;
     // Where all items of a row say so, it is lower by this.
     float spare = 0;
-    std::function<bool(size_t item)> isLow = {};
+    std::function<bool(size_t item, float width)> isLow = {};
   };
   using Make = std::function<Node&(Node& parent)>;
   using Fill = std::function<void(Node& cell, size_t item)>;
@@ -35,6 +35,7 @@ class CreatorShelf final : public Component {
     size_t item = SIZE_MAX;
   };
   bool AreLarge() const;
+  bool SharesWidth() const { return cells_.size.x <= 0 || cells_.columns <= 0; }
   float Width(size_t columns) const;  // of a cell, where they share that of the shelf
   size_t Columns() const;
   void Measure(size_t rows);
