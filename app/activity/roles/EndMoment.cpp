@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitFloor.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/panels/WholeScreen.h"
@@ -71,8 +72,19 @@ bool EndMoment::IsSeen() const {
   return on_ && node().shown() && canvas && canvas->enabled();
 }
 
+// The buttons stand on it. It begins below the last line, which could hardly be read across the skirting board.
+void EndMoment::LayFloor() {
+  constexpr float Above = 3;  // the skirting board fits between the buttons and what is above them
+  const Node& footer = footer_->node();
+  const bool stands = footer.active() && footer.parent() == &node() && !footer.Get<LayoutSize>()->ignored();
+  const float high = node().Get<ColumnLayout>()->padding().bottom + (stands ? footer_->height() + Above : 0);
+  const float floor = LitFloor(node().Get<Box>()->height(), Radius, high);
+  if (std::exchange(floor_, floor) != floor) LitStage::Paint(*node().Get<Image>(), Radius, floor);
+}
+
 // In a headset, one's hands point at the window.
 void EndMoment::OnLateFrame() {
+  if (on_) LayFloor();
   const bool hides = IsSeen() && !DeviceManager::IsHeadset();
   if (hides == inRoom_->has_value()) return;
   inRoom_->reset();
@@ -97,8 +109,9 @@ void EndMoment::Enter(CreatorModal& modal) {
   card.Need<UI::QueltPaper>().SetEnabled(true);
   auto& ground = *card.Get<Image>();
   plain_ = ground.sprite();
-  constexpr float Floor = 0.24f;  // the button stands on it
-  LitStage::Paint(ground, Radius, Floor);
+  footer_ = *modal.footer;
+  floor_ = 0;
+  LayFloor();
   card.Child("Edge")->SetActive(false);
   MicInWindow::Show(modal.canvas->node(), false);  // nobody begins to speak here
   UI::Repaint(card);

@@ -36,10 +36,13 @@ class EndMoment final : public Component {
  private:
   bool IsSeen() const;
   void Enter(CreatorModal& modal);
+  void LayFloor();
   void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
   Ref<OwnFigure> figure_;
   Ref<Podium> podium_;
+  Ref<Box> footer_;
   Own<Sprite> plain_;  // the window's usual ground
+  float floor_ = 0;    // of the height
   ::Live<std::optional<OwnBodyHide>> inRoom_;
   bool on_ = false;
 };

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/panels/LitFloor.h"
 #include "base/PerRun.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
@@ -69,6 +70,13 @@ void LitStage::Paint(Image& plate, float radius, float floor) {
   if (auto* themed = plate.node().Get<UI::QueltThemedImage>()) themed->SetEnabled(false);
   plate.SetSprite(stage).SetMode(Image::Mode::Sliced).SetMultiplier(Corner / std::max(radius, 1.0f));
   plate.SetColor({1, 1, 1, 1});
+}
+
+// The corners aren't stretched with what lies between them.
+float LitFloor(float plate, float radius, float high) {
+  constexpr float Steps = 160;  // each has a picture of its own
+  const float between = Clamp01((high - radius) / std::max(plate - 2 * radius, 1.0f));
+  return std::round((Corner + between * (Size - 2 * Corner)) / Size * Steps) / Steps;
 }
 
 void LitStage::Under(Node& place) {

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace Quelt::Creator {
+
+// The share to give to `LitStage::Paint`, so that the floor is `high` units high on a plate of this height.
+float LitFloor(float plate, float radius, float high);
+
+}  // namespace Quelt::Creator
