@@ -89,9 +89,15 @@ void SayLeft(Node& card, std::vector<std::string> titles) {
   left.node().name = "Left";
 }
 
+// In a narrow column, "(your team)" stands on a line of its own.
 std::string CaptionOf(const ScoreDef& score) {
-  return score.scope == ScoreDef::Team ? score.Name() + "  " + QueltLoc::Get("score.results.team") : score.Name();
+  constexpr std::string_view Joined = "\u00A0";
+  return score.scope == ScoreDef::Team
+             ? score.Name() + " " + Text::Replace(QueltLoc::Get("score.results.team"), " ", Joined)
+             : score.Name();
 }
+
+bool IsUntouched(const ScoreDef& score, float value) { return value == 0 && score.start == 0 && score.highGood; }
 
 }  // namespace
 
@@ -253,7 +259,6 @@ void ScoreResults::FillDetails(Node& body) {
   const ScoringSetup& setup = Score::Setup();
   Box& fold = CreatorUI::Foldout(body, "resultDetails", "score.results.details", 10);
   Box& columns = CreatorUI::Row(fold, "Columns", 24, -1, Align::UpperLeft);
-  columns.node().Get<RowLayout>()->SetPadding({0, 0, 0, 46});  // the last line ends above the skirting board
   Box &left = CreatorUI::Column(columns, "Left", 10), &right = CreatorUI::Column(columns, "Right", 10);
   Factory::Size(left, 10, -1, 1.1f);
   Factory::Size(right, 10, -1, 1);
@@ -277,7 +282,8 @@ void ScoreResults::FillDetails(Node& body) {
 
 void ScoreResults::FillFacts(Node& body) const {
   Box& facts = CreatorUI::Row(body, "Facts", 32, -1, Align::UpperLeft);
-  auto add = [&facts, high = 0.0f](std::string_view value, std::string_view caption) mutable {
+  float high = 0;  // of the first figure
+  auto add = [&facts, &high](std::string_view value, std::string_view caption) {
     if (high == 0) return (void)(high = EndMoment::Figure(facts, value, caption).Preferred().y);
     Box& column = CreatorUI::Column(facts, "Stat", 0);
     Factory::Size(column, 10, -1, 1);
@@ -286,8 +292,11 @@ void ScoreResults::FillFacts(Node& body) const {
     Factory::Size(number, -1, high);  // on one line with the first
     CreatorUI::Words(column, caption, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(true).SetMaxLines(3);
   };
-  for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts))
-    add(ScoreHud::Words(score, Score::Get(score.id)), CaptionOf(score));
+  // Only the first one counts for all. Nobody is told that they have nothing of the others.
+  for (const ScoreDef& score : Score::Setup().scores | std::views::take(MostFacts)) {
+    const float value = Score::Get(score.id);
+    if (high == 0 || !IsUntouched(score, value)) add(ScoreHud::Words(score, value), CaptionOf(score));
+  }
   add(TimeSpent(), QueltLoc::Get("score.results.time"));
   const ResultFigures::Tried tried = ResultFigures::FirstTry();
   if (Score::Setup().details && tried.asked)
