@@ -83,7 +83,7 @@ void ScoreSetupPanel::BuildRules(Node& body) {
     CreatorUI::Tone(Cell(row, change, 10, 1.4f, true),
                     rule.useValue || rule.amount >= 0 ? ColorRole::Success : ColorRole::Danger);
     const SkillDef* skill = draft_->Skill(rule.skill);
-    Cell(row, skill ? skill->Name() : "-", 10, 0.9f);
+    Cell(row, skill ? skill->Name() : QueltLoc::Get("score.rules.noSkill"), 10, 0.9f);
     Cell(row, QueltLoc::Get("score.for." + rule.forWho), 10, 0.8f);
     if (open) BuildRule(body, rule);
   }

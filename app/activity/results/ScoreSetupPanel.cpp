@@ -93,8 +93,7 @@ void ScoreSetupPanel::Fill() {
   else
     BuildSetup(body);
   SavedLine::Add(footer, {});
-  CreatorUI::Button(footer, "common.done", page_ == Page::Setup ? ButtonVariant::Primary : ButtonVariant::Secondary,
-                    "check", Action<>(&ScoreSetupPanel::Close));
+  CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", Action<>(&ScoreSetupPanel::Close));
   modal_->Hug(LeastWidth, Most);
 }
 
@@ -176,8 +175,10 @@ void ScoreSetupPanel::BuildSetup(Node& body) {
   BuildSkills(Section(top, "score.setup.skills"));
   Box& bottom = CreatorUI::Row(body, "Bottom", 32, -1, Align::UpperLeft);
   BuildGrade(Section(bottom, "score.setup.grade"));
-  BuildVisibility(Section(bottom, "score.setup.see"));
-  BuildLeaderboard(Section(bottom, "score.setup.board"));
+  Box& beside = CreatorUI::Column(bottom, "Beside", 16);  // below the skills
+  Factory::Size(beside, 10, -1, 1);
+  BuildVisibility(Section(beside, "score.setup.see"));
+  BuildLeaderboard(Section(beside, "score.setup.board"));
 }
 
 void ScoreSetupPanel::BuildScores(Node& section) {
@@ -248,7 +249,6 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
 
 void ScoreSetupPanel::BuildSkills(Node& section) {
   constexpr auto All = &ScoringSetup::skills;
-  CreatorUI::Hint(section, "score.setup.skills.hint");
   for (const SkillDef& skill : draft_->skills) {
     const bool open = openSkill_ == skill.id;
     Box& row = Line(section, "Skill_" + skill.id, open, {this, [this, id = skill.id] { Unfold(openSkill_, id); }});
@@ -270,6 +270,7 @@ void ScoreSetupPanel::BuildSkills(Node& section) {
                     ControlSize::Small)
       .node()
       .name = "AddSkill";
+  CreatorUI::Hint(section, "score.setup.skills.hint");
 }
 
 std::string ScoreSetupPanel::FedBy(const std::string& skill) const {
