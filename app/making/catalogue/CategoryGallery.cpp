@@ -35,7 +35,7 @@ void CategoryGallery::Build(Node& page) {
       [&made](Node& cell, size_t item) { made.Fill(cell, item); });
   Factory::Size(*made.shelf_, -1, 0, 1, 1);
   made.shelf_->node().Add<BarInMargin>();
-  made.notice_ = CatalogueNotice::Build(made.shelf_->node(), {&made, [&made] { made.Load(true); }});
+  made.notice_ = Quelt::Creator::NothingHere::Build(made.shelf_->node(), {&made, [&made] { made.Load(true); }});
   made.OnEnable();
 }
 
@@ -45,16 +45,17 @@ void CategoryGallery::OnEnable() {
 
 void CategoryGallery::Load(bool again) {
   auto& models = Library::Of(Library::Family::Models);
-  if (!models.All()) notice_->Say("models.library.loading");
+  if (!models.All()) notice_->Say("", {}, {"models.library.loading"});
   models.Load({this, &CategoryGallery::Read}, again);
 }
 
 void CategoryGallery::Read(const std::string&) {
   const bool isThere = Library::Of(Library::Family::Models).All().has_value();
-  if (isThere)
-    notice_->Say("");
-  else
-    notice_->Say("models.library.failed", CatalogueNotice::Way::Retry);
+  notice_->Hide();
+  if (!isThere) {
+    notice_->Say("cloud_off", {"models.library.failed"});
+    notice_->Offer("common.retry", "refresh");
+  }
   shown_.clear();
   for (const Library::Category* one : Library::Of(Library::Family::Models).Categories()) {
     if (one->own > 0) shown_.push_back(one->id);

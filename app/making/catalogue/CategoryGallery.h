@@ -1,6 +1,6 @@
 #pragma once
+#include "app/interface/panels/NothingHere.h"
 #include "app/interface/widgets/lists/CreatorShelf.h"
-#include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
 
 namespace Quelt::UI {
@@ -21,7 +21,7 @@ class CategoryGallery final : public Component {
   void Read(const std::string& problem);
 
   Ref<Quelt::Creator::CreatorShelf> shelf_;
-  Ref<CatalogueNotice> notice_;
+  Ref<Quelt::Creator::NothingHere> notice_;
   std::vector<std::string> shown_;  // by their ids
 };
 

@@ -11,7 +11,6 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
-#include "app/making/catalogue/CatalogueNotice.h"
 #include "app/making/catalogue/ModelUpload.h"
 #include "app/making/catalogue/QueltMediaCard.h"
 #include "app/making/library/QueltModelBrowser.h"
@@ -106,7 +105,12 @@ void QueltLibraryPage::BuildBody() {
     Image& tray = Cards::Fill(list.view, "Tray", theme.palette.surfaceSunken, theme.metrics.radiusLarge, 1);
     Factory::Stretch(tray.box());
     tray.node().SetIndex(0);
-    DestroyNow(*list.view.node().Get<BarInMargin>());  // its bar would touch the cards beside it
+    DestroyNow(*list.view.node().Get<BarInMargin>());        // its bar would touch the cards beside it
+    Box& bar = *list.view.verticalBar()->node().Get<Box>();  // clear of the tray's round corners
+    constexpr float FromEdge = 8;
+    bar.SetAnchoredPosition({-FromEdge, -FromEdge}).SetSizeDelta(bar.sizeDelta() - Vector2{0, 2 * FromEdge});
+    if (Node* more = list.view.node().Child("MoreBelow"))
+      more->Get<Box>()->SetAnchoredPosition(more->Get<Box>()->anchoredPosition() - Vector2{FromEdge, 0});
     rail_ = list.content;
     railView_ = list.view.node();
   }
@@ -124,7 +128,7 @@ void QueltLibraryPage::BuildBody() {
   Factory::Size(*shelf_, 0, -1, 1, 1);
   shelf_->node().Add<BarInMargin>();
 
-  notice_ = CatalogueNotice::Build(shelf_->node(), {this, [this] { Load(true); }}, {this, &QueltLibraryPage::ShowAll});
+  notice_ = Quelt::Creator::NothingHere::Build(shelf_->node(), {this, [this] { All() ? ShowAll() : Load(true); }});
 }
 
 // ---- reading
@@ -136,7 +140,7 @@ void QueltLibraryPage::OnEnable() {
 
 void QueltLibraryPage::Load(bool again) {
   asked_ = true;
-  if (!All()) notice_->Say("models.library.loading");
+  if (!All()) notice_->Say("", {}, {"models.library.loading"});
   const Library::Answer done{this, &QueltLibraryPage::Done};
   if (family_)
     Library::Of(*family_).Load(done, again);
@@ -147,7 +151,8 @@ void QueltLibraryPage::Load(bool again) {
 void QueltLibraryPage::Done(const std::string& problem) {
   if (!All()) {
     Log::Warning("[QueltLibraryPage] The library could not be read: " + problem);
-    return notice_->Say("models.library.failed", CatalogueNotice::Way::Retry);
+    notice_->Say("cloud_off", {"models.library.failed"});
+    return notice_->Offer("common.retry", "refresh");
   }
   if (problem.empty()) readAt_ = Clock::RealTime();
   if (family_ && !category_.empty() && !Library::Of(*family_).Find(category_))
@@ -286,13 +291,16 @@ void QueltLibraryPage::Refill() {
     });
     const bool none = all->empty() && !(family_ && *family_ == Library::Family::Models);
     const bool searches = !Text::IsBlank(typed_);
-    if (!showing_.empty())
-      notice_->Say("");
-    else if (none)
-      notice_->Say(Key("none"));
-    else
-      notice_->Say(searches ? "models.empty.search" : "models.empty.category",
-                   searches || !category_.empty() ? CatalogueNotice::Way::ShowAll : CatalogueNotice::Way::None);
+    notice_->Hide();
+    if (showing_.empty()) {
+      if (none)
+        notice_->Say("search_off", {Key("none")});
+      else if (searches)
+        notice_->Say("search_off", {"objects.none"}, {"models.empty.search"});
+      else
+        notice_->Say("search_off", {"models.empty.category"});
+      if (!none && (searches || !category_.empty())) notice_->Offer("models.showAll");
+    }
   }
   shelf_->Show(showing_.size());
 }

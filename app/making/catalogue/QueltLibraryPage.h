@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/panels/NothingHere.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
@@ -6,8 +7,6 @@
 #include "base/Only.h"
 
 namespace Quelt::UI {
-
-class CatalogueNotice;
 
 // A page of the catalogue: one family of things, its categories at the left, a search above. Whole environments have a
 // page too, without categories.
@@ -54,7 +53,7 @@ class QueltLibraryPage final : public Component {
   std::vector<RailItem> railItems_;
   Ref<Box> rail_;
   Ref<Node> railView_;
-  Ref<CatalogueNotice> notice_;
+  Ref<Quelt::Creator::NothingHere> notice_;
   Ref<QueltCatalogueSearch> search_;
   Ref<Quelt::Creator::CreatorShelf> shelf_;
   bool asked_ = false;

@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
@@ -117,30 +116,7 @@ void QueltMyAssets::BuildBody() {
   shelf_->node().Add<QueltAssetSpace>([&](QueltAssetSpace& space) { space.page = *this; });
   scroll_ = shelf_->node().Get<ScrollView>();
   lazy_ = QueltLazyList::Drive(scroll_.Get(), {listing_.Get(), &AssetListing::More});
-  BuildEmpty(body);
-}
-
-void QueltMyAssets::BuildEmpty(Node& body) {
-  const auto& colors = PageTheme().palette;
-  Box& box = Factory::Rect(body, "Empty");
-  box.SetSize({560, 320});
-  Factory::Column(box, 12, {}, Align::MiddleCenter).SetExpand(false, false);
-  emptyMark_ = Quelt::Creator::LitStage::Sign(box, "folder_open_lg", 96);
-  auto words = [&](const char* name, TextRole role, float size, const Color& colour, float width) -> Label& {
-    Label& text = Factory::Text(box, name, role, "", "", Align::UpperCenter);
-    Cards::Words(text, size, 1, &colour).SetTags(false);
-    Factory::Size(text, width);
-    return text;
-  };
-  emptyTitle_ = words("Title", TextRole::Subheading, 19, colors.textPrimary, 520);
-  Cards::Weight(*emptyTitle_, PageTheme().typography.semiBold);
-  emptyHint_ = words("Hint", TextRole::BodySmall, 14.5f, colors.textSecondary, 460);
-  QueltButton& action =
-      Cards::Button(box, "Action", "assets.upload", "cloud_upload", ButtonVariant::Primary, 1, 44, 15);
-  action.clicked.Listen(this, &QueltMyAssets::EmptyAction);
-  emptyAction_ = action;
-  empty_ = box.node();
-  empty_->SetActive(false);
+  nothing_ = Quelt::Creator::NothingHere::Build(body, {this, &QueltMyAssets::LeaveNothing});
 }
 
 void QueltMyAssets::BuildFooter() {

@@ -220,43 +220,39 @@ void QueltMyAssets::ShowFilters() {
 void QueltMyAssets::ShowEmpty() {
   const bool shown =
       entries_.empty() && !listing_->loading() && !listing_->more() && (listing_->wanted().active || !only_);
-  empty_->SetActive(shown);
+  nothing_->Hide();
   if (!shown) return;
-  const bool failed = listing_->failed(), searching = !words_.empty() || only_;
   const AssetKind& kind = AssetKind::Of(place_.type);
-  const bool ofKind = place_.kind == AssetPlace::OfType;
-  QueltIconSprites::Set(emptyMark_.Get(), failed      ? "cloud_off_lg"
-                                          : searching ? "search_lg"
-                                          : ofKind    ? kind.art
-                                                      : "folder_open_lg");
-  auto say = [](Ref<Label>& label, std::string_view key, QueltLoc::Arguments arguments = {}) {
-    LocalizedText::Say(label.Get(), key, std::move(arguments));
-  };
-  if (failed) {
-    say(emptyTitle_, "assets.failed");
-    say(emptyHint_, "assets.failedHint");
-  } else if (searching) {
+  if (listing_->failed()) {
+    nothing_->Say("cloud_off", {"assets.failed"}, {"assets.failedHint"});
+    nothing_->Offer("common.retry", "refresh");
+  } else if (!words_.empty() || only_) {
     if (words_.empty())
-      say(emptyTitle_, "assets.none");
+      nothing_->Say("search_off", {"assets.none"});
     else
-      say(emptyTitle_, "assets.noneFor", {words_});
-    say(emptyHint_, "assets.noneHint");
-  } else if (ofKind) {
-    say(emptyTitle_, "assets.typeEmpty");
-    say(emptyHint_, "assets.typeEmptyHint", {kind.FolderName()});
+      nothing_->Say("search_off", {"assets.noneFor", {words_}}, {"assets.noneHint"});
+    nothing_->Offer(only_ ? "assets.allKinds" : "models.showAll");
   } else {
-    say(emptyTitle_, "assets.folderEmptyTitle");
-    say(emptyHint_, "assets.folderEmptyHint");
+    if (place_.kind == AssetPlace::OfType)
+      nothing_->Say(kind.icon, {"assets.typeEmpty"}, {"assets.typeEmptyHint", {kind.FolderName()}});
+    else
+      nothing_->Say("folder_open", {"assets.folderEmptyTitle"}, {"assets.folderEmptyHint"});
+    nothing_->Offer("assets.upload", "cloud_upload");
   }
-  emptyAction_->node().SetActive(failed || !searching);
-  say(emptyAction_->label, failed ? "common.retry" : "assets.upload");
-  emptyAction_->ShowPicture(failed ? "refresh" : "cloud_upload");
 }
 
-void QueltMyAssets::EmptyAction() {
-  if (!listing_->failed()) return UploadFiles();
-  MediaLibrary::Refresh(true);
-  Restart();
+// Its button was pressed.
+void QueltMyAssets::LeaveNothing() {
+  if (listing_->failed()) {
+    MediaLibrary::Refresh(true);
+    Restart();
+  } else if (only_) {
+    Filter({});
+  } else if (!words_.empty()) {
+    search_->Clear();
+  } else {
+    UploadFiles();
+  }
 }
 
 void QueltMyAssets::ShowFooter() {

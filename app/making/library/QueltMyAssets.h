@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/kit/ProgressBar.h"
+#include "app/interface/panels/NothingHere.h"
 #include "app/interface/widgets/lists/CreatorShelf.h"
 #include "app/making/library/AssetCards.h"
 #include "app/making/library/AssetCarry.h"
@@ -48,7 +49,6 @@ class QueltMyAssets final : public QueltAssetPage {
   void BuildHead();
   void BuildChips();
   void BuildBody();
-  void BuildEmpty(Node& body);
   void BuildFooter();
   void Restart();
   void Relabel();
@@ -61,7 +61,7 @@ class QueltMyAssets final : public QueltAssetPage {
   void ShowFilters();
   void ShowEmpty();
   void ShowFooter();
-  void EmptyAction();
+  void LeaveNothing();
   std::string Counted() const;
 
   AssetPlace place_;
@@ -80,10 +80,9 @@ class QueltMyAssets final : public QueltAssetPage {
   Ref<QueltCatalogueSearch> search_;
   Ref<Box> path_;
   Ref<ProgressBar> footerBar_;
-  Ref<Label> count_, emptyTitle_, emptyHint_, footerWords_;
-  Ref<Node> filters_, empty_, footer_;
-  Ref<Image> emptyMark_;
-  Ref<QueltButton> emptyAction_;
+  Ref<Label> count_, footerWords_;
+  Ref<Node> filters_, footer_;
+  Ref<Quelt::Creator::NothingHere> nothing_;
   std::vector<std::pair<std::optional<QueltObjectKinds::Kind>, Ref<QueltButton>>> chips_;
 };
 
