@@ -289,18 +289,19 @@ void QueltHostView::AddPerson(Node& list, RoomPlayer& player) {
   if (People::Setup().HasTeams() && !OnlyTeams()) {
     const TeamDef* team = People::TeamDefOf(&player);
     Box& place = CreatorUI::Row(row, "Team", 0, -1, Align::MiddleCenter);  // a finger needs more than the dot
+    Factory::Size(place, -1, -1, 0);
     if (UI::QueltPhoneSize::IsPhone())
       row.node().Get<RowLayout>()->SetSpacing(6).SetPadding({0, -10, 0, 0});  // into the margin
     place.node().Add<Image>([](Image& made) { made.SetColor({0, 0, 0, 0}); });
     const float wide = UI::QueltPhoneSize::IsPhone() ? 30 : 20;  // there, letters are larger
-    Image& dot = CreatorUI::Dot(place, team ? team->Colour() : CreatorUI::C(ColorRole::BorderStrong), wide);
-    if (team) {
-      AddLetter(dot, team->Name());
-    } else {
-      dot.SetColor(CreatorUI::C(ColorRole::SurfaceSunken));
-      Factory::Outline(dot, "NoTeam", ColorRole::BorderStrong, wide / 2, 2);
-    }
-    auto& button = place.node().Add<Button>([&](Button& made) { made.target = dot; });
+    Image& sign = team
+                      ? CreatorUI::Dot(place, team->Colour(), wide)
+                      : *CreatorUI::Pill(place, QueltLoc::Get("players.host.teamless"),
+                                         CreatorUI::C(ColorRole::SurfaceRaised), CreatorUI::C(ColorRole::TextSecondary))
+                             .node()
+                             .Get<Image>();
+    if (team) AddLetter(sign, team->Name());
+    auto& button = place.node().Add<Button>([&](Button& made) { made.target = sign; });
     button.clicked.Listen(Action<>(this, [this, actor = player.actor] { NextTeam(actor); }));
     UI::QueltTooltipTarget::Explain(&button, "players.host.teamDot.tip");
   }
