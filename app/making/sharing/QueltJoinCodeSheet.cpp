@@ -54,7 +54,7 @@ void QueltJoinCodeSheet::Open() {
   CreatorUI::Label(*modal.body, "code.line", TextRole::BodySmall, ColorRole::TextMuted).SetWrap(true);
   TextField& field = CreatorUI::Field(*modal.body, "code.placeholder", "", {}, -1, false, 60);
   Large(*field.label());
-  if (auto* hint = dynamic_cast<Label*>(field.placeholder())) Large(*hint);
+  if (auto* hint = dynamic_cast<Label*>(field.placeholder())) hint->SetAlign(AlignX::Center, AlignY::Middle);
   field.changed.Listen(sheet.Get(), &QueltJoinCodeSheet::Tidy);
   field.submitted.Listen({sheet.Get(), [made = sheet.Get()](const std::string&) { made->Submit(); }});
   sheet->field_ = field;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr float Edge = 60, Top = 54, Foot = 165, BoxSize = 32, Letters = 34, Heading = 40, RowGap = 14, OnPhones = 1.6f;
 constexpr Color Ink{0.2f, 0.22f, 0.26f, 1}, Teal{0.17f, 0.48f, 0.43f, 1}, Terra{0.76f, 0.3f, 0.18f, 1},
-    Grey{0.6f, 0.62f, 0.62f, 1};
+    Grey{0.4f, 0.42f, 0.43f, 1};
 
 // The board is paper: its colours stay when the interface goes dark.
 Label& MakeWords(Node& parent, std::string_view words, float size, const Color& color) {
