@@ -74,7 +74,7 @@ bool EndMoment::IsSeen() const {
 
 // The buttons stand on it. It begins below the last line, which could hardly be read across the skirting board.
 void EndMoment::LayFloor() {
-  constexpr float Above = 3;  // the skirting board fits between the buttons and what is above them
+  constexpr float Above = 11;  // the buttons: less than the gap between them and the last line
   const Node& footer = footer_->node();
   const bool stands = footer.active() && footer.parent() == &node() && !footer.Get<LayoutSize>()->ignored();
   const float high = node().Get<ColumnLayout>()->padding().bottom + (stands ? footer_->height() + Above : 0);

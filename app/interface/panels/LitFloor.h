@@ -2,7 +2,8 @@
 
 namespace Quelt::Creator {
 
-// The share to give to `LitStage::Paint`, so that the floor is `high` units high on a plate of this height.
+// The share to give to `LitStage::Paint`, so that the floor with its skirting board is so high on a plate of this
+// height.
 float LitFloor(float plate, float radius, float high);
 
 }  // namespace Quelt::Creator

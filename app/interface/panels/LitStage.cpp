@@ -15,6 +15,7 @@ namespace Quelt::Creator {
 namespace {
 
 constexpr int Size = 320, Corner = 32;  // pixels
+constexpr float Skirting = 0.018f;      // of the height
 constexpr Color Wall{0.925f, 0.882f, 0.816f, 1}, Oak{0.800f, 0.647f, 0.459f, 1}, Board{0.969f, 0.945f, 0.902f, 1};
 
 // What the light of a window adds at a place: a slanted patch with soft edges.
@@ -24,7 +25,6 @@ float Daylight(float x, float y) {
 }
 
 Color ColourAt(float x, float y, float floor) {
-  constexpr float Skirting = 0.018f;
   const float plank = std::abs(std::fmod(y / floor * 3.0f, 1.0f) - 0.5f) > 0.47f ? 0.94f : 1;
   const Color ground = y < floor ? Oak : y < floor + Skirting ? Board : Wall;
   const float near = y < floor ? (0.92f + 0.14f * y / floor) * plank : 1;
@@ -74,9 +74,8 @@ void LitStage::Paint(Image& plate, float radius, float floor) {
 
 // The corners aren't stretched with what lies between them.
 float LitFloor(float plate, float radius, float high) {
-  constexpr float Steps = 160;  // each has a picture of its own
   const float between = Clamp01((high - radius) / std::max(plate - 2 * radius, 1.0f));
-  return std::round((Corner + between * (Size - 2 * Corner)) / Size * Steps) / Steps;
+  return std::round(Corner + between * (Size - 2 * Corner) - Skirting * Size) / Size;
 }
 
 void LitStage::Under(Node& place) {
