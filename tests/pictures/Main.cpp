@@ -159,7 +159,7 @@ Node& Picture::InSight(Stage& stage, std::string_view part) {
   Node& node = stage.Shown(part);
   if (auto* list = node.parent()->Above<ScrollView>()) list->Show(node.Need<Box>(), 20);
   stage.Run(0.2);
-  return node;
+  return stage.Shown(part);  // its window may have been filled anew
 }
 
 void Picture::Press(Visitor& who, std::string_view button) {

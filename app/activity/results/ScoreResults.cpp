@@ -191,9 +191,15 @@ void ScoreResults::Record(const std::string& session) const {
 }
 
 void ScoreResults::OnFrame() {
-  if (!stale_ || (IsOpen() && CreatorUI::InUse(*modal_->body))) return;  // else a press there would be lost
+  if (!stale_ || (IsOpen() && (IsRead() || CreatorUI::InUse(*modal_->body)))) return;  // else a press would be lost
   stale_ = false;
   if (IsOpen() && !kept_) Fill();
+}
+
+// Whoever has opened the details isn't thrown out of them by what happens in the room.
+bool ScoreResults::IsRead() const {
+  const Node* details = modal_->body->node().Child("FoldBody_resultDetails");
+  return details && details->active() && language_ == QueltLoc::Language();
 }
 
 // ---- the card
@@ -238,6 +244,7 @@ void ScoreResults::Hide() {
 
 void ScoreResults::Fill() {
   EndMoment::On(*modal_, EndMoment::Title::Speaks, Winners());
+  language_ = QueltLoc::Language();
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
   if (grade_) DestroyNow(*grade_);

@@ -26,6 +26,7 @@ class ScoreResults final : public Component {
   void Open();
   void Make();
   void Fill();
+  bool IsRead() const;
   void Keep();
   void Hide();
   void AddGrade(const GradeResult& grade);
@@ -43,6 +44,7 @@ class ScoreResults final : public Component {
   Own<CreatorModal> modal_;
   Ref<Node> grade_;
   double openedAt_ = 0;
+  std::string language_;                 // in which it was filled
   bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
   std::optional<KitPdf> kept_;           // it shows how a session ended that is over
 };
