@@ -206,23 +206,22 @@ TEST(CataloguePage, LeadsBackToEverythingWhereNothingWasFound) {
   page.Typed("table");
   EXPECT_EQ(page.Showing().size(), 0);
   stage.Run(0.3);
-  stage.Click("Notice/ShowAll");
+  stage.Click("Empty/WayOut");
   EXPECT_EQ(page.Showing().size(), 2);
-  EXPECT_FALSE(stage.Find("Notice").shown());
+  EXPECT_FALSE(stage.Find("Empty").shown());
 }
 
 TEST(CataloguePage, SaysWhyThereAreNoCategoriesAndTriesAgain) {
   Stage stage{StartQuelt};  // without a service
   CategoryGallery::Build(MakeOverlay("Window", 1).node());
   const auto says = [&](const char* key) {
-    return SmallWeb::Until(stage,
-                           [&] { return stage.Find("Notice/Words").Get<Label>()->text() == QueltLoc::Get(key); });
+    return SmallWeb::Until(stage, [&] { return stage.Find("Empty/Label").Get<Label>()->text() == QueltLoc::Get(key); });
   };
   ASSERT_TRUE(says("models.library.failed"));
   stage.Run(0.3);
   QueltObjectLibrary::Of(Family::Models).Settle({Thing("table", "1")}, {Category(1, "Furniture")});
-  stage.Click("Notice/Retry");
-  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return !stage.Find("Notice").shown(); }));
+  stage.Click("Empty/WayOut");
+  EXPECT_TRUE(SmallWeb::Until(stage, [&] { return !stage.Find("Empty").shown(); }));
 }
 
 struct CatalogueSpacesTest : SignedIn {};
