@@ -150,6 +150,8 @@ void QueltPath::DrawStop(size_t index, Vector3 place, Color colour) {
   CreatorMarkers::Ring(mark, 0.2f, 0.04f, colour).SetLocalPosition({0, 0.06f, 0});
   // On a disc of its own: by itself, one couldn't read a number before a thing of its colour.
   ElementText& words = CreatorMarkers::Label(mark, number, {0, 0.45f, 0}, 2.2f);
+  // The arrows of a chosen path stand at its first stop.
+  if (index == 0 && drawnSelected_ == true) words.node().SetLocalPosition(Right * -0.24f);
   words.SetColor(isChosen || linked ? Ink : colour);
   Image& plate = UI::QueltUIFactory::Rect(words.node(), "Plate").node().Add<Image>();
   plate.SetSprite(CreatorShapes::Disc()).SetColor(disc.WithAlpha(1));

@@ -3,6 +3,7 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/ClearOfCards.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -67,9 +68,11 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   mila.Run(1);
   EXPECT_LT(ShareCovered(), 0.06f);
   EXPECT_GT(ShareCovered(), 0.01f) << "its bar is there, with the way to end it";
+  EXPECT_TRUE(Quelt::UI::WordsInRoom::Handles().empty()) << "one draws where the arrows of the path would be";
   mila.stage.Press(Key::Escape);
   mila.Run(0.5);
   EXPECT_GT(ShareCovered(), 0.2f);
+  EXPECT_FALSE(Quelt::UI::WordsInRoom::Handles().empty());
 }
 
 TEST(RoomForWork, ForAChosenThingTheToolboxGoesAndTheBarHasMoreTools) {

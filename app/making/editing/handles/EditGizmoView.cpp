@@ -1,6 +1,7 @@
 #include "app/making/editing/handles/EditGizmoView.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
@@ -277,6 +278,8 @@ void EditGizmoView::GoQuiet() {
 
 void EditGizmoView::Place() {
   if (!target_) return;
+  const bool isAway = UI::RoomForWork::HasTool();
+  if (std::exchange(isAway_, isAway) != isAway) ShowParts();
   if (Clock::RealTime() >= nextMeasure_) Measure();
   GoQuiet();
   const Vector3 at = target_->world().Point(anchor_);

@@ -15,7 +15,7 @@ class EditGizmoView final : public Component {
 
   void Attach(Camera* view, Node& target);
   void Detach();
-  bool IsAttached() const { return bool(target_); }
+  bool IsAttached() const { return target_ && !isAway_; }
   void Bind(Camera* view) { view_ = view; }
   void SetAnchor(Vector3 local);  // where they are on the thing
   void SetTool(EditTool tool);
@@ -55,7 +55,7 @@ class EditGizmoView final : public Component {
   void PlaceArms(Vector3 origin, float size);
   bool IsFree(Vector3 place) const;
   void GoQuiet();
-  EditTool Shown() const { return pivotMode_ ? EditTool::Move : tool_; }
+  EditTool Shown() const { return isAway_ ? EditTool::Select : pivotMode_ ? EditTool::Move : tool_; }
   // The thing itself can be taken instead. What has no shape has a ball.
   bool HasMiddle() const { return Shown() != EditTool::Move || pivotMode_ || box_.Empty(); }
   Vector2 PointOf(Vector3 world) const;
@@ -67,6 +67,7 @@ class EditGizmoView final : public Component {
   EditTool tool_ = EditTool::Select;
   EditSpace space_ = EditSpace::Local;
   bool pivotMode_ = false, writable_ = true;
+  bool isAway_ = false;  // while a tool has the whole space: nobody could pull at them
   Vector3 anchor_;
   Bounds box_;  // of what is drawn, in the thing's own measure
   double nextMeasure_ = 0;
