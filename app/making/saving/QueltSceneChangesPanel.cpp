@@ -44,17 +44,7 @@ float RowHeight() { return QueltPhoneSize::IsPhone() ? 72 : 58; }  // of two lin
 QueltSceneChanges& Changes() { return QueltSceneChanges::Ensure(); }
 bool Saving() { return SceneSaver::Instance && SceneSaver::Instance->isSaving(); }
 
-struct Look {
-  const char* icon;
-  ColorRole colour;
-};
-Look LookOf(Kind kind) {
-  switch (kind) {
-    case Kind::Added: return {"add_circle", ColorRole::Success};
-    case Kind::Changed: return {"edit", ColorRole::Warning};
-    default: return {"delete", ColorRole::Danger};
-  }
-}
+const char* IconOf(Kind kind) { return kind == Kind::Added ? "add_circle" : kind == Kind::Changed ? "edit" : "delete"; }
 
 // What was changed a moment ago may not have come back from the room yet.
 Task<> SaveOrSay() {
@@ -248,10 +238,9 @@ void QueltSceneChangesPanel::Fill() {
 }
 
 void QueltSceneChangesPanel::AddRow(const Entry& entry) {
-  const Look look = LookOf(entry.Kind);
   Box& row = ListRow(*list_, "Row", RowHeight(), {this, [this, id = entry.Id] { Pick(id); }});
   Factory::Row(row, 12, {12, 6, 8, 8});
-  Factory::Size(CreatorUI::Icon(row, look.icon, 22, look.colour), 22, 22, 0);
+  Factory::Size(CreatorUI::Icon(row, IconOf(entry.Kind), 22, QueltSceneMarks::RoleOf(entry.Kind)), 22, 22, 0);
   Box& words = CreatorUI::Column(row, "Words", 2);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   auto line = [&](std::string name, std::string_view text, TextRole role, ColorRole colour) {

@@ -23,10 +23,19 @@ Node& Pin(const QueltSceneChanges::Entry& entry, Color colour) {
 
 }  // namespace
 
+Quelt::UI::ColorRole QueltSceneMarks::RoleOf(QueltSceneChanges::Kind kind) {
+  using Quelt::UI::ColorRole;
+  switch (kind) {
+    case QueltSceneChanges::Kind::Added: return ColorRole::Success;
+    case QueltSceneChanges::Kind::Changed: return ColorRole::Warning;
+    default: return ColorRole::Danger;
+  }
+}
+
 void QueltSceneMarks::Show(const std::vector<QueltSceneChanges::Entry>& entries) {
   Clear();
-  const Color colour = CreatorMarkers::Theme(Quelt::UI::ColorRole::Danger, {1, 0, 0, 1});
   for (const auto& entry : entries) {
+    const Color colour = CreatorMarkers::Theme(RoleOf(entry.Kind), {1, 0, 0, 1});
     if (entry.Kind == QueltSceneChanges::Kind::Removed) {
       marks_.emplace_back(Pin(entry, colour));
     } else if (entry.Made) {

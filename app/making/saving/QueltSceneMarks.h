@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/kit/QueltTheme.h"
 #include "app/making/saving/QueltSceneChanges.h"
 
 class QueltOutlineShell;
@@ -7,6 +8,7 @@ class QueltOutlineShell;
 // something was removed.
 class QueltSceneMarks {
  public:
+  static Quelt::UI::ColorRole RoleOf(QueltSceneChanges::Kind kind);  // the list has the same colours
   ~QueltSceneMarks() { Clear(); }
   void Show(const std::vector<QueltSceneChanges::Entry>& entries);
   void Clear();
