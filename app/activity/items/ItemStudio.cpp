@@ -307,7 +307,8 @@ void ItemStudio::AddLook() {
   if (!may)
     CreatorUI::Hint(details, !inRoom             ? "items.editor.place.inRoom"
                              : !EditMode::IsOn() ? "items.editor.place.editMode"
-                                                 : "items.editor.place.noModel");
+                             : placed            ? "items.editor.place.isThere"
+                                                 : "items.editor.place.noObject");
 }
 
 Task<> ItemStudio::TakePicture() {
