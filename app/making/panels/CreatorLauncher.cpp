@@ -251,9 +251,9 @@ void CreatorLauncher::AddRow(Node& parent, const KeptTool& tool, bool small) {
     });
   }
   if (int count = CountOf(*tool); small && count > 0) {
-    Label& figure = CreatorUI::Words(row, std::to_string(count), TextRole::Caption, ColorRole::TextMuted);
-    figure.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
-    Factory::Size(figure, 20, 24, 0);
+    Factory::Size(words, -1, -1, 0).SetMinWidth(0);  // the figure stands right behind it
+    CreatorUI::Words(row, std::to_string(count), TextRole::Caption, ColorRole::TextSecondary).SetWrap(false);
+    CreatorUI::Spring(row);
   }
   const bool open = tool->IsLit();
   row.node().Child("Edge")->SetActive(!small);
