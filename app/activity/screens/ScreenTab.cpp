@@ -161,33 +161,13 @@ void ScreenTab::AddLines(Node& page) {
   AddWhoseValues(page);
 }
 
+// What belongs to a line stands close below its words, and the next line farther away.
 void ScreenTab::AddLine(Node& page, size_t index) {
+  constexpr float SizesWidth = 150;
   const ScreenLine line = feature()->block().content.lines[index];
-  Box& card = CreatorUI::Column(page, "Line", 6, {0, 0, 0, 10});
-  Box& head = CreatorUI::Row(card, "Head", 6, 32);
-  const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
-                                 tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
-  for (QueltButton* size : CreatorUI::Choice(
-           head, "Size", KeysOf(sizes), CreatorLists::PlaceIn(ScreenLine::Sizes, line.size),
-           {this,
-            [this, index](int at) {
-              EditLine(index, [&](ScreenLine& now) { now.size = ScreenLine::Sizes[static_cast<size_t>(at)]; }, false);
-            }},
-           {}, KeysOf(tips)))
-    Factory::Size(*size, 40, 30, 0);
-  CreatorUI::Spring(head);
-  CreatorUI::IconButton(head, "Remove", "delete", "screens.line.remove.tip",
-                        {this,
-                         [this, index] {
-                           Edit(
-                               [&](ScreenBlock& block) {
-                                 std::vector<ScreenLine>& all = block.content.lines;
-                                 if (index < all.size()) all.erase(all.begin() + static_cast<ptrdiff_t>(index));
-                               },
-                               true);
-                         }},
-                        ControlSize::Small);
-  TranslationHint::Add(CreatorUI::Field(card, "screens.line.placeholder", line.text.In(language_),
+  Box& card = CreatorUI::Column(page, "Line", 8, {0, 0, 0, 14});
+  Box& head = CreatorUI::Row(card, "Head", 6, 38);
+  TranslationHint::Add(CreatorUI::Field(head, "screens.line.placeholder", line.text.In(language_),
                                         {this,
                                          [this, index, language = language_](const std::string& typed) {
                                            EditLine(
@@ -199,6 +179,17 @@ void ScreenTab::AddLine(Node& page, size_t index) {
                                          }}),
                        line.text, language_)
       .limit = LineLength;
+  CreatorUI::IconButton(head, "Remove", "delete", "screens.line.remove.tip",
+                        {this,
+                         [this, index] {
+                           Edit(
+                               [&](ScreenBlock& block) {
+                                 std::vector<ScreenLine>& all = block.content.lines;
+                                 if (index < all.size()) all.erase(all.begin() + static_cast<ptrdiff_t>(index));
+                               },
+                               true);
+                         }},
+                        ControlSize::Small);
   for (size_t value = 0; value < line.values.size(); ++value) {
     QueltButton& button = CreatorUI::Button(
         card, "", ButtonVariant::Secondary, "close",
@@ -210,8 +201,20 @@ void ScreenTab::AddLine(Node& page, size_t index) {
     button.label->SetWrap(false).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Middle);
     Factory::FillWidth(button);
   }
+  Box& foot = CreatorUI::Row(card, "Foot", 6, 38);
+  const std::vector<std::string> sizes = KeyList("screens.size.", ScreenLine::Sizes),
+                                 tips = KeyList("screens.size.", ScreenLine::Sizes, ".tip");
+  const auto choices = CreatorUI::Choice(
+      foot, "Size", KeysOf(sizes), CreatorLists::PlaceIn(ScreenLine::Sizes, line.size),
+      {this,
+       [this, index](int at) {
+         EditLine(index, [&](ScreenLine& now) { now.size = ScreenLine::Sizes[static_cast<size_t>(at)]; }, false);
+       }},
+      {}, KeysOf(tips));
+  Factory::Size(*choices.front()->node().parent(), SizesWidth, -1, 0);
+  CreatorUI::Spring(foot);
   if (line.values.size() >= MostValues) return;
-  QueltButton& add = CreatorUI::Button(card, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
+  QueltButton& add = CreatorUI::Button(foot, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
                                        "screens.value.add.tip");
   add.clicked.Listen(Action<>(this, [this, index, at = Ref<Box>(add.node().Get<Box>())] {
     if (at) PickValue(*at, index);
