@@ -217,7 +217,7 @@ void AssignEditor::AddPreset(Node& rows, const RolePreset& preset) {
   choose(panel_->Setup().roles, "players.assign.presetAnyRole", &RolePreset::role, 260);
   choose(panel_->Setup().teams, "players.assign.presetAnyTeam", &RolePreset::team, 220);
   CreatorUI::Spring(row);
-  CreatorUI::IconButton(row, "Remove", "delete", "players.assign.presetRemove.tip",
+  CreatorUI::IconButton(row, "Remove", "close", "players.assign.presetRemove.tip",
                         {this,
                          [this, user = preset.user] {
                            std::erase_if(panel_->Setup().assign.preset, [&](auto& one) { return one.user == user; });

@@ -317,7 +317,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   words.node().Add<AsHighAsWords>();
   CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   CreatorUI::IconButton(
-      top, "Remove", "close", "dialogues.reply.remove.tip",
+      top, "Remove", "delete", "dialogues.reply.remove.tip",
       {this,
        [this, place] {
          studio_->Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).RemoveReply(place.step, place.reply); });
@@ -383,7 +383,7 @@ void DialogueInspector::Random(Node& page, const DialogueNode& node) {
         -1, 1);
     CreatorUI::IconButton(top, "Edit", "tune", "dialogues.line.edit.tip",
                           {this, [this, place] { studio_->OpenLine(place.step, place.variant); }}, ControlSize::Small);
-    CreatorUI::IconButton(top, "Remove", "close", "characters.phrases.removeVariant.tip",
+    CreatorUI::IconButton(top, "Remove", "delete", "characters.phrases.removeVariant.tip",
                           {this,
                            [this, i] {
                              ChangeNode([&](DialogueNode& open) {  // another device may have taken one out

@@ -250,7 +250,7 @@ void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, siz
                          UI::QueltToasts::ShowKey("dialogues.action.soon");
                          Build();
                        }});
-  CreatorUI::IconButton(top, "Remove", "close", "dialogues.action.remove.tip",
+  CreatorUI::IconButton(top, "Remove", "delete", "dialogues.action.remove.tip",
                         {this,
                          [this, at] {
                            ChangeNode([&](DialogueNode& open) {

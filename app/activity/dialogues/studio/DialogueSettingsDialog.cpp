@@ -154,7 +154,7 @@ void DialogueSettingsDialog::Speaker(Node& card, const DialogueSpeaker& speaker)
   }
   CreatorUI::Spring(row);
   const bool used = Speaks(studio_->dialogue(), speaker.id);
-  CreatorUI::IconButton(row, "Remove", "close", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",
+  CreatorUI::IconButton(row, "Remove", "delete", used ? "dialogues.speaker.used.tip" : "dialogues.speaker.remove.tip",
                         {this,
                          [this, id = speaker.id] {
                            studio_->Do([&](DialogueDef& dialogue) {

@@ -230,7 +230,7 @@ void SheetDetails::AddTable(Node& page, const SheetBlock& block) {
       });
     }
     CreatorUI::IconButton(
-        row, "Remove", "close", "docs.block.table.removeRow.tip",
+        row, "Remove", "delete", "docs.block.table.removeRow.tip",
         {this,
          [this, i] {
            Change([&](SheetBlock& open) { open.rows.erase(open.rows.begin() + static_cast<ptrdiff_t>(i)); });
@@ -261,7 +261,7 @@ void SheetDetails::AddSteps(Node& page, const SheetBlock& block) {
     Factory::Size(number, 20, 24, 0);
     Words(row, "step" + std::to_string(i), "", [i](SheetBlock& open) { return At(open.items, i); });
     CreatorUI::IconButton(
-        row, "Remove", "close", "docs.block.steps.remove.tip",
+        row, "Remove", "delete", "docs.block.steps.remove.tip",
         {this,
          [this, i] {
            Change([&](SheetBlock& open) { open.items.erase(open.items.begin() + static_cast<ptrdiff_t>(i)); });

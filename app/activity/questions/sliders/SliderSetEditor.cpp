@@ -66,7 +66,7 @@ void AddStop(Node& card, QuizEditContext& context, const SliderSet::Slider& slid
         one.steps.erase(one.steps.begin() + static_cast<std::ptrdiff_t>(index));
     });
   };
-  CreatorUI::IconButton(row, "Remove", "close", "quiz.sliders.stopRemove.tip", {&context, remove}, ControlSize::Small)
+  CreatorUI::IconButton(row, "Remove", "delete", "quiz.sliders.stopRemove.tip", {&context, remove}, ControlSize::Small)
       .SetInteractable(slider.steps.size() > SliderSet::LeastStops);
 }
 
@@ -116,7 +116,7 @@ void AddReveal(Node& parent, QuizEditContext& context) {
   CreatorUI::Button(row, has ? "quiz.sliders.reveal.change" : "quiz.sliders.reveal.pick", ButtonVariant::Secondary,
                     "add_photo_alternate", {&context, pick}, ControlSize::Small);
   if (has) {
-    CreatorUI::IconButton(row, "Remove", "delete", "quiz.sliders.reveal.remove", {&context, [write] { write(""); }},
+    CreatorUI::IconButton(row, "Remove", "close", "quiz.sliders.reveal.remove", {&context, [write] { write(""); }},
                           ControlSize::Small);
   }
   auto say = [&context](const std::string& typed) {
