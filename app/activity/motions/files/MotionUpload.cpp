@@ -168,6 +168,7 @@ void MotionUpload::Build(Node& page) {
     side_ = CreatorUI::Column(row, "Side", 10);
     Factory::FillWidth(*side_);
   }
+  foot_ = CreatorUI::Row(page, "Foot", 10, 44);
   preview_ = nullptr;
   BuildHead();
   BuildStage();
@@ -181,18 +182,21 @@ void MotionUpload::Back() {
 void MotionUpload::BuildHead() {
   if (!head_) return;
   CreatorUI::Clear(*head_);
-  head_->node().SetActive(!alone || !drafts_.empty());
+  CreatorUI::Clear(*foot_);
+  // In the library of a phone there is no height for a row of its own.
+  Box& last = !alone && UI::QueltPhoneSize::IsPhone() ? *head_ : *foot_;
+  head_->node().SetActive(!alone);
+  foot_->node().SetActive(&last == foot_.Get() && !drafts_.empty());
   if (!alone) {
     WayBack::Add(*head_, "motions.library.title", {this, &MotionUpload::Back});
     CreatorUI::Label(*head_, "anim.upload.title", TextRole::Subheading);
   }
-  CreatorUI::Spring(*head_);
-  if (!drafts_.empty()) {
-    add_ = CreatorUI::Button(*head_, "anim.upload.add", ButtonVariant::Primary, "cloud_upload",
-                             {this, [this] { Send().Forget(); }}, ControlSize::Medium, "anim.upload.add.tip");
-    add_->SetInteractable(AnyChosen() && !sending_);
-    if (sending_) ShowProgress(0);
-  }
+  if (drafts_.empty()) return;
+  CreatorUI::Spring(last);
+  add_ = CreatorUI::Button(last, "anim.upload.add", ButtonVariant::Primary, "cloud_upload",
+                           {this, [this] { Send().Forget(); }}, ControlSize::Medium, "anim.upload.add.tip");
+  add_->SetInteractable(AnyChosen() && !sending_);
+  if (sending_) ShowProgress(0);
 }
 
 bool MotionUpload::AnyChosen() const {

@@ -62,7 +62,7 @@ class MotionUpload final : public Object {
   std::vector<Own<Draft>> drafts_;
   size_t shown_ = 0;
   std::vector<std::string> made_;
-  Ref<Box> head_, left_, side_;
+  Ref<Box> head_, foot_, left_, side_;
   Ref<QueltButton> add_;
   Ref<QueltMotionPreview> preview_;
 };
