@@ -276,8 +276,10 @@ void BlockPalette::ShowRail() {
   rail_->SetActive(shown);
   Box& list = list_->node().Need<Box>();
   list.SetOffsetMin({shown ? RailWidth : 0, list.offsetMin().y});
-  for (size_t i = 0; i < sections_.size(); ++i)
+  for (size_t i = 0; i < sections_.size(); ++i) {
     jumps_[i]->SetColor(sections_[i].open ? T::P().surfaceRaised : Color{0, 0, 0, 0});
+    sections_[i].heading->SetActive(!shown || sections_[i].open);
+  }
 }
 
 void BlockPalette::Open(const BlockCategoryDefinition& category) {
@@ -318,7 +320,11 @@ void BlockPalette::AddHeading(Section& section) {
     made.target = area;
     made.tinted = false;
   });
-  button.clicked.Listen(Action<>(this, [this, key = section.category] { Toggle(*key); }));
+  button.clicked.Listen(Action<>(this, [this, key = section.category, place = Ref<Box>(heading)] {
+    Toggle(*key);
+    Layout::Update();
+    if (place) list_->Show(*place);  // others have come or gone
+  }));
 }
 
 void BlockPalette::Toggle(const BlockCategoryDefinition& category) {

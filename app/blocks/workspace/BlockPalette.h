@@ -69,7 +69,8 @@ class BlockPalette final : public Component {
 
   std::vector<Section> sections_;
   std::map<std::string, std::set<std::string>> open_;  // categories, with their parts
-  // Once a category is open, all others can be reached from here, however far down they have gone.
+  // Once a category is open, the signs of all stand here, and the list has the open ones alone. With none open, it has
+  // the names of all.
   Ref<Node> rail_;
   std::vector<Ref<Image>> jumps_;  // on it, one for each section
   Ref<ScrollView> list_;

@@ -554,6 +554,11 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   stage.Run(0.1);
   EXPECT_FALSE(stage.Has("control_repeat"));
   EXPECT_TRUE(stage.Has("score_add"));
+  stage.Click("Category (Score)");
+  stage.Run(0.1);
+  stage.Click("Category (Control)");
+  stage.Run(0.1);
+  EXPECT_TRUE(stage.Has("control_repeat")) << "with no group open, one chooses by names again";
 }
 
 TEST_F(Editor, WhereNobodyCausesAnEventBlocksAreForEveryone) {
