@@ -116,7 +116,7 @@ void ObjectivesTab::AddRow(Node& page, const TaskDef& task, const TaskDef* paren
   Label& number = CreatorUI::Words(row, "", TextRole::BodyStrong, ColorRole::TextSecondary);
   Factory::Size(number, parent ? 30 : 22, 22);
   made.number = number;
-  made.icon = CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
+  made.icon = CreatorUI::Icon(row, "flag", 18, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(row, "Lines", 1);
   Factory::Size(words, -1, -1, 1).SetMinWidth(0);
   made.title = CreatorUI::Words(words, "", TextRole::BodySmall);  // on a phone, it needs a second line
