@@ -11,6 +11,7 @@
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabTurn.h"
+#include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/controls/TextField.h"
@@ -24,7 +25,7 @@ using UI::QueltNumbers;
 namespace {
 
 constexpr float LabelWidth = 150;
-constexpr size_t MostLetters = 22;  // of choices side by side
+constexpr size_t MostLetters = 27;  // of all choices side by side
 
 float NumberIn(const Json& value) { return value.is_number() ? value.get<float>() : 0; }
 
@@ -131,11 +132,12 @@ void Choice(const Row& row) {
     }
     return;
   }
-  const size_t longest = std::ranges::max(words, {}, &std::string::size).size();
-  if (choices.size() <= 4 && longest * choices.size() <= MostLetters)
+  size_t letters = 0;
+  for (const std::string& word : words) letters += Text::Length(word);
+  if (choices.size() <= 4 && letters <= MostLetters)
     CreatorUI::Choice(row.parent, param.key, texts, chosen, changed);
-  else if (choices.size() <= 4)
-    CreatorUI::ChoiceGrid(row.parent, param.key, texts, chosen, 2, changed);
+  else if (choices.size() <= 4)  // none stands alone in a row of two
+    CreatorUI::ChoiceGrid(row.parent, param.key, texts, chosen, choices.size() == 3 ? 1 : 2, changed);
   else
     CreatorUI::Dropdown(row.parent, words, chosen, changed).node().name = param.key;
 }

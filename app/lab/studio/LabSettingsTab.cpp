@@ -64,10 +64,10 @@ void LabSettingsTab::AddAngle(Node& page, LabObject& lab) {
 }
 
 void LabSettingsTab::AddTools(Node& page, LabObject& lab) {
-  Box& grid = CreatorUI::Grid(page, "Tools", {300, 44}, 8);
+  Box& grid = CreatorUI::Grid(page, "Tools", {300, 36}, 8);
   auto tool = [&](const char* key, const char* icon, const Action<>& press,
                   ButtonVariant variant = ButtonVariant::Secondary) -> QueltButton& {
-    QueltButton& button = CreatorUI::Button(grid, key, variant, icon, press);
+    QueltButton& button = CreatorUI::Button(grid, key, variant, icon, press, ControlSize::Small);
     LabRows::FillCell(button);
     return button;
   };

@@ -8,6 +8,7 @@
 namespace Quelt::Interactables {
 
 using namespace Creator;
+using Factory = UI::QueltUIFactory;
 
 std::string LabStationTab::Said(const RuntimeMadeObject& object) const {
   std::string names;
@@ -44,8 +45,8 @@ void LabStationTab::AddCopies(Node& page, LabStation& station) {
   count("lab.station.copies", &StationCopies::count, 40);
   count("lab.station.columns", &StationCopies::columns, 20);
   rows.Number("lab.station.gap", copies_.gap, 0, 5, {this, [this](float gap) { copies_.gap = gap; }});
-  CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "library_add",
-                    {&station, [this, &station] { copies_.Make(station); }});
+  Factory::FillWidth(CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "library_add",
+                                       {&station, [this, &station] { copies_.Make(station); }}, ControlSize::Small));
 }
 
 void LabStationTab::AddKit(Node& page, LabStation& station) {
@@ -59,10 +60,11 @@ void LabStationTab::AddKit(Node& page, LabStation& station) {
 
 void LabStationTab::AddTools(Node& page, LabStation& station) {
   Box& row = CreatorUI::Column(page, "Tools", 8);
-  CreatorUI::Button(row, "lab.a.station.reset", ButtonVariant::Secondary, "restart_alt",
-                    {&station, &LabStation::RequestReset});
-  CreatorUI::Button(row, "lab.a.station.free", ButtonVariant::Ghost, "lock_open",
-                    {&station, [&station] { LabClaims::Free(station.Lab().Id()); }});
+  Factory::FillWidth(CreatorUI::Button(row, "lab.a.station.reset", ButtonVariant::Secondary, "restart_alt",
+                                       {&station, &LabStation::RequestReset}, ControlSize::Small));
+  Factory::FillWidth(CreatorUI::Button(row, "lab.a.station.free", ButtonVariant::Secondary, "lock_open",
+                                       {&station, [&station] { LabClaims::Free(station.Lab().Id()); }},
+                                       ControlSize::Small));
 }
 
 }  // namespace Quelt::Interactables
