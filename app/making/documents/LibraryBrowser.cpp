@@ -179,26 +179,18 @@ void LibraryBrowser::Adopt() {
   }
 }
 
-void LibraryBrowser::ScopeTab(Node& bar, Scope scope) {
-  QueltButton& tab = CreatorUI::Button(bar, "", ButtonVariant::Secondary, "",
-                                       {this,
-                                        [this, scope] {
-                                          EndSearch();
-                                          folder_.clear();
-                                          scope_ = scope;
-                                          Redraw(true);
-                                        }},
-                                       ControlSize::Small);
-  tab.node().name = scope == Scope::Here ? "list.scope.here" : "list.scope.other";
-  tabs_[static_cast<int>(scope)] = tab;
-}
-
 void LibraryBrowser::Bar(Node& page) {
   const bool phone = UI::QueltPhoneSize::IsPhone();
   Box& bar = CreatorUI::Row(page, "Bar", 8, 40);
   if (Scoped()) {
-    ScopeTab(bar, Scope::Here);
-    ScopeTab(bar, Scope::Other);
+    const auto tabs = CreatorUI::Choice(bar, "Scope", {"", ""}, static_cast<int>(scope_), {this, [this](int scope) {
+                                                                                             EndSearch();
+                                                                                             folder_.clear();
+                                                                                             scope_ = Scope(scope);
+                                                                                             Redraw(true);
+                                                                                           }});
+    std::ranges::copy(tabs, tabs_);
+    Factory::Size(*tabs.front()->node().parent(), -1, -1, 0).SetMinWidth(250);  // else as wide as its words
   }
   CreatorUI::Spring(bar);
   TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, phone ? 220 : 250);
@@ -283,7 +275,8 @@ void LibraryBrowser::Redraw(bool animate) {
   OfferFilters(tabs_[0] ? static_cast<size_t>(std::max(counts[0], counts[1])) : items_.size());
   for (int scope = 0; scope < 2; ++scope) {
     if (!tabs_[scope]) continue;
-    tabs_[scope]->label->SetText(QueltLoc::Get(tabs_[scope]->node().name) + "  " + std::to_string(counts[scope]));
+    const char* words = Scope(scope) == Scope::Here ? "list.scope.here" : "list.scope.other";
+    tabs_[scope]->label->SetText(QueltLoc::Get(words) + "  " + std::to_string(counts[scope]));
     tabs_[scope]->SetSelected(!Searching() && scope_ == static_cast<Scope>(scope));
   }
   if (pickCount_) pickCount_->SetText(QueltLoc::Get("list.pick.count", {static_cast<int64_t>(picked_.size())}));

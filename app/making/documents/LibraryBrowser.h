@@ -58,7 +58,6 @@ class LibraryBrowser final : public Object {
   void Adopt();
   void EmptyLibrary(Node& page);
   void Bar(Node& page);
-  void ScopeTab(Node& bar, Scope scope);
   void OfferFilters(size_t listed);
   void SayWhatIsMissing();
   void Nothing();
