@@ -87,15 +87,16 @@ void QueltDocsPanel::Choose(const std::string& base, bool on) {
 }
 
 void QueltDocsPanel::Build(Node& card) {
-  const auto button = [&](const char* key, const char* icon, const Action<>& press, const char* tip = "") {
-    Factory::FillWidth(CreatorUI::Button(card, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip));
-  };
-  button("docs.panel.show", "description", Action<>([] { ObjectRolePicker::Ask("document", "docs.board.pick"); }),
-         "docs.panel.show.tip");
-  button("docs.panel.library", "open_in_new", {this, [this] {
-                                                 Close();
-                                                 QueltLibrary::Open(DocDef::Kind);
-                                               }});
+  CreatorUI::Button(card, "docs.panel.show", ButtonVariant::Secondary, "description",
+                    Action<>([] { ObjectRolePicker::Ask("document", "docs.board.pick"); }), ControlSize::Small,
+                    "docs.panel.show.tip");
+  CreatorUI::Button(card, "docs.panel.library", ButtonVariant::Ghost, "open_in_new",
+                    {this,
+                     [this] {
+                       Close();
+                       QueltLibrary::Open(DocDef::Kind);
+                     }},
+                    ControlSize::Small);
   keeps_ = CreatorUI::SwitchRow(
       card, "docs.panel.keepReading", "docs.panel.keepReading.hint", false,
       Action<bool>([](bool on) { Write([on](SceneDocsBlock& block) { block.keepReading = on; }); }));
@@ -132,9 +133,8 @@ void QueltDocsPanel::AddRow(Node& list, const Entry& entry) {
                                                                             }});
   CreatorUI::Words(*toggle.node().parent()->Child("Words"), entry.about, TextRole::Caption, ColorRole::TextMuted);
   if (!entry.chosen) return;
-  Factory::FillWidth(CreatorUI::Button(card, "docs.panel.reveal", ButtonVariant::Ghost, "visibility",
-                                       Action<>([id = entry.id] { OpenReveal(id); }), ControlSize::Small,
-                                       "docs.panel.reveal.tip"));
+  CreatorUI::Button(card, "docs.panel.reveal", ButtonVariant::Ghost, "visibility",
+                    Action<>([id = entry.id] { OpenReveal(id); }), ControlSize::Small, "docs.panel.reveal.tip");
 }
 
 // ---- from when on each of its documents can be read
