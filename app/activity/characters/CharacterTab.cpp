@@ -9,6 +9,7 @@
 #include "app/activity/paths/PointTab.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -50,7 +51,6 @@ void CharacterTab::Show(Node& page, QueltCharacter& character) {
     CreatorUI::Hint(page, character.IsGone() ? "characters.tab.gone" : "characters.tab.loading");
     return;
   }
-  AddEdit(page);
   AddDialogue(page);
   AddVersion(page);
   AddPlace(page);
@@ -99,16 +99,16 @@ void CharacterTab::AddHead(Node& page) {
     who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   }
   CreatorUI::Label(words, "characters.version", TextRole::Caption, ColorRole::TextMuted, {def->version});
+  AddEdit(which);
 }
 
-void CharacterTab::AddEdit(Node& page) {
+void CharacterTab::AddEdit(Node& row) {
   const std::string id = feature()->block().libraryId;
   const bool mine = bool(QueltCharacters::Library().FindMine(id));
-  QueltButton& edit = CreatorUI::Button(page, "characters.tab.edit", ButtonVariant::Secondary, "tune",
+  QueltButton& edit = CreatorUI::Button(row, "characters.tab.edit", ButtonVariant::Secondary, "tune",
                                         Action<>([id] { CharactersSection::OpenAny(id); }), ControlSize::Small,
                                         mine ? "characters.tab.edit.tip" : "characters.tab.edit.notYours");
   edit.SetInteractable(!id.empty());
-  Factory::FillWidth(edit);
 }
 
 // The dialogue belongs to the character in the library, so it is the same wherever the character stands.
@@ -193,9 +193,9 @@ void CharacterTab::AddPlace(Node& page) {
   Factory::Size(*facing_, -1, 22, 1);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "characters.tab.turn.tip",
                         {&element, [&element] { PointTab::Turn(element, 45); }}, ControlSize::Small);
-  Factory::FillWidth(CreatorUI::Button(page, "characters.tab.moveHere", ButtonVariant::Secondary, "pin_drop",
-                                       {&element, [&element] { MoveHere(element).Forget(); }}, ControlSize::Small,
-                                       "characters.tab.moveHere.tip"));
+  CreatorUI::Button(BelowField(facing), "characters.tab.moveHere", ButtonVariant::Secondary, "pin_drop",
+                    {&element, [&element] { MoveHere(element).Forget(); }}, ControlSize::Small,
+                    "characters.tab.moveHere.tip");
 }
 
 void CharacterTab::AddPose(Node& page) {

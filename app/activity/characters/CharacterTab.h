@@ -24,7 +24,7 @@ class CharacterTab final : public FeatureTab<QueltCharacter> {
   void Change(F change, bool rebuild = false);
   void Rename(const std::string& typed);
   void AddHead(Node& page);
-  void AddEdit(Node& page);
+  void AddEdit(Node& row);
   void AddDialogue(Node& page);
   void AddVersion(Node& page);
   void AddPlace(Node& page);

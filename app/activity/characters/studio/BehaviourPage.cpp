@@ -24,7 +24,7 @@ CreatorUI::Say Metres() {
 }  // namespace
 
 BehaviourPage::BehaviourPage(CharacterStudio& studio) : studio_(studio) {
-  page_ = studio.window().Page(720, CharacterStudio::Behaviour);
+  page_ = studio.window().Page(CharacterStudio::PageWidth, CharacterStudio::Behaviour);
   Rebuild();
 }
 

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/PanelCards.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
 #include "base/Numbers.h"
@@ -53,20 +54,20 @@ std::string Signed(float metres) {
 }  // namespace
 
 BodyPage::BodyPage(CharacterStudio& studio) : studio_(studio) {
-  page_ = studio.window().Page(720, CharacterStudio::Body);
+  page_ = studio.window().Page(CharacterStudio::PageWidth, CharacterStudio::Body);
   Rebuild();
 }
 
 void BodyPage::Build() {
-  CreatorUI::Overline(*page_, "characters.body.title");
-  sources_ = CreatorUI::Column(*page_, "Sources", 0);
-  model_ = CreatorUI::Column(*page_, "Model", 8);
+  Box& look = SettingsGroup(*page_, "Appearance", "characters.body.title");
+  sources_ = CreatorUI::Column(look, "Sources", 0);
+  model_ = CreatorUI::Column(look, "Model", 8);
   BuildSources();
   BuildModel();
-  Factory::Divider(*page_);
-  BuildRole();
-  BuildSize();
-  face_ = CreatorUI::Column(*page_, "Face", 14);
+  Box& details = SettingsGroup(*page_, "Details", "characters.body.details");
+  BuildRole(details);
+  BuildSize(details);
+  face_ = CreatorUI::Column(details, "Face", 10);
   BuildFace();
 }
 
@@ -107,7 +108,7 @@ void BodyPage::BuildModel() {
 void BodyPage::BuildPresets() {
   constexpr float Side = 96;
   if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
-  Box& grid = CreatorUI::Grid(*model_, "Presets", {112, Side + 52}, 8);
+  Box& grid = CreatorUI::Grid(*model_, "Presets", {120, Side + 52}, 8);
   std::vector<Ref<Image>> portraits;
   for (const std::string_view preset : CharacterPresets::All) {
     Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, 6, 4);
@@ -209,9 +210,9 @@ Task<> BodyPage::Upload(std::string path) {
 
 // ---- what it does, and how large it is
 
-void BodyPage::BuildRole() {
+void BodyPage::BuildRole(Node& group) {
   const std::string language = QueltLoc::Language();
-  CreatorUI::Field(CreatorUI::LabelledRow(*page_, "characters.role", BodyLabels, "characters.role.tip"),
+  CreatorUI::Field(CreatorUI::LabelledRow(group, "characters.role", BodyLabels, "characters.role.tip"),
                    "characters.role.placeholder", studio_->character().role.In(language),
                    {this, [this, language](const std::string& typed) {
                       studio_->document().Type("role",
@@ -219,9 +220,9 @@ void BodyPage::BuildRole() {
                     }});
 }
 
-void BodyPage::BuildSize() {
+void BodyPage::BuildSize(Node& group) {
   const auto slider = [&](const char* key, float least, float most, float CharacterBody::* field, CreatorUI::Say say) {
-    CreatorUI::SliderRow(*page_, key, least, most, body().*field, std::move(say),
+    CreatorUI::SliderRow(group, key, least, most, body().*field, std::move(say),
                          {this,
                           [this, key, field](float value) {
                             studio_->document().Type(key,
@@ -232,7 +233,7 @@ void BodyPage::BuildSize() {
   slider("characters.size", 1, 2.2f, &CharacterBody::heightM,
          [](float size) { return QueltLoc::Get("characters.size.value", {UI::QueltNumbers::Say(size, "0.00")}); });
   CreatorUI::SwitchRow(
-      *page_, "characters.nameTag", "characters.nameTag.hint", body().nameTag,
+      group, "characters.nameTag", "characters.nameTag.hint", body().nameTag,
       {this, [this](bool on) { studio_->document().Do([&](CharacterDef& open) { open.body.nameTag = on; }); }});
   slider("characters.tagLift", -0.3f, 0.6f, &CharacterBody::tagLift,
          [](float lift) { return QueltLoc::Get("characters.tagLift.value", {Signed(lift)}); });

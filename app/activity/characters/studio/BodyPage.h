@@ -21,8 +21,8 @@ class BodyPage final : public CharacterPage {
   void BuildModel();
   void BuildPresets();
   void BuildUpload();
-  void BuildRole();
-  void BuildSize();
+  void BuildRole(Node& group);
+  void BuildSize(Node& group);
   void BuildFace();
 
   Ref<CharacterStudio> studio_;

@@ -33,7 +33,7 @@ void OneLine(Label& label) {
 }  // namespace
 
 MotionsPage::MotionsPage(CharacterStudio& studio) : studio_(studio) {
-  page_ = studio.window().Page(810, CharacterStudio::Motions);
+  page_ = studio.window().Page(CharacterStudio::PageWidth, CharacterStudio::Motions);
   FollowsDocuments::On(*page_, {this, &MotionsPage::Rebuild});
 }
 
@@ -43,11 +43,11 @@ std::string MotionsPage::NameOf(const std::string& motion) {
 }
 
 void MotionsPage::Build() {
-  CreatorUI::Label(*page_, "characters.anim.base", TextRole::Subheading);
+  CreatorUI::Overline(*page_, "characters.anim.base");
   base_ = CreatorUI::Grid(*page_, "Base", {398, 88}, 12);
   for (const Slot& slot : Slots) BuildSlot(slot);
   Box& head = CreatorUI::Row(*page_, "GesturesHead", 8, 36);
-  CreatorUI::Label(head, "characters.anim.gestures", TextRole::Subheading);
+  CreatorUI::Overline(head, "characters.anim.gestures");
   CreatorUI::Spring(head);
   QueltButton& add = CreatorUI::Button(head, "characters.anim.addGesture", ButtonVariant::Ghost, "add", {},
                                        ControlSize::Small, "characters.anim.addGesture.tip");

@@ -135,7 +135,7 @@ void PhrasesPage::BuildList() {
       if (phrase.set != set || !CreatorUI::Finds(all, search_)) continue;
       if (std::exchange(first, false) && grouped) {
         const std::string title = set.empty() ? QueltLoc::Get("characters.phrases.noSet") : set;
-        Label& words = CreatorUI::Words(list, Text::Upper(title), TextRole::Caption, ColorRole::TextMuted);
+        Label& words = CreatorUI::Words(list, Text::Upper(title), TextRole::Overline, ColorRole::TextMuted);
         words.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);
         Factory::Size(words, -1, 30);
       }
@@ -435,7 +435,7 @@ void PhrasesPage::BuildVariant(size_t variant) {
   field.changed.Listen(this, [write](const std::string& typed) { write(Text::IsBlank(typed) ? "" : typed); });
   field.ended.Listen(this, [write](const std::string& typed) { write(Text::Trim(typed)); });
   fields_.emplace_back(field);
-  removes_.emplace_back(CreatorUI::IconButton(row, "Remove", "close", "characters.phrases.removeVariant.tip",
+  removes_.emplace_back(CreatorUI::IconButton(row, "Remove", "delete", "characters.phrases.removeVariant.tip",
                                               {this, [this, variant] { RemoveVariant(variant); }}, ControlSize::Small,
                                               ButtonVariant::Ghost));
 }
