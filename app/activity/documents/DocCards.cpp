@@ -2,11 +2,12 @@
 
 #include "app/activity/documents/DocPages.h"
 #include "app/activity/documents/DocReader.h"
-#include "app/activity/documents/DocsSection.h"
+#include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/KindLabel.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Log.h"
 #include "base/Only.h"
@@ -85,13 +86,24 @@ Task<> FirstPages::Draw(Wanted next) {
                            }));
     co_return;
   }
-  // The top of the page fills the frame.
-  const float scale = next.width / DocPages::PageWidth;
-  host.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({}).SetSize({0, 0});
-  Box& page = DocPages::Draw(host, view, 1, {});
-  page.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({});
-  page.node().SetLocalScale({scale, scale, scale});
-  for (Graphic* graphic : page.node().AllBelow<Graphic>()) graphic->pointerTarget = false;
+  Factory::Stretch(host);
+  // The words of a page can't be read so small. A picture says more, or the title alone, as on the cover of a book.
+  for (const SheetBlock& block : view->sheet->blocks) {
+    const std::string link = block.t == SheetBlock::Picture ? block.PictureIn(view->language).value_or("") : "";
+    if (link.empty()) continue;
+    if (next.mark) next.mark->SetActive(false);
+    co_return (void) CreatorPicture::Show(host, link, {.icon = next.width / 2, .longest = 200, .covers = true});
+  }
+  constexpr float Least = 70, Letters = 13, Margin = 7;
+  if (next.width < Least) co_return;  // its sign stays
+  Label& title = CreatorUI::Words(host, view->title, TextRole::BodyStrong);
+  auto& themed = *title.node().Get<UI::QueltThemedText>();
+  themed.keepAuthoredSize = true;
+  themed.manageColor = false;
+  title.SetTags(false).SetWrap(true).SetOverflow(Overflow::Ellipsis).SetAlign(AlignX::Left, AlignY::Top);
+  title.SetSize(Letters).SetColor(DocPages::Ink);
+  title.pointerTarget = false;
+  Factory::Stretch(title.box(), Margin);
   if (next.mark) next.mark->SetActive(false);
 }
 
@@ -175,10 +187,7 @@ Box& DocCards::Card(Node& place, const std::string& reference, bool fresh, const
   Box& words = CreatorUI::Column(card, "Words", 4);
   Factory::Size(words, 10, -1, 1, 1).SetMinWidth(10);
   Box& tags = CreatorUI::Row(words, "Tags", 6, UI::QueltPhoneSize::IsPhone() ? 26 : 20);
-  const char* kind = DocRef::IsPdf(reference) ? "pdf" : "sheet";
-  const Color colour = UI::QueltPaper::Legible(tags, DocsSection::KindColour(kind));
-  CreatorUI::Pill(tags, Text::Upper(QueltLoc::Get(std::string("docs.kind.") + kind)), colour.WithAlpha(0.18f), colour,
-                  TextRole::Overline);
+  KindLabel::InRow(tags, DocRef::IsPdf(reference) ? "docs.kind.pdf" : "docs.kind.sheet");
   if (fresh)
     CreatorUI::Pill(tags, QueltLoc::Get("docs.kit.fresh"), UI::QueltPaper::At(tags, ColorRole::Accent),
                     UI::QueltPaper::At(tags, ColorRole::TextOnAccent), TextRole::Overline);

@@ -1,5 +1,6 @@
 #include "app/activity/documents/DocsSection.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/KindLabel.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "base/Text.h"
@@ -19,12 +20,8 @@ constexpr int PickerOrder = 29006;
 constexpr float ChapterWidth = 270, WidestChapter = 360, OnPhones = 400;
 float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? OnPhones : 220; }  // then they scroll
 
-const char* KindOfReference(std::string_view reference) { return DocRef::IsPdf(reference) ? "pdf" : "sheet"; }
-
-Box& KindPill(Node& row, const char* kind) {
-  const Color colour = DocsSection::KindColour(kind);
-  return CreatorUI::Pill(row, Text::Upper(QueltLoc::Get(std::string("docs.kind.") + kind)),
-                         CreatorUI::Alpha(colour, 0.2f), colour);
+void AddKind(Node& row, std::string_view reference) {
+  KindLabel::InRow(row, DocRef::IsPdf(reference) ? "docs.kind.pdf" : "docs.kind.sheet");
 }
 
 Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {
@@ -118,8 +115,9 @@ void DocsSection::Chapter(Node& row, size_t index) {
                          }});
   if (chapter.docs.empty()) CreatorUI::Hint(card, "docs.kb.chapter.empty");
   for (const std::string& reference : chapter.docs) {
-    Box& line = LineCard(card, "Document", 42, {10, 6, 6, 6});
-    KindPill(line, KindOfReference(reference));
+    Box& line = LineCard(card, "Document", 42, {0, 0, 2, 2});
+    line.node().Get<UI::QueltThemedImage>()->SetRole(ColorRole::Transparent);  // the chapter's plate is enough
+    AddKind(line, reference);
     Label& name = CreatorUI::Words(line, QueltDocs::NameOf(reference), TextRole::BodySmall);
     name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
     ShowName(name, reference).Forget();
@@ -185,7 +183,7 @@ void DocsSection::Offer(const std::vector<std::pair<std::string, std::string>>& 
   for (const auto& [reference, title] : candidates) {
     const Action<> add(this, [this, reference] { Add(reference); });
     Box& line = LineCard(*dialog_->body, "Candidate", 46, {12, 8, 6, 6});
-    KindPill(line, KindOfReference(reference));
+    AddKind(line, reference);
     Label& name = CreatorUI::Words(line, title);
     name.SetOverflow(Overflow::Ellipsis).SetMaxLines(2);
     Factory::Size(name, 10, -1, 1);

@@ -8,10 +8,9 @@
 #include "app/files/pictures/CreatorPictures.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/focus/QueltField.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/FieldName.h"
-#include "app/interface/panels/LeadingField.h"
+#include "app/interface/panels/KindLabel.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/StudioChip.h"
 #include "app/interface/panels/WayBack.h"
@@ -72,11 +71,6 @@ void DocsSection::Boot() {
     section->Renew();
   });
   Library().SavingChanged.Listen(section.Get(), &DocsSection::OnSaving);
-}
-
-Color DocsSection::KindColour(std::string_view kind) {
-  if (kind == "pdf") return {0.94f, 0.36f, 0.33f, 1};
-  return kind == DocDef::Knowledge ? Color{0.65f, 0.55f, 0.98f, 1} : CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
 }
 
 std::string DocsSection::Meta(const DocDef& document) {
@@ -189,9 +183,7 @@ void DocsSection::List(Node& page) {
 
 PictureCard DocsSection::CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta) {
   const PictureCard made = PictureCard::Build(place, "Document", title, meta);
-  Box& pill =
-      CreatorUI::Pill(made.picture, QueltLoc::Get("docs.kind." + std::string(kind)), {1, 1, 1, 0.85f}, LitStage::Ink);
-  pill.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(1, 24).SetAnchoredPosition({8, -8});
+  KindLabel::OnPicture(made.picture, "docs.kind." + std::string(kind));
   return made;
 }
 
@@ -393,19 +385,17 @@ void DocsSection::StudioHead(Node& page) {
   Box& head = CreatorUI::Row(page, "Head", 10, 44);
   WayBack::Add(head, "docs.library.title", {this, &DocsSection::Close});
   Factory::Size(Factory::Divider(head, "Divider", true), 1, 28, -1, 0);
-  TextField& title = CreatorUI::Field(head, "docs.name.placeholder", editing_->title.In(language_),
-                                      {this,
-                                       [this](const std::string& typed) {
-                                         if (!editing_) return;
-                                         editing_->title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
-                                         Changed();
-                                       }},
-                                      360);
-  LeadWith(title, TextRole::Subheading);
-  title.limit = LongestTitle;
+  // As readers get it: in another language, where it is missing in this one.
+  Label& title = CreatorUI::Words(head, editing_->title.Get(language_), TextRole::Subheading);
+  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   title_ = title;
-  ShowInstead(title, editing_->title);
-  CreatorUI::FieldBoxOf(title).Below<UI::QueltField>()->ShowEdgeOnlyInUse();
+  CreatorUI::IconButton(head, "Rename", "edit", "studio.rename",
+                        {this,
+                         [this] {
+                           if (!editing_) return;
+                           Studio::AskName(editing_->title.Get(language_), LongestTitle, {this, &DocsSection::Rename});
+                         }},
+                        ControlSize::Small, ButtonVariant::Ghost);
   status_ = StudioChip::Build(head, "SavedStatus", {});
   ShowStatus();
   CreatorUI::Spring(head);
@@ -419,6 +409,13 @@ void DocsSection::StudioHead(Node& page) {
             Entry::Line(), Entry::Keyed("common.delete", "delete", {this, [this] { DeleteOpen().Forget(); }}, true)};
   });
   QueltLibrary::CloseGap(head);
+}
+
+void DocsSection::Rename(const std::string& name) {
+  if (!editing_) return;
+  editing_->title.Set(language_, name);
+  if (title_) title_->SetText(name);
+  Changed();
 }
 
 // A text that is missing in this language is shown as readers will get it: in another one.
@@ -451,7 +448,7 @@ Task<> DocsSection::SaveNow() {
     editing_->version = saved.document->version;
     if (saved.beside) {
       editing_->title = saved.document->title;
-      if (title_ && !title_->typing()) title_->SetQuietly(editing_->title.In(language_));
+      if (title_) title_->SetText(editing_->title.Get(language_));
     }
   } else if (!saved.document && saved.reply.reason != "deleted") {
     QueltToasts::ShowKey("docs.save.failed", ToastKind::Error);

@@ -22,7 +22,6 @@ class DocsSection final : public ILibrarySection {
   void Opened() override;
   void Leaving() override;
 
-  static Color KindColour(std::string_view kind);
   static std::string Meta(const DocDef& document);  // how much is in it
   static PictureCard CardBase(Node& place, std::string_view kind, std::string_view title, std::string_view meta);
   // As soon as it is known: the PDF of a colleague is in no list of one's own.
@@ -53,6 +52,7 @@ class DocsSection final : public ILibrarySection {
 
   // ---- writing
   void StudioHead(Node& page);
+  void Rename(const std::string& name);
   void ShowInstead(TextField& field, const LocText& text);
   void Changed();
   Task<> SaveSoon();
@@ -81,7 +81,7 @@ class DocsSection final : public ILibrarySection {
   Own<LibraryBrowser> browser_;
   Own<CreatorModal> dialog_;
   Ref<class StudioChip> status_;
-  Ref<TextField> title_;
+  Ref<Label> title_;
   Ref<ScrollView> chapters_;
 };
 

@@ -198,13 +198,18 @@ void Studio::SetName(std::string_view name, Action<const std::string&> renamed, 
 }
 
 void Studio::Rename() {
-  UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", name_->text(), "", false, longestName_}}, "common.ok",
-                       {}, {this, [this](const UI::QueltPrompt::Values& values) {
-                              const std::string name = Text::Trim(values[0]);
-                              if (name.empty() || name == name_->text()) return;
-                              name_->SetText(name);
-                              renamed_(name);
-                            }});
+  AskName(name_->text(), longestName_, {this, [this](const std::string& name) {
+                                          name_->SetText(name);
+                                          renamed_(name);
+                                        }});
+}
+
+void Studio::AskName(const std::string& now, int longest, Action<const std::string&> renamed) {
+  UI::QueltPrompt::Ask(QueltLoc::Get("studio.rename"), "", {{"", now, "", false, longest}}, "common.ok", {},
+                       [now, renamed = std::move(renamed)](const UI::QueltPrompt::Values& values) {
+                         const std::string name = Text::Trim(values[0]);
+                         if (!name.empty() && name != now) renamed(name);
+                       });
 }
 
 // Most saving is over before anybody could read that it goes on.

@@ -29,6 +29,8 @@ class Studio final : public Object {
   // ---- the bar
   // Without `renamed` there is no pencil.
   void SetName(std::string_view name, Action<const std::string&> renamed = {}, int longest = 80);
+  // What its pencil does, for makers' pages that aren't windows of their own. An empty or unchanged name is no answer.
+  static void AskName(const std::string& now, int longest, Action<const std::string&> renamed);
   enum SavedMark : uint8_t { Saved, Saving, KeptHere, NowACopy, NotSaved };
   void SetSaved(SavedMark mark, Action<> again = {});  // `again`: what a click on "Not saved" does
   struct ToDo {

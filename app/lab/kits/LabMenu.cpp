@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/KindLabel.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -33,7 +34,6 @@ using UI::QueltCardFactory, UI::QueltCardView;
 
 namespace {
 
-constexpr Color KitColour{0.055f, 0.624f, 0.557f, 0.95f};
 constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
 constexpr float WiderOnPhones = 1.45f;           // letters are larger there
 
@@ -59,18 +59,7 @@ constexpr General Kept[]{{"lab.gen.chair", "SittingChair"},
                          {"lab.gen.whiteboard", "Object 2"}};
 
 void AddKitTag(QueltCardView& card) {
-  Box& tag = Factory::Rect(*card.picture->node().parent(), "KitTag");
-  tag.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({8, -8});
-  Factory::Row(tag, 0, {10, 10, 3, 3});
-  tag.node().Add<ContentFitter>([](ContentFitter& fitter) {
-    fitter.SetWidth(ContentFitter::Preferred);
-    fitter.SetHeight(ContentFitter::Preferred);
-  });
-  tag.node().Add<Image>([](Image& plate) {
-    plate.pointerTarget = false;
-    plate.SetSprite(UI::QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced).SetColor(KitColour);
-  });
-  CreatorUI::Label(tag, "lab.kit.tag", TextRole::BodyStrong).SetColor({1, 1, 1, 1});
+  KindLabel::OnPicture(*card.picture->node().parent(), "lab.kit.tag").node().name = "KitTag";
 }
 
 Task<Ref<RuntimeMadeObject>> PlaceAt(std::string prefab, std::string name, CreatorEdit::Spot spot) {

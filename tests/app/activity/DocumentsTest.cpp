@@ -93,6 +93,12 @@ TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {
   Click("QueltNewDoc/Card/Footer/docs.new.create");
   ASSERT_TRUE(Until([&] { return stage->Has("Chapters"); }));
   Settle();
+  Click("Head/Rename");
+  Settle();
+  stage->Press(Key::End);
+  stage->Type(" at noon");
+  stage->Press(Key::Enter);
+  Settle();
   Click("docs.kb.addChapter");
   Click("Chapter1/Head/Field/Box");
   stage->Press(Key::End);
@@ -103,7 +109,7 @@ TEST_F(DocumentsTest, AKnowledgeBaseIsKeptWhileOneWrites) {
   const std::string id = library.Mine()[0].id;
   EXPECT_TRUE(Until([&] { return library.SavingOf(id) == QueltDocs::Store::State::Waiting; }));
   Click("Head/Back");  // the list shows what was written, and it arrives later
-  EXPECT_THAT(Cards(), ElementsAre("Fire drill"));
+  EXPECT_THAT(Cards(), ElementsAre("Fire drill at noon"));
   EXPECT_EQ(library.FindMine(id)->chapters.size(), 3u);
   service.Return();
   ASSERT_TRUE(Until([&] { return library.SavingOf(id) == QueltDocs::Store::State::Done; }));
