@@ -37,10 +37,14 @@ void QueltCardFeel::Settle() {
 
 void QueltCardFeel::Apply() {
   if (plate && !std::exchange(hasRest, true)) rest = plate->color();
+  // A wide row that grew would stick out of its column: it only gets lighter.
+  constexpr float Row = 4;  // times as wide as high
+  const Box* box = node().Get<Box>();
+  const bool rises = over && (!box || box->width() < Row * box->height());
   QueltMotion::ScaleTo(&node(),
-                       held   ? Give
-                       : over ? Lift
-                              : 1,
+                       held    ? Give
+                       : rises ? Lift
+                               : 1,
                        held ? QueltMotion::Fast() * 0.7f : QueltMotion::Normal());
   if (plate && hasRest) {
     QueltMotion::ColorTo(plate.Get(), over ? Lerp(rest, {1, 1, 1, 1}, Clamp01(brighten)) : rest, QueltMotion::Normal());

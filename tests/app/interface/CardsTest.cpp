@@ -73,6 +73,17 @@ TEST_F(CardsTest, ButtonsOfCardsCanBePressedAtOnceAgain) {
   EXPECT_EQ(counter.count, 2);
 }
 
+TEST_F(CardsTest, AWideRowStaysInItsColumnUnderThePointer) {
+  QueltCardView& card = Card(root);
+  const Color rest = card.plate->color();
+  QueltCardFeel::On(card, card.plate.Get(), nullptr);
+  card.node().Get<Box>()->SetSize({900, 80});
+  stage.Hover("Card");
+  stage.Run(0.5);
+  EXPECT_EQ(card.node().localScale().x, 1);
+  EXPECT_GT(card.plate->color().g, rest.g) << "it answers all the same";
+}
+
 TEST_F(CardsTest, QuietPartsShowUnderThePointerAndAlwaysOnAPhone) {
   for (bool phone : {false, true}) {
     if (phone) AsPhone(stage);
