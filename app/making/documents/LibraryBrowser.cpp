@@ -343,6 +343,20 @@ void LibraryBrowser::Nothing() {
 
 // ---- cards
 
+namespace {
+// It lies on bright pictures: a disc of its own keeps it in sight.
+void AddPickMark(Node& card, bool picked) {
+  const Color ground = picked ? CreatorUI::C(ColorRole::Accent) : Color{1, 1, 1, 0.85f};
+  Image& disc = CreatorUI::Dot(card, ground, 26);
+  disc.pointerTarget = false;
+  CreatorUI::Loose(disc);
+  disc.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
+  Image& sign = CreatorUI::Icon(disc, picked ? "check" : "radio_button_unchecked", picked ? 18 : 26);
+  sign.SetColor(picked ? CreatorUI::C(ColorRole::TextOnAccent) : LitStage::Ink);
+  sign.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+}
+}  // namespace
+
 Box& LibraryBrowser::Card(Node& place, const Item& item) {
   const std::string& id = item.id;
   Box& card = setup_.card(place, id);
@@ -357,10 +371,7 @@ Box& LibraryBrowser::Card(Node& place, const Item& item) {
     setup_.open(id);
   });
   if (picking_) {
-    Image& mark = CreatorUI::Icon(card, picked ? "check_circle" : "radio_button_unchecked", 26,
-                                  picked ? ColorRole::Accent : ColorRole::TextMuted);
-    CreatorUI::Loose(mark);
-    mark.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-12, -12});
+    AddPickMark(card, picked);
     if (picked) ShowChosen(card);
   }
   // It lies on bright pictures. In the card's own colour, it is a corner that these leave free, not one more plate.

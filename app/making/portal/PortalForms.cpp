@@ -220,9 +220,9 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
   documents.uiGroup = page.node.Get<Group>();
 
   Box& row = Quelt::Creator::ListRow(patterns, "Document");
-  Factory::Row(row, 0, {6, 6, 6, 6});
+  row.node().Get<QueltThemedImage>()->SetRole(ColorRole::Transparent);  // the plate of its kind is enough
+  Factory::Row(row, 0, {0, 0, 4, 4});
   Box& line = CreatorUI::Row(row, "Line", 6);
-  line.node().Get<RowLayout>()->SetPadding({.left = 6});
   Factory::FillWidth(line);
   Image& picture = Factory::Panel(line, "Thumb", ColorRole::SurfaceRaised, 6);
   picture.pointerTarget = false;
@@ -245,12 +245,12 @@ MySceneDocumentsUpload& BuildDocuments(Node& panel, Node& patterns) {
     const MySceneDocumentsUpload::Kind& kind = MySceneDocumentsUpload::Kinds()[i];
     Box& card = CreatorUI::Card(kinds, std::string(kind.type), ColorRole::Surface);
     Factory::Size(card, 0);
+    card.node().Child("Edge")->SetActive(false);
     Box& head = CreatorUI::Row(card, "Head", 8, 40);
     CreatorUI::Icon(head, kind.icon, 22);
     Factory::Size(CreatorUI::Label(head, kind.titleKey, TextRole::BodyStrong), 0, -1, 1);
     CreatorUI::IconButton(head, "Add", "add", kind.addKey,
-                          {&documents, [made = &documents, i] { made->ChooseFile(i); }}, ControlSize::Medium,
-                          ButtonVariant::Secondary);
+                          {&documents, [made = &documents, i] { made->ChooseFile(i); }});
     CreatorUI::List list = CreatorUI::Scroll(card, "Files");
     list.content.node().Get<ColumnLayout>()->SetSpacing(6);
     documents.contents.emplace_back(list.content.node());
