@@ -7,8 +7,8 @@
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/panels/FitsContent.h"
 #include "app/interface/panels/LeadingField.h"
-#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -39,7 +39,7 @@ void DocReader::BuildWindow() {
   BuildTools();
   BuildPage();
   BuildFooter();
-  PlayPaper::Under(*modal_);
+  ViewingFrame::On(*modal_);
   QueltDialogues::Started->Listen(Action<DialogueRun&>(this, [this](DialogueRun&) { recording_->Pause(); }));
 }
 
@@ -102,14 +102,13 @@ void DocReader::BuildFooter() {
   recording_ = DocRecording::Build(footer, node().Need<SoundSource>());
   CreatorUI::Spring(footer);
   CreatorUI::IconButton(footer, "ZoomOut", "remove", "docs.reader.zoomOut.tip",
-                        {this, [this] { paper_->ZoomAt(0.8f); }}, ControlSize::Small, ButtonVariant::Secondary);
+                        {this, [this] { paper_->ZoomAt(0.8f); }});
   ::Label& zoom = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   zoom.SetAlign(AlignX::Center, AlignY::Middle).SetEvenDigits(true).SetWrap(false);
   Factory::Size(zoom, 56, 22, 0);
   zoomLabel_ = zoom;
   shownZoom_ = 0;
-  CreatorUI::IconButton(footer, "ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }},
-                        ControlSize::Small, ButtonVariant::Secondary);
+  CreatorUI::IconButton(footer, "ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }});
   CreatorUI::Spring(footer);
   ::Label& read = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
@@ -158,7 +157,9 @@ void DocReader::ShowSections() {
 void DocReader::StyleSection(const DocSection& section, UI::QueltButton& button) {
   button.SetSelected(section.page == page_);
   const bool read = !previewing_ && QueltDocs::Reading(reference_).HasRead(section.id);
-  button.ShowPicture(read ? "check_circle" : "trip_origin");
+  // Before a page that isn't read yet stands a point. As large as the tick, it would look like something to choose.
+  Image* sign = button.ShowPicture(read ? "check_circle" : "trip_origin");
+  if (sign) sign->node().SetLocalScale(One * (read ? 1 : 0.45f));
 }
 
 void DocReader::ShowProgress() {
@@ -166,6 +167,7 @@ void DocReader::ShowProgress() {
   const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
   const std::string said = share > 0 ? QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)}) : "";
   readLabel_->SetText(said);
+  readBar_->node().Need<Group>().SetAlpha(share > 0);  // empty, it would tell nothing; its place stays
   readBar_->Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
   modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") +
                  (said.empty() ? "" : "  ·  " + said));

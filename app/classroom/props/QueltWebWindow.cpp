@@ -2,23 +2,21 @@
 
 #include "app/backend/client/Online.h"
 #include "app/classroom/props/WebViewData.h"
-#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LargeView.h"
+#include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/QueltButton.h"
-#include "app/interface/widgets/QueltDialogFrame.h"
-#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Log.h"
 #include "engine/scene/System.h"
 #include "engine/web/PageView.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
-using Quelt::Creator::CreatorUI;
+using Quelt::Creator::CreatorUI, Quelt::Creator::ViewingFrame;
 
 namespace {
 // A page at a bare number has no site to name, such as one of this machine: it says itself what it is.
@@ -50,38 +48,23 @@ void QueltWebWindow::Open(const std::string& address) {
 }
 
 void QueltWebWindow::Build() {
-  const Vector2 margin = QueltPhoneSize::IsPhone() ? Vector2{16, 16} : Vector2{48, 36};
-  constexpr float Side = 20;  // the name, the buttons and the page begin and end so far within the card
-  Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
-  scrim.pointerTarget = true;
-  Box& card = Factory::Rect(scrim, "Card").Fill(margin.x, margin.y, margin.x, margin.y);
-  scrim.node()
-      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
-      .dismissed.Listen(this, &QueltWebWindow::Close);
-  Factory::Column(card, 0);
-  card.node().Add<QueltPaper>().window = true;  // as films and documents
-  Image& plate = Factory::Panel(card, "Plate", ColorRole::Background, 16);
-  plate.pointerTarget = true;
-  plate.node().Need<LayoutSize>().SetIgnored(true);
-  Factory::Stretch(plate.box());
-
-  Box& head = Factory::Rect(card, "Head");
-  Factory::Row(head, 12, {Side, Side, 0, 0});
-  Factory::Size(head, -1, 56, 1);
-  Label& title = Factory::Text(head, "Title", TextRole::Heading, "", Host(url_), Align::MiddleLeft);
-  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(title, -1, -1, 1);
-  CreatorUI::IconButton(head, "Browser", "open_in_new", "web.openBrowser",
-                        {this, [this] { System::OpenLink(Current()); }});
-  CreatorUI::IconButton(head, "Close", "close", "common.close", {this, &QueltWebWindow::Close});
+  const Vector2 margin = QueltPhoneSize::IsPhone() ? Vector2{} : Vector2{48, 36};
+  constexpr float Side = ViewingFrame::Side;
+  const ViewingFrame frame = ViewingFrame::Build(node(), Host(url_), {this, &QueltWebWindow::Close});
+  frame.card.Fill(margin.x, margin.y, margin.x, margin.y);
+  Node& card = frame.card.node();
+  CreatorUI::IconButton(frame.head, "Browser", "open_in_new", "web.openBrowser",
+                        {this, [this] { System::OpenLink(Current()); }})
+      .node()
+      .SetIndex(1);
 
   Box& page = Factory::Rect(card, "Page");
   Factory::Size(page, -1, 400, 1, 1);
   browser_ = node().AddChild("Browser").Add<WebPage>(
       [](WebPage& made) { made.trust = {Online::Backend().address, Online::Backend().certificate.string()}; });
-  PageView::Build(Factory::Rect(page, "View").Fill(Side, Side, Side, 0).node(), *browser_);
+  PageView::Build(Factory::Rect(page, "View").Fill(Side, Side, Side, Side).node(), *browser_);
   BuildNotice(page.node());
-  title.node().Add<NameOfPage>([&](NameOfPage& name) { name.page = *browser_; });
+  frame.title.node().Add<NameOfPage>([&](NameOfPage& name) { name.page = *browser_; });
   if (WebPage::Possible()) browser_->Open(url_);
 }
 

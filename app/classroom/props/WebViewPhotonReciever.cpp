@@ -9,7 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
-#include "app/interface/panels/PlayPaper.h"
+#include "app/interface/panels/ViewingFrame.h"
 #include "app/network/FixedViews.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/Text.h"
@@ -141,14 +141,13 @@ void webViewPhotonReciever::Failed(std::string why) {
 void webViewPhotonReciever::Build() {
   page_->Prepare();
   window_ = CreatorUI::MakeModal("WebBrowser", "web.title", 1240, 860);
-  PlayPaper::Under(*window_);  // as films and documents
+  ViewingFrame::On(*window_);
   window_->InPlay();
   window_->FillWindow();
   FitsContent::Not(*window_);
   window_->Closing.Listen(Action<>(this, &webViewPhotonReciever::ShowCurrentWebView));
-  Box& column = CreatorUI::Column(*window_->body, "Column", 10, {0, 0, 10, 0});
-  Factory::Stretch(column);
-  Box& row = CreatorUI::Row(column, "Bar", 8, 44);
+  Box& row = CreatorUI::Row(*window_->footer, "Bar", 8, 44);
+  Factory::Size(row, -1, 44, 1);
   const auto icon = [&](const char* name, const char* picture, const char* tip, void (WebPage::*method)()) {
     CreatorUI::IconButton(row, name, picture, tip, {page_.Get(), method});
   };
@@ -156,12 +155,12 @@ void webViewPhotonReciever::Build() {
   icon("Forward", "arrow_forward", "web.forward", &WebPage::Forward);
   icon("Reload", "refresh", "web.reload", &WebPage::Reload);
   TextField& field = CreatorUI::Field(row, "web.address", "", {}, -1, false, 40);
-  Factory::Size(CreatorUI::FieldBoxOf(field), -1, 40, 1);
+  Factory::Size(CreatorUI::FieldBoxOf(field), 320, 40, 1);
   field.submitted.Listen(this, [this](const std::string&) { onClickSearch(); });
   searchBar_ = field;
   share_ = CreatorUI::Button(row, "web.share", ButtonVariant::Primary, "cast",
                              {this, [this] { isSharing ? stopSharing() : startSharing(NearestScreen()); }});
-  Box& page = Factory::Rect(column, "Page");
+  Box& page = Factory::Rect(*window_->body, "Page");
   Factory::Size(page, -1, -1, 1, 1);
   PageView::Build(Factory::Rect(page, "View").Fill(0, 0, 0, 0).node(), *page_);
   Label& notice = CreatorUI::Label(page.node(), "web.outside");

@@ -8,13 +8,13 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LargeView.h"
+#include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
-#include "app/interface/widgets/QueltDialogFrame.h"
-#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/media/AudioAndVideoPlayer.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -24,20 +24,24 @@
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
+using Quelt::Creator::ViewingFrame;
 
 namespace {
 
 constexpr Vector2 CardSize{1280, 800};
 constexpr float Near = 0.75f;  // seconds from where it was sent
-constexpr float Side = 20;
-
-// What a sign without a frame shows begins so far within it.
-float SignInset() { return QueltPhoneSize::IsPhone() ? 23 : 10; }
+constexpr float Side = ViewingFrame::Side, HeadOnPhones = 100, BesideOnPhones = 255;
 
 float TransportHeight() { return QueltPhoneSize::IsPhone() ? 84 : 64; }  // what thumbs press is higher
-float ScreenHeight() { return 724 - TransportHeight(); }
 
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
+
+Slider& Bar(Node& row, const char* name, float value) {
+  constexpr float ForThumbs = 34;
+  Slider& bar = Factory::Slider(row, name, value);
+  if (QueltPhoneSize::IsPhone()) bar.node().Find("Handle")->Get<Box>()->SetSize({ForThumbs, ForThumbs});
+  return bar;
+}
 
 }  // namespace
 
@@ -71,23 +75,16 @@ std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds
 
 void FilmWindow::Build() {
   quiet_->emplace(ScreenPlaces::AllOfPlay);  // parts of bars and map would show beside it
-  Image& scrim = QueltDialogFrame::Veil(node(), "Scrim");
-  scrim.pointerTarget = true;
-  Box& card = Factory::Rect(scrim, "Card");
-  card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardSize);
-  scrim.node()
-      .Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; })
-      .dismissed.Listen(Action<>(&FilmWindow::Close));
-  card_ = card;
-  Factory::Column(card, 0);
-  card.node().Add<QueltPaper>().window = true;  // as a picture that opens large
-  Image& plate = Factory::Panel(card, "Plate", ColorRole::Background, 16);
-  plate.pointerTarget = true;
-  plate.node().Need<LayoutSize>().SetIgnored(true);
-  Factory::Stretch(plate.box());
-  BuildHead(card);
+  const ViewingFrame frame = ViewingFrame::Build(node(), owner_->Title(), Action<>(&FilmWindow::Close));
+  frame.card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardSize);
+  card_ = frame.card;
+  (*Quelt::Creator::CreatorModal::Covers)(frame.head);
+  frame.head.node().Child("Close")->SetIndex(static_cast<int>(frame.head.node().children().size()) - 1);
+  Node& card = frame.card.node();
+  if (QueltPhoneSize::IsPhone()) LayHeadBeside(frame);
   Box& screen = Factory::Rect(card, "Screen");
-  Factory::Size(screen, -1, ScreenHeight(), 1, 1);
+  Factory::Size(screen, -1, 100, 1, 1);
+  screen_ = screen;
   Box& film = Factory::Rect(screen, "Film");
   film.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f});
   picture_ = film.node().Add<TextureImage>([](TextureImage& made) { made.pointerTarget = false; });
@@ -98,17 +95,23 @@ void FilmWindow::Build() {
   BuildTransport(card);
 }
 
-void FilmWindow::BuildHead(Node& card) {
-  Box& head = Factory::Rect(card, "Head");
-  Factory::Row(head, 12, {Side, Side - SignInset(), 0, 0});
-  Factory::Size(head, -1, 56);
-  Label& title = Factory::Text(head, "Title", TextRole::Heading, "", owner_->Title(), Align::MiddleLeft);
-  title.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  Factory::Size(title, -1, -1, 1);
-  (*Quelt::Creator::CreatorModal::Covers)(head);
-  QueltButton& close = Factory::IconButton(head, "Close", 0xE5CD, "common.close");
-  Widths(close, 36, 36);
-  close.clicked.Listen(Action<>(&FilmWindow::Close));
+// On phones, a film is as high as the screen. Its name and the cross lie beside it.
+void FilmWindow::LayHeadBeside(const ViewingFrame& frame) {
+  Quelt::Creator::CreatorUI::Loose(frame.head);
+  frame.head.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, HeadOnPhones}).SetAnchoredPosition({});
+  Widths(frame.title, BesideOnPhones - 2 * Side, -1);
+  Quelt::Creator::CreatorUI::Spring(frame.head);
+  frame.head.node().children().back()->SetIndex(1);
+  frame.card.node().Child("HeadLine")->SetActive(false);
+}
+
+Vector2 FilmWindow::SizeOf(Vector2 shape) const {
+  constexpr float Margin = 24;
+  const auto fit = [&](Vector2 room) { return std::max(std::min(room.x / shape.x, room.y / shape.y), 0.0f); };
+  const Vector2 room = screen_->size();
+  if (!QueltPhoneSize::IsPhone()) return shape * fit(room - Vector2{Margin, Margin});
+  // A wide one lies below them.
+  return shape * std::max(fit(room - Vector2{2 * BesideOnPhones, 0}), fit(room - Vector2{0, 2 * HeadOnPhones}));
 }
 
 void FilmWindow::BuildTransport(Node& card) {
@@ -117,21 +120,25 @@ void FilmWindow::BuildTransport(Node& card) {
   Factory::Size(row, -1, TransportHeight());
   QueltButton& play =
       Factory::IconButton(row, "Play", 0xE037, "look.play", ControlSize::Medium, ButtonVariant::Primary);
-  Widths(play, 36, 36);
+  const float side = QueltPhoneSize::IsPhone() ? 64 : 36;
+  Widths(play, side, side);
   play.clicked.Listen(this, &FilmWindow::Toggle);
   play_ = play;
-  seek_ = Factory::Slider(row, "Seek", 0);
+  seek_ = Bar(row, "Seek", 0);
   Factory::Size(*seek_, -1, 28, 1);
   clock_ = Factory::Text(row, "Clock", TextRole::Caption, "", "0:00 / 0:00", Align::MiddleRight);
   clock_->SetWrap(false);
-  if (QueltPhoneSize::IsPhone()) clock_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  if (QueltPhoneSize::IsPhone()) {
+    clock_->node().Get<QueltThemedText>()->keepAuthoredSize = true;
+    clock_->SetSize(QueltPhoneSize::Letters(0));
+  }
   Widths(*clock_, QueltPhoneSize::IsPhone() ? 160 : 96, 20);
   Widths(QueltIconSprites::Make(row, "Sound", "volume_up", 20, QueltPaper::At(row.node(), ColorRole::TextMuted)), 20,
          20);
   const auto* media = owner_->node().Get<QueltElementTraits>();
   const FilmPlayer* film = owner_->Film();
   const float gain = media ? media->LocalGain() : film && film->source ? film->source->volume : 1;
-  Slider& volume = Factory::Slider(row, "Volume", gain);
+  Slider& volume = Bar(row, "Volume", gain);
   Widths(volume, 150, 28);
   volume.changed.Listen(Action<float>(this, [this](float gain) {
     if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) return heard->SetLocalGain(gain);
@@ -142,16 +149,17 @@ void FilmWindow::BuildTransport(Node& card) {
 
 // ---- using it
 
-// On a small screen, too, its buttons are seen. If it only takes a little, the microphone keeps its place beside it.
+// On a small screen, too, its buttons are seen. If it only takes a little, the microphone keeps its place beside it. A
+// phone's screen belongs to the film.
 void FilmWindow::Fit() {
   constexpr float Margin = 16, Microphone = 108, Little = 0.95f;
   const Vector2 screen = node().Need<Box>().size(), room = screen - Vector2{2 * Margin, 2 * Margin};
+  if (QueltPhoneSize::IsPhone()) return (void)card_->SetSize(screen);
   float share = std::min({1.0f, room.x / CardSize.x, room.y / CardSize.y});
   if (const float beside = (screen.x - 2 * Microphone) / CardSize.x; beside > Little * share)
     share = std::min(share, beside);
   if (share <= 0 || card_->node().localScale().x == share) return;
   card_->node().SetLocalScale(One * share);
-  if (QueltPhoneSize::IsPhone()) clock_->SetSize(QueltPhoneSize::Letters(0, share));
   BarWord::Fit(*card_->node().Child("Head"));
 }
 
@@ -189,11 +197,10 @@ void FilmWindow::OnFrame() {
   const bool fails = broken_ && !film->playing();  // else it is tried once more
   notice_->node().SetActive(fails);
   picture_->node().SetActive(!fails);
-  if (film->target && picture_->texture() != film->target) {
-    picture_->SetTexture(film->target);
-    const Vector2 room{CardSize.x - 24, ScreenHeight() - 24},
-        shape{static_cast<float>(film->target->width()), static_cast<float>(film->target->height())};
-    picture_->box().SetSize(shape * std::min(room.x / shape.x, room.y / shape.y));
+  if (film->target) {
+    if (picture_->texture() != film->target) picture_->SetTexture(film->target);
+    picture_->box().SetSize(
+        SizeOf({static_cast<float>(film->target->width()), static_cast<float>(film->target->height())}));
   }
   if (const int runs = film->playing(); std::exchange(runs_, runs) != runs)
     play_->ShowPicture(runs ? "pause" : "play_arrow");

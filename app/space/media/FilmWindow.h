@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/space/media/QueltVideoGrow.h"
 #include "base/Only.h"
@@ -26,7 +27,8 @@ class FilmWindow final : public Component {
 
  private:
   void Build();
-  void BuildHead(Node& card);
+  void LayHeadBeside(const Quelt::Creator::ViewingFrame& frame);
+  Vector2 SizeOf(Vector2 shape) const;  // of the picture, as large as there is room
   void BuildTransport(Node& card);
   void Fit();
   void Prepare(FilmPlayer& film);
@@ -36,7 +38,7 @@ class FilmWindow final : public Component {
 
   Live<std::optional<Quiet>> quiet_;
   Ref<QueltVideoGrow> owner_;
-  Ref<Box> card_;
+  Ref<Box> card_, screen_;
   Ref<TextureImage> picture_;
   Ref<Quelt::UI::QueltButton> play_;
   Ref<Slider> seek_;

@@ -10,7 +10,7 @@ using Factory = QueltUIFactory;
 void QueltPdfViewerPager::Build(Node& footer, const QueltTheme& theme, float scale) {
   if (footer.Get<QueltPdfViewerPager>()) return;
   Node& row = Factory::Rect(footer, "Pages");
-  Factory::Row(row, 4 * scale, {}, Align::MiddleCenter);
+  Factory::Row(row, 4 * scale, {}, Align::MiddleLeft);
   QueltPdfViewerPager& pager = footer.Add<QueltPdfViewerPager>();
   pager.group = row;
   auto turns = [&](bool forward) {
@@ -32,10 +32,22 @@ void QueltPdfViewerPager::Build(Node& footer, const QueltTheme& theme, float sca
   row.SetActive(false);
 }
 
+// With pages to turn, the foot is that of all documents: pages at the left, the size in the middle. The hint has the
+// rest.
+void QueltPdfViewerPager::Arrange(bool hasPages) {
+  group->SetActive(hasPages);
+  Node* hint = node().Child("Hint");
+  if (!hint) return;
+  const auto last = static_cast<int>(node().children().size()) - 1;
+  hint->SetIndex(hasPages ? last : 0);
+  hint->Get<Label>()->SetAlign(hasPages ? AlignX::Right : AlignX::Left, AlignY::Middle);
+  Factory::Size(*group, 0, -1, 1);  // as the hint: so the buttons between them are in the middle
+}
+
 void QueltPdfViewerPager::OnFrame() {
   QueltPdfBoard* board = QueltPdfBoard::Open();
   bool shown = board && board->Count() > 1;
-  group->SetActive(shown);
+  if (group->active() != shown) Arrange(shown);
   if (!shown) return;
   bool turns = board->MayTurn();
   back->node().SetActive(turns);

@@ -9,4 +9,7 @@ class QueltPdfViewerPager final : public Component {
   Ref<Label> counter;
   static void Build(Node& footer, const Quelt::UI::QueltTheme& theme, float scale);  // once
   void OnFrame() override;
+
+ private:
+  void Arrange(bool hasPages);
 };
