@@ -32,7 +32,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1}, AmberWords{0.99f, 0.9f, 0.54f, 1};
+constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1};
 constexpr int AllWindows = 30000;  // toasts are above
 constexpr double FindEvery = 0.2, SavedSeconds = 3.5;
 constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share of the picture
@@ -269,7 +269,7 @@ void KitCamera::Mark() {
     mark.SetAnchors({0, 0}).SetPivot({0, 0});
     mark.node().SetIndex(0);  // larger ones lie above: they are nearer
     Border(mark, Amber, 3);
-    Plate(mark, AmberWords).node().parent()->Get<Box>()->SetAnchors({0, 1}).SetPivot({0, 1});
+    Plate(mark).node().parent()->Get<Box>()->SetAnchors({0, 1}).SetPivot({0, 1});
     marks_.emplace_back(mark);
   }
   std::vector<Rect> names;

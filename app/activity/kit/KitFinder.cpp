@@ -8,6 +8,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -114,17 +115,15 @@ void KitFinder::AddWayOut(std::string_view tip) {
   CloseViewBack::AddTo(node(), "closeView.back", {this, &KitFinder::Close}, tip).node().name = "Close";
 }
 
-Label& KitFinder::Plate(Node& parent, Color colour) {
+Label& KitFinder::Plate(Node& parent) {
   Image& plate = Factory::Panel(parent, "Plate", ColorRole::Surface, 12);
-  plate.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
-  plate.SetColor({0.03f, 0.04f, 0.06f, 0.85f});
+  PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
   Factory::Row(plate, 0, {12, 12, 5, 5});
   plate.node().Add<ContentFitter>(
       [](ContentFitter& fit) { fit.SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred); });
   Label& words = CreatorUI::Words(plate, "", TextRole::BodyStrong);
   words.SetTags(false).SetWrap(false).pointerTarget = false;
-  KitParts::Tint(words, colour);
   return words;
 }
 

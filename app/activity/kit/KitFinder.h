@@ -35,8 +35,8 @@ class KitFinder : public Component {
     UI::QueltFingerSize::On(canvas);
     return canvas.node().Add<T>();
   }
-  void AddWayOut(std::string_view tip);            // "Close", where every closer look has its way out
-  static Label& Plate(Node& parent, Color words);  // a dark one, as wide as its words
+  void AddWayOut(std::string_view tip);  // "Close", where every closer look has its way out
+  static Label& Plate(Node& parent);     // as wide as its words
   static void Border(Node& box, Color colour, float width);
   // Says how one uses it here: on phones the words of "….touch", in a headset "….headset", and "….free" where the mouse
   // points and doesn't turn the view.

@@ -205,8 +205,14 @@ void KitHost::Draw() {
   CreatorUI::Words(page, QueltLoc::Get("kit.host.summary", {book_->clues.size(), total, notes, book_->photos.size()}),
                    TextRole::Body, ColorRole::TextSecondary);
   Box& cards = CreatorUI::Row(page, "Cards", 16, -1, Align::UpperLeft);
-  DrawClues(CreatorUI::Card(cards, "Clues", ColorRole::SurfaceSunken, 14, 16, 6));
-  DrawPhotos(CreatorUI::Card(cards, "Photos", ColorRole::SurfaceSunken, 14, 16, 8));
+  // Halves: photos fill their card, and would push its edge on with every frame.
+  const auto half = [&](const char* name, float spacing) -> Node& {
+    Box& card = CreatorUI::Card(cards, name, ColorRole::SurfaceSunken, 14, 16, spacing);
+    Factory::Size(card, 0, -1, 1);
+    return card.node();
+  };
+  DrawClues(half("Clues", 6));
+  DrawPhotos(half("Photos", 8));
   DrawMore(page);
 }
 
@@ -229,10 +235,11 @@ void KitHost::DrawClues(Node& card) {
           .SetWrap(true);
   }
   const std::vector<SceneClue> all = QueltClues::All();
+  bool named = false;
   for (const SceneClue& clue : all) {
-    if (!book_->Clue(clue.def.id))
-      KitParts::OneLine(CreatorUI::Words(card, QueltLoc::Get("kit.host.notFound", {clue.def.Title()}),
-                                         TextRole::BodySmall, ColorRole::TextMuted));
+    if (book_->Clue(clue.def.id)) continue;
+    if (!std::exchange(named, true)) CreatorUI::Overline(card, "kit.host.notFoundTitle");
+    KitParts::OneLine(CreatorUI::Words(card, clue.def.Title(), TextRole::BodySmall, ColorRole::TextMuted));
   }
   if (all.empty() && book_->clues.empty()) CreatorUI::Hint(card, "kit.host.noClues");
 }

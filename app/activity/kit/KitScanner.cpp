@@ -114,7 +114,7 @@ void KitScanner::Build() {
   Image& dot = CreatorUI::Dot(*pointer_, CreatorUI::C(ColorRole::Accent), 8);
   dot.pointerTarget = false;
   middle(dot.box()).SetAnchoredPosition({}).SetSizeDelta({8, 8});
-  plate_ = Plate(*pointer_, {0.4f, 0.91f, 0.98f, 1});
+  plate_ = Plate(*pointer_);
   middle(*plate_->node().parent()->Get<Box>()).SetAnchoredPosition({0, -70});
 
   Box& bar = Factory::Panel(node(), "Bottom", ColorRole::Surface, 14).box();

@@ -156,6 +156,7 @@ void KitWindow::BuildTool(Node& row, const std::string& tool) {
   QueltButton& button =
       CreatorUI::Button(row, "kit.tool." + tool, ButtonVariant::Secondary, QueltKit::IconOf(tool),
                         {this, [tool] { UseTool(tool); }}, ControlSize::Medium, "kit.tool." + tool + ".tip");
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Filter);  // what one reads there comes first
   button.node().name = "Tool_" + tool;
 }
 
@@ -168,13 +169,16 @@ void KitWindow::BuildPrivacy(Node& body) {
   Label& words =
       CreatorUI::Label(row, "kit.privacy", TextRole::BodySmall, ColorRole::TextSecondary, {QueltPlayers::HostWord()});
   Factory::Size(words.SetWrap(true), 10, 22, 1);
-  CreatorUI::Button(row, "kit.privacy.ok", ButtonVariant::Ghost, "",
-                    {this,
-                     [this] {
-                       PersonMemory::SetInt(ToldKey(), 1);
-                       Build();
-                     }},
-                    ControlSize::Small);
+  QueltButton& understood = CreatorUI::Button(row, "kit.privacy.ok", ButtonVariant::Ghost, "",
+                                              {this,
+                                               [this] {
+                                                 PersonMemory::SetInt(ToldKey(), 1);
+                                                 Build();
+                                               }},
+                                              ControlSize::Small);
+  auto& letters = *understood.label->node().Get<UI::QueltThemedText>();
+  letters.role = TextRole::BodySmall;  // as the line that it answers
+  letters.Apply();
 }
 
 void KitWindow::BuildPage() {
