@@ -22,6 +22,7 @@ namespace {
 
 constexpr float Gap = 16;              // units between a piece that has moved aside, and what it gives way to
 constexpr float LeastGap = 5;          // beside a piece that stands in its usual place
+constexpr float NewsGap = 12;          // news and the card of the task would look like one plate with a crack
 constexpr double Steady = 1;           // seconds for which a better place has to be free: nothing hops
 constexpr float Pill = 60;             // units high, at most: what is higher is an open card
 constexpr float RoundCorners = 0.14f;  // of the width of a round piece: what its corners leave free
@@ -273,7 +274,8 @@ Rect Arrangement::AreaAt(const PieceEntry& entry, const PiecePlace& place) const
 }
 
 bool Arrangement::IsFree(const PieceEntry& entry, const PiecePlace& place) const {
-  const Rect area = AreaAt(entry, place), core = Grown(Core(entry, area), LeastGap * unit_);
+  const float gap = entry.piece.rank == ScreenRank::News ? NewsGap : LeastGap;
+  const Rect area = AreaAt(entry, place), core = Grown(Core(entry, area), gap * unit_);
   const Vector2 screen = Screen::Size();
   return area.x > -1 && area.y > -1 && area.right() < screen.x + 1 && area.top() < screen.y + 1 &&
          std::ranges::none_of(taken_, [&](const Rect& taken) { return Overlap(taken, core); });

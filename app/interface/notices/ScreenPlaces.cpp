@@ -286,7 +286,8 @@ float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 187 : Devi
 
 void ScreenPlaces::AskForPlaces() {
   constexpr float Far = 700;
-  const float foot = phone_ ? 23 : 36, news = now_.floats ? 0 : 112;  // under what a score has just gained
+  constexpr float UnderGains = 112;  // of the scores. On phones, news stand level with the card of the task
+  const float foot = phone_ ? 23 : 36, news = phone_ ? Top : UnderGains;
   const bool talk = now_.talk;
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
                                   .spots = {{.corner = {0.5f, 0}, .inwards = {0, foot}, .aside = 300, .up = Far}},
@@ -295,7 +296,7 @@ void ScreenPlaces::AskForPlaces() {
   // on phones they never come down into the view.
   Ask(ScreenPlace::News, {.rank = ScreenRank::News,
                           .spots = {{.corner = {0.5f, 1},
-                                     .inwards = {0, news},
+                                     .inwards = {0, now_.floats ? 0 : news},
                                      .aside = phone_ ? 400.0f : 0.0f,
                                      .down = QueltPhoneSize::IsPhone() ? 120.0f : 300.0f}}});
   // Beside panels of the rail, but never far below the bars.
