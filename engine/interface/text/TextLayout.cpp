@@ -1,6 +1,7 @@
 #include "engine/interface/text/TextLayout.h"
 
 #include <unicode/ubrk.h>
+#include <unicode/uchar.h>
 #include <unicode/utext.h>
 #include <unicode/utf8.h>
 
@@ -11,7 +12,22 @@ namespace {
 
 constexpr float Slack = 0.01f;  // lets a text fit the width that was measured for it
 
+enum Break : uint8_t { None, Usual, Worse };  // the last: only where a line has no other
+
 bool IsSpace(const std::string& text, uint32_t at) { return text[at] == ' ' || text[at] == '\t'; }
+
+// "parlez-vous", "e-mails": a few letters alone on the next line are hard to understand.
+bool IsShortEnd(std::string_view text, size_t at) {
+  constexpr int Most = 4;
+  if (at == 0 || text[at - 1] != '-') return false;
+  int letters = 0;
+  for (auto next = static_cast<int32_t>(at); next < static_cast<int32_t>(text.size()) && letters <= Most; ++letters) {
+    UChar32 letter = 0;
+    U8_NEXT(text.data(), next, static_cast<int32_t>(text.size()), letter);
+    if (letter < 0 || !u_isalpha(letter)) break;
+  }
+  return letters > 0 && letters <= Most;
+}
 
 }  // namespace
 
@@ -133,10 +149,10 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
   utext_openUTF8(&source, text.data(), static_cast<int64_t>(text.size()), &error);
   ubrk_setUText(breaker, &source, &error);
   auto unbroken = [&](uint32_t glyph) { return markup_.stretches[shaped_[glyph].look].look.unbroken; };
-  auto mark = [&](uint32_t glyph, uint32_t byte) {
+  auto mark = [&](uint32_t glyph, uint32_t byte, Break kind) {
     if (glyph > paragraph.firstGlyph && glyph < paragraph.endGlyph && shaped_[glyph].at == byte &&
         !(unbroken(glyph) && unbroken(glyph - 1))) {
-      breaks_[glyph] = 1;
+      breaks_[glyph] = kind;
     }
   };
   constexpr std::string_view Between = "·";  // two facts: it ends a line, and never begins one
@@ -145,7 +161,7 @@ void TextLayout::FindBreaks(const Paragraph& paragraph) {
     if (text.substr(static_cast<size_t>(at)).starts_with(Between)) continue;
     uint32_t byte = paragraph.from + static_cast<uint32_t>(at);
     while (glyph < paragraph.endGlyph && shaped_[glyph].at < byte) ++glyph;
-    mark(glyph, byte);
+    mark(glyph, byte, IsShortEnd(text, static_cast<size_t>(at)) ? Worse : Usual);
   }
   utext_close(&source);
 }
@@ -186,7 +202,7 @@ void TextLayout::BreakParagraph(Paragraph& paragraph, float width, size_t most) 
         seenBefore = seen;
       }
       if (n == start || shaped_[n - 1].look != one.look) pen = std::max(pen, IndentOf(one.look, width));
-      if (paragraph.breaksFound && n > start && breaks_[n]) {
+      if (paragraph.breaksFound && n > start && (breaks_[n] == Usual || (breaks_[n] == Worse && lastBreak == start))) {
         lastBreak = n;
         seenAtBreak = seen;
       }

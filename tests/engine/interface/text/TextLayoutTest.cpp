@@ -49,6 +49,8 @@ TEST(TextLayout, LinesBreakWhereReadersExpectIt) {
            {"a\n\nb", {"a", "", "b"}},
            {"Wassertemperatur", {"Wasserte", "mperatur"}},  // longer than a line: parted
            {"a well-known", {"a well-", "known"}},
+           {"Où va-t-il ?", {"Où", "va-t-il ?"}},
+           {"Apportez-en", {"Apportez-", "en"}},
            {"so <nobr>self-made</nobr>", {"so", "self-made"}},
            {"The water · all", {"The", "water · all"}},
            {"日本語日本語日", {"日本語日本", "語日"}},
