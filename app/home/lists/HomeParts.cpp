@@ -48,22 +48,32 @@ Framed FillFrame(Image& frame, float iconSize) {
   return {cover, placeholder};
 }
 
+// The round buttons of a sheet lie on its picture. On phones the picture is low, and they stand beside it.
+struct Signs {
+  float size, apart, inset;
+  static Signs Now() {
+    if (QueltPhoneSize::IsPhone()) return {66, 10, HomeParts::SheetInset};
+    return {QueltPhoneSize::IsTablet() ? 45.0f : 34.0f, 8, 32};
+  }
+  static float BesideCover() { return QueltPhoneSize::IsPhone() ? 2 * (Now().size + Now().apart) : 0; }
+};
+
 // In a low sheet its picture is smaller, so that there is room for words. Where few are said, it is whole, and a sheet
 // that has nothing to scroll ends with them.
 class CoverGivesWay final : public Component {
  public:
-  Ref<Node> frame;
+  Ref<Node> top;  // with the picture
   void OnLateFrame() override {
     constexpr float Others = 340, Least = 64;  // a title of two lines, some words, two ways in
     if (std::exchange(*seen_, Layout::Arranged()) == Layout::Arranged()) return;
-    const float whole = std::round(node().Get<Box>()->width() * HomeParts::CoverShare);
+    const float whole = std::round((node().Get<Box>()->width() - Signs::BesideCover()) * HomeParts::CoverShare);
     Box& sheet = *node().parent()->Get<Box>();
     const float page = sheet.node().parent()->Get<Box>()->height() - HomeParts::SheetTop - HomeParts::Margin;
     const float room = page - 2 * HomeParts::SheetInset;
     bool scrolls = false;
     float left = room;
     for (Node* part : node().children()) {
-      if (part == frame.Get() || !part->active()) continue;
+      if (part == top.Get() || !part->active()) continue;
       const auto* words = part->Get<ScrollView>();
       scrolls |= words != nullptr;
       const float high = Layout::Preferred(*part->Get<Box>(), 1);  // of words, the least that they get
@@ -71,7 +81,7 @@ class CoverGivesWay final : public Component {
     }
     const float least = std::min(room * 0.33f, room - Others);
     const float high = std::clamp(std::max(least, left), Least, std::max(whole, Least));
-    Factory::Size(*frame, -1, high);
+    Factory::Size(*top, -1, high);
     const float spare = scrolls ? 0 : std::max(std::floor(left - high), 0.0f);
     sheet.SetOffsetMin({sheet.offsetMin().x, HomeParts::Margin + spare});
   }
@@ -275,11 +285,10 @@ Label& IconLine(Node& parent, std::string name, std::string_view icon, float bot
 }
 
 void PlaceSign(QueltButton& button, int fromRight) {
-  const bool phone = QueltPhoneSize::IsPhone();
-  const float size = phone ? 66 : QueltPhoneSize::IsTablet() ? 45 : 34, step = size + (phone ? 10 : 8);
+  const auto [size, apart, inset] = Signs::Now();
   Box& box = *button.node().Get<Box>();
   box.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size});
-  box.SetAnchoredPosition({-32 - step * static_cast<float>(fromRight), -32});
+  box.SetAnchoredPosition({-inset - (size + apart) * static_cast<float>(fromRight), -inset});
   button.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(size / 2)));
 }
 
@@ -297,8 +306,10 @@ Sheet BuildSheet(Node& panel) {
   Box& column = Factory::Rect(node, "Column");
   Factory::Stretch(column, SheetInset);
   Factory::Column(column, 16);
-  Image& frame = Factory::Panel(column, "Frame", ColorRole::SurfaceSunken, 14);
-  column.node().Add<CoverGivesWay>([&](CoverGivesWay& fit) { fit.frame = frame.node(); });
+  Box& top = Factory::Rect(column, "Top");
+  Image& frame = Factory::Panel(top, "Frame", ColorRole::SurfaceSunken, 14);
+  frame.box().Fill(0, 0, Signs::BesideCover(), 0);
+  column.node().Add<CoverGivesWay>([&](CoverGivesWay& fit) { fit.top = top.node(); });
   Framed picture = FillFrame(frame, 56);
   frame.node().Add<QueltCoverPlaceholder>([&](QueltCoverPlaceholder& keeper) {
     keeper.cover = picture.cover;
