@@ -70,11 +70,13 @@ class WideAsWord final : public Component {
   }
   void OnDisable() override { QueltLoc::Changed().Stop(this, &WideAsWord::Fit); }
   void Fit() {
-    constexpr float Beside = 6;
-    Label& word = *node().Get<QueltButton>()->label;
+    const auto& button = *node().Get<QueltButton>();
+    const bool hasPlate = isAtHome && button.variant <= ButtonVariant::Secondary;
+    const float beside = hasPlate ? 11 : 6;
+    Label& word = *button.label;
     if (auto* words = word.node().Get<LocalizedText>()) words->Apply();
     if (!isAtHome) word.SetSize(At(node()));  // some phones unfold into a tablet
-    node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * Beside + before, 48.0f));
+    node().Need<LayoutSize>().SetMinWidth(std::max(word.Preferred().x + 2 * beside + before, 48.0f));
   }
 };
 
