@@ -76,8 +76,10 @@ void QueltCoach::Fill() {
   LocalizedText::Say(eyebrow_.Get(), card.eyebrowKey.empty() ? "tutorial.ui.homeTour" : card.eyebrowKey);
   eyebrow_->SetEnabled(hero_ || !QueltPhoneSize::IsPhone());  // small cards have no room for it there
   LocalizedText::Say(line_.Get(), "tutorial." + card.lineId);
-  constexpr float TwoLines = 390;  // beside the buttons
-  if (QueltPhoneSize::IsPhone()) PutLineInHead(!hero_ && line_->Preferred().x < TwoLines);
+  if (QueltPhoneSize::IsPhone()) {
+    constexpr float BesideButtons = 240, TwoLines = 2.5f;  // the second: less than three
+    PutLineInHead(!hero_ && line_->Preferred(BesideButtons).y < TwoLines * line_->Preferred().y);
+  }
 
   const bool counts = card.total > 0;
   ShowCounter(true);
