@@ -330,9 +330,10 @@ void ObjectivesHud::AddHead(Node& card, const List& list) {
   Box& head = CreatorUI::Row(card, "Head", 8);
   head.node().Need<LayoutSize>().SetMinHeight(24);
   CreatorUI::Icon(head, done && DidAll(list) ? "check_circle" : "flag", 18, ColorRole::Accent);
-  const bool phone = UI::QueltPhoneSize::IsPhone();  // capitals would leave room for three short words
-  Label& title = TaskLine(CreatorUI::Words(head, phone ? list.Title() : Text::Upper(list.Title()),
-                                           phone ? TextRole::Caption : TextRole::Overline, ColorRole::TextSecondary));
+  constexpr size_t Capitals = 20;  // so many fit beside the figure, and on phones only three short words
+  const bool small = UI::QueltPhoneSize::IsPhone() || Text::Length(list.Title()) > Capitals;
+  Label& title = TaskLine(CreatorUI::Words(head, small ? list.Title() : Text::Upper(list.Title()),
+                                           small ? TextRole::Caption : TextRole::Overline, ColorRole::TextSecondary));
   constexpr float Smallest = 0.8f, LineHeight = 1.4f;  // rather smaller than cut
   const float letters = title.format().size;
   title.SetAutoSize(Smallest * letters, letters);
