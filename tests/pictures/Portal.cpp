@@ -67,7 +67,7 @@ struct Portal {
   void Save() {
     web.Settle(stage);
     HomeWeb::Until(stage, [] { return false; }, 1);
-    Picture::Shoot("portal-" + name + ".png");
+    Picture::Save(stage, "portal-" + name);
   }
 };
 
