@@ -397,6 +397,17 @@ TEST_F(PlacesTest, OnAPhoneALongTaskCanBeReadBesideTheScore) {
   EXPECT_TRUE(task.node().Child("Short/Figure")->shown());
 }
 
+TEST_F(PlacesTest, OnAPhoneALongTaskIsAlsoWholeBelowTheBars) {
+  AsPhone(stage);
+  AddPiece({90, 12, 1740, 100});  // it finds no room between them
+  ScreenCard& task = Add(ScreenPlace::Left, "Task");
+  task.SetShort("flag", "Tâche 6 / 13", "Placez-vous sur le mensonge");
+  stage.Run(0.2);
+  ASSERT_TRUE(task.IsShort());
+  const Label& words = *task.node().Child("Short/Words")->Get<Label>();
+  EXPECT_FALSE(words.layout().cut());
+}
+
 TEST_F(PlacesTest, AFoldedTaskIsOneLineBesideFreeRoom) {
   ScreenCard& task = Add(ScreenPlace::Left, "Task");
   task.SetShort("flag", "Task 9 / 13", "Hear him out");
