@@ -207,7 +207,7 @@ void ScreenCard::FitWords(float room) {
   figureAlone_ = figure.active() && room < MayBeCut && others + Layout::Preferred(*words.Get<Box>(), 0) > room;
   words.SetActive(!figureAlone_ && !words.Get<Label>()->text().empty());
   // Two lines of the letters of a phone are higher than the pill.
-  constexpr float Above = 4;
+  constexpr float Above = 2;
   const Label& label = *words.Get<Label>();
   const float lines = words.active() ? label.Preferred(Layout::Preferred(label.box(), 0)).y : 0;
   Factory::Size(*summary_, -1, std::max(PillHeight, std::ceil(lines) + 2 * Above));
