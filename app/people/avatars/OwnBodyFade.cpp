@@ -5,13 +5,14 @@
 #include "engine/scene/Layers.h"
 
 void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
-  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f;  // from there, one's head takes a quarter of the height
+  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f,
+                  Half = 0.5f;  // from there, one's head takes a quarter of the height
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade && distance >= Near) return;
   if (!fade) fade = &player.Add<OwnBodyFade>();
   fade->away_ = distance < (fade->away_ ? Far : Near);
   const float before = fade->seen_;
-  const float goal = fade->away_ || Clock::RealTime() < fade->thinUntil_ ? 0 : 1;
+  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Half : 1;
   const float step = Clock::RealDelta() / Seconds;
   fade->seen_ = std::clamp(goal, before - step, before + step);
   if (fade->seen_ == 1) return fade->glass_->reset();

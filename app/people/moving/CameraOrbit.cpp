@@ -119,18 +119,6 @@ void CameraOrbit::KeepInSight(Vector3 face) {
   if (own && (now >= talker->until || away(face) <= away(talker->face) + 0.1f)) talker = Talker{face, now + Stays};
 }
 
-bool CameraOrbit::HasSteppedAside() const {
-  constexpr float Turned = 4;  // degrees
-  return stepped_ && std::abs(WrapDegrees(stepped_->xDeg - xDeg)) < Turned;
-}
-
-void CameraOrbit::StepAside(float metres) {
-  if (!MayStepAside()) return;
-  std::optional<float> to = stepped_ ? stepped_->aside : std::nullopt;
-  if (metres != 0) to = stand_.place().aside + metres * distance / std::max(current_, HideOwnBodyUnder);
-  stepped_ = Stepped{target->position() + Up * targetHeight, xDeg, to};
-}
-
 // ---- turning
 
 float CameraOrbit::ClampAngle(float angle, float min, float max) {
@@ -281,7 +269,7 @@ Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
   constexpr float Quick = 0.16f, Calm = 0.4f;  // seconds
   const float far = Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   if (isPerson && collisionLayers && aside > 0)
-    stand_.Move(*this, head, WantedAside(head));
+    stand_.Move(*this, head, Clock::Time() < talker->until ? AsideToSee(talker->face, head) : std::nullopt);
   else
     stand_.Stay(aside * far * distance / std::max(desired_, distance));  // a thing is in the middle when it is near
   const Vector3 way = ViewStand::Way(*this, stand_.place());
@@ -320,42 +308,21 @@ void CameraOrbit::TurnToPerson(Vector3 way) {
   turned_ = -std::copysign(turn, angle);
 }
 
-// Whoever walks on has the usual view again.
-std::optional<float> CameraOrbit::WantedAside(Vector3 head) {
-  constexpr float TheirHalf = 0.18f, Step = 0.4f;  // metres
-  if (stepped_ && Distance(head, stepped_->head) > Step) stepped_.reset();
-  if (Clock::Time() < talker->until) return AsideToSee(talker->face, TheirHalf, head);
-  return stepped_ ? stepped_->aside : std::nullopt;
-}
-
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
 // the nearer shoulder, unless the other one shows it better.
-std::optional<float> CameraOrbit::AsideToSee(Vector3 place, float half, Vector3 head) const {
-  constexpr float OwnHalf = 0.24f, Behind = 0.4f, Far = 5, Most = 1.6f, Above = 0.42f;  // metres
+std::optional<float> CameraOrbit::AsideToSee(Vector3 face, Vector3 head) const {
+  constexpr float OwnHalf = 0.24f, TheirHalf = 0.18f, Behind = 0.4f, Far = 5, Most = 1.6f, Above = 0.42f;  // metres
   const Vector3 eye = head + ViewStand::Way(*this, {}) * (current_ / distance);
-  const Vector3 there = Quaternion::Around(Up, -xDeg) * (place - eye);
+  const Vector3 there = Quaternion::Around(Up, -xDeg) * (face - eye);
   const float away = there.z, across = there.x / std::max(away, Behind);
   if (away < current_ + Behind || away > current_ + Far) return std::nullopt;
   if (eye.y + there.y * current_ / away - head.y > Above) return std::nullopt;  // one sees them over it
-  const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + half / away;
+  const float gain = 1 / current_ - 1 / away, covered = OwnHalf / current_ + TheirHalf / away;
   const float left = (-covered - across) / gain, over = (covered - across) / gain;
   const float usual = stand_.side() * aside;
   if (usual <= left || usual >= over) return std::nullopt;
   const bool isLeft = left < -Most == over > Most ? aside_ - left < over - aside_ : over > Most;
   return (isLeft ? std::max(left, -Most) : std::min(over, Most)) * distance / current_;
-}
-
-// Between walls, one's own head may stay before the face of who talks, however far the camera steps aside.
-bool CameraOrbit::HidesTalker(Vector3 eye) {
-  constexpr float Head = 0.16f, Slack = 0.06f;  // metres
-  constexpr double Settles = 0.8;               // seconds: the camera still steps aside
-  const double now = Clock::Time();
-  const Vector3 way = talker->face - eye, head = target->position() + Up * targetHeight - eye;
-  const float away = way.Length(), along = Dot(head, way) / std::max(away, 0.01f);
-  const float beside = std::sqrt(std::max(head.LengthSquared() - along * along, 0.0f));
-  const bool isHidden = now - talkerSeenAt_ > Settles;
-  if (now >= talker->until || along > away || beside > Head + (isHidden ? Slack : 0)) talkerSeenAt_ = now;
-  return now - talkerSeenAt_ > Settles;
 }
 
 void CameraOrbit::OnLateFrame() {
@@ -410,7 +377,7 @@ void CameraOrbit::OnLateFrame() {
   // Who looks at a thing closely may have the view right behind their own shoulder. Who speaks stands foremost.
   const float clear = ClearBefore(eye, away);
   const bool isForemost = TalkView::Face() && toBody < clear;
-  OwnBodyFade::At(own->node(), *view_, isForemost || (looksAtOwn && HidesTalker(eye)) ? 0 : toBody);
+  OwnBodyFade::At(own->node(), *view_, isForemost ? 0 : toBody);
   others_->Hide(node(), clear);
   if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
   // A thing that one looks at closely is seen already, and what stands around it belongs to it.

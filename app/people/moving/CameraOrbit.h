@@ -37,13 +37,6 @@ class CameraOrbit final : public Component {
   float lens = 0;
   // Called in each frame by who talks with the person here: their face is seen beside one's own head.
   static void KeepInSight(Vector3 face);
-  // Who stands there sees something that is half behind their back: the view goes so many metres to the right, until
-  // they walk on. With one's own eyes, there is nowhere to go.
-  void StepAside(float metres);
-  bool MayStepAside() const { return collisionLayers && aside > 0 && target && maxDistance >= 0; }
-  bool HasSteppedAside() const;                         // for who still stands there and looks that way
-  bool HasArrived() const { return stand_.isThere(); }  // or it is as far as there is room
-  float Aside() const { return stand_.place().aside * current_ / distance; }  // metres over the right shoulder
   Vector3 HeadPoint() const { return target->position() + Up * (targetHeight + over_); }  // what it looks at
 
   void LookAt(Vector3 point) { SetAngles(AnglesTo(point)); }  // so that it is in the middle of the picture
@@ -88,9 +81,7 @@ class CameraOrbit final : public Component {
   Room Clear(Vector3 from, Vector3 direction, float wanted, float radius, float smallest) const;
   Vector3 StandBehind(Vector3 head, bool isPerson);
   void TurnToPerson(Vector3 way);
-  std::optional<float> AsideToSee(Vector3 place, float half, Vector3 head) const;
-  std::optional<float> WantedAside(Vector3 head);
-  bool HidesTalker(Vector3 eye);
+  std::optional<float> AsideToSee(Vector3 face, Vector3 head) const;
   Vector3 OutOfWalls(Vector3 eye);
   void KeepNear(bool close);
   void ChooseLens(bool isPerson);
@@ -105,13 +96,6 @@ class CameraOrbit final : public Component {
   float desired_ = 5, current_ = 5, speed_ = 0;
   float over_ = 0, aside_ = 0, behind_ = 0;  // of the eye: above its person, to their right and behind them
   float turned_ = 0, widest_ = 55;
-  double talkerSeenAt_ = 0;
-  struct Stepped {
-    Vector3 head;  // where one stands, and looks
-    float xDeg;
-    std::optional<float> aside;
-  };
-  std::optional<Stepped> stepped_;
   std::optional<float> keptNear_;
   Vector3 left_;  // yaw, pitch and distance after the last frame
   uint32_t hiddenLayers_ = 0;

@@ -135,11 +135,6 @@ void ViewStand::Move(const CameraOrbit& orbit, Vector3 head, std::optional<float
   place_.lower = Pursue(place_.lower, goal_.lower, speed_.lower, Quick, time);
 }
 
-bool ViewStand::isThere() const {
-  constexpr float Close = 0.05f, Turned = 2;  // metres; degrees
-  return std::abs(place_.aside - goal_.aside) < Close && std::abs(place_.round - goal_.round) < Turned;
-}
-
 void ViewStand::Stay(float aside) {
   place_ = goal_ = {.aside = aside};
   isNowhere_ = hasJustCome_ = false;

@@ -23,7 +23,6 @@ class ViewStand {
   const Place& place() const { return place_; }
   float free() const { return free_; }               // free metres on the way to where it glides
   float side() const { return side_; }               // -1: it usually is over the left shoulder
-  bool isThere() const;                              // it glides nowhere
   bool isNowhere() const { return isNowhere_; }      // one has to look out of the person's own eyes
   bool hasJustCome() const { return hasJustCome_; }  // the person was somewhere else before this frame
 

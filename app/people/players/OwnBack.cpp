@@ -49,14 +49,3 @@ OwnBack::Parts OwnBack::PartsIn(const Camera& eye) {
   };
   return {part(Head, own->neck, own->top), part(Arms, hands, own->neck), part(Legs, own->feet, hands)};
 }
-
-float OwnBack::Covers(const Camera& eye, const Rect& area) {
-  const Rect seen = FromShare(area, eye.Area());
-  if (seen.width <= 0 || seen.height <= 0) return 0;
-  float covered = 0;
-  for (const Rect& part : PartsIn(eye)) {
-    const Rect common = Common(seen, part);
-    covered += common.width * common.height;
-  }
-  return covered / (seen.width * seen.height);
-}

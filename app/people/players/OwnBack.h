@@ -10,10 +10,7 @@ class Camera;
 // oneself.
 struct OwnBack {
   static std::optional<Rect> SeenBy(const Camera& eye);
-  // How much of an area, a share of the picture too, one's whole body covers from head to feet, up to 1. It may have
-  // faded already.
-  static float Covers(const Camera& eye, const Rect& area);
-  // Head, trunk and legs, in pixels. Without a size where the view doesn't see them.
+  // Head, trunk and legs, in pixels, also once one sees through them. Without a size where the view doesn't see them.
   using Parts = std::array<Rect, 3>;
   static Parts PartsIn(const Camera& eye);
 };

@@ -13,14 +13,12 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/avatars/TopOfHead.h"
 #include "app/people/moving/QueltTouchFingers.h"
-#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/StaysForPointer.h"
-#include "app/people/pointing/ThroughOneself.h"
 #include "base/Rects.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -307,20 +305,6 @@ Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
   return {places, places.size() - always};
 }
 
-// Who came for a thing would have their own body before its middle. What they carry is no such thing. `seen`: as a
-// share of the picture.
-void SeeBeyondOneself(const Camera& camera, const Bounds& thing, const Rect& seen) {
-  constexpr float Much = 0.3f, Carried = 0.4f;  // of its middle; metres before oneself
-  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  if (!me || seen.width <= 0 || seen.height <= 0) return;
-  const auto away = [&](Vector3 place) { return camera.ToScreen(place).z; };
-  if (away(thing.center()) < away(me->node().position()) + Carried) return;
-  const Rect middle{seen.x + seen.width / 4, seen.y + seen.height / 4, seen.width / 2, seen.height / 2};
-  const Vector3 size = thing.size();
-  const float hidden = OwnBack::Covers(camera, middle);
-  if (hidden > Much) ThroughOneself::Meets(thing.center(), std::max(size.x, size.z) / 2, hidden);
-}
-
 }  // namespace
 
 float QueltWorldPrompt::WidthAt(float distance) { return Card.x * UnitAt(distance); }
@@ -389,7 +373,6 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Box& pill = *node().Child("Pill")->Get<Box>();
   const Rect about = FindThing(camera);
   node().Need<BesideThing>().Keep(pill, camera, about);
-  if (shown_ && pill.node().Child("Words")->active()) SeeBeyondOneself(camera, thing_, about);
   const Covered covered = KeepsOff(camera, about, pill);
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,

@@ -47,6 +47,14 @@ void ForEach(const Camera& eye, F found) {
   }
 }
 
+// One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
+float Weight(const Rect& area, const Rect& picture) {
+  constexpr float Large = 0.005f;  // of the square of the picture's height
+  const float size = area.width * area.height;
+  if (size < Large * picture.height * picture.height) return 0;
+  return size * (1 - std::abs(area.center().x - picture.center().x) / (picture.width / 2));
+}
+
 // Right before the words: what holds them hides nothing of them.
 Vector3 Before(const Readable::Words& words, Vector3 from) {
   constexpr float Frame = 0.35f;  // metres
@@ -74,13 +82,6 @@ std::vector<Readable::Sign> Readable::SeenBy(const Camera& eye) {
 }
 
 std::span<const Readable::Sign> Readable::InSight() { return *inSight; }
-
-float Readable::Weight(const Rect& area, const Rect& picture) {
-  constexpr float Large = 0.005f;  // of the square of the picture's height
-  const float size = area.width * area.height;
-  if (size < Large * picture.height * picture.height) return 0;
-  return size * (1 - std::abs(area.center().x - picture.center().x) / (picture.width / 2));
-}
 
 std::span<const Readable::Words> Readable::ReadNow(const Camera& eye) {
   constexpr size_t Most = 5;

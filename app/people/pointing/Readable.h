@@ -35,8 +35,6 @@ class Readable {
   };
   static std::vector<Sign> SeenBy(const Camera& eye);  // what one can read now
   static std::span<const Sign> InSight();              // the same, as `WordsInRoom` was told it last
-  // One reads what is largest in the picture, and rather in its middle: what has most of this. Small signs have none.
-  static float Weight(const Rect& area, const Rect& picture);
   // What one may read now, a few signs at most, also where something is before them that may fade away: see InTheWay.
   // Valid until the next question.
   static std::span<const Words> ReadNow(const Camera& eye);

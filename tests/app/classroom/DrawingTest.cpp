@@ -8,16 +8,13 @@
 #include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/players/OwnBack.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/Readable.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/AlongGround.h"
-#include "base/Rects.h"
 #include "base/Workers.h"
 #include "base/data/Files.h"
 #include "engine/input/Mouse.h"
@@ -44,50 +41,26 @@ class Sign final : public Component, public Readable {
 }  // namespace
 
 // Right behind one's own back, on the way from the eye through the hips.
-TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
+TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
+  enum What { Thing, Usable, Words, Person };
   const struct {
-    const char* what;
-    float behind;  // metres
-    bool isSign = false, isBetweenWalls = false, isBesideBoard = false, isPerson = false;
-  } cases[] = {{"a ball", 0.9f},
-               {"a sign", 1.6f, true},
-               {"a sign beside a large board", 1.6f, true, false, true},
-               {"a ball between walls", 0.9f, false, true},
-               {"the face of somebody", 1.6f, false, false, false, true}};
+    const char* name;
+    What what;
+  } cases[] = {{"a box", Thing}, {"a ball", Usable}, {"a sign", Words}, {"somebody", Person}};
   for (const auto& one : cases) {
-    SCOPED_TRACE(one.what);
+    SCOPED_TRACE(one.name);
     Visitor mila;
     ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
     const Node& me = PlayerNetworkSetup::Instance->node();
-    const Quaternion ahead = Quaternion::Looking(AlongGround(QueltViewer::Camera()->node().forward()));
-    for (const float side : {-0.55f, 0.55f}) {
-      if (!one.isBetweenWalls) break;
-      Node& wall = mila.stage.Add("Wall");
-      wall.SetLocalPose(me.position() + ahead * Right * side, ahead, One);
-      wall.Add<Collider>().SetBox({}, {0.2f, 6, 12});
-    }
     mila.Run(3);
     ASSERT_FALSE(OwnBodyFade::Thin(me));
-    if (one.isPerson) {  // the view steps aside for people as one comes, not for each who walks by
-      const Vector3 here = me.position();
-      for (int left = 30; left >= 0; --left) {  // for long enough to be seen moving, up to the last moment
-        PlayerMovement::Instance()->changeMyPosition(here + Up * (0.05f * static_cast<float>(left)));
-        mila.stage.Frame();
-      }
-      mila.Run(0.1);
-    }
-    const Camera& eye = *QueltViewer::Camera();
-    const Vector3 from = eye.node().position(), hips = me.position() + Up * 0.9f, way = (hips - from).Unit();
+    const Vector3 from = QueltViewer::Camera()->node().position(), hips = me.position() + Up * 0.9f,
+                  way = (hips - from).Unit();
     Node& thing = mila.stage.Add("Thing");
-    thing.SetLocalPose(hips + way * one.behind, Quaternion::Looking(AlongGround(way)), One * 0.2f);
-    if (one.isBesideBoard) {
-      Node& board = mila.stage.Add("Board");
-      board.SetLocalPose(thing.position() + ahead * Vector3{1.2f, 0.4f, 0.5f}, thing.rotation(), One);
-      board.Add<Sign>().half = {0.8f, 0.6f};
-    }
-    if (one.isSign) {
+    thing.SetLocalPose(hips + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
+    if (one.what == Words) {
       thing.Add<Sign>();
-    } else if (one.isPerson) {
+    } else if (one.what == Person) {
       LabelSpot::People->Listen(Action<std::vector<Vector3>&>(
           [feet = thing.position() - Up * 1.58f](auto& people) { people.push_back(feet); }));
     } else {
@@ -96,20 +69,15 @@ TEST(Drawing, WhoStandsStillSeesWhatOnesOwnBackWouldHide) {
         renderer.SetMaterial(Make<Material>(Shader::Lit()));
       });
       thing.Add<Collider>().SetBox({}, One);
-      thing.Add<QueltInteractable>();
+      if (one.what == Usable) thing.Add<QueltInteractable>();
     }
-    const auto isHidden = [&] {
-      const Vector3 half = One * 0.1f;
-      const Rect area = QueltSight::OnScreen(eye, {thing.position() - half, thing.position() + half});
-      return OwnBack::Covers(eye, ShareOf(area, eye.Area())) > 0.6f;
-    };
-    EXPECT_TRUE(isHidden());
-    mila.Run(4);
+    mila.Run(1);
     for (int i = 0; i < 20; ++i) {
       mila.Run(0.1);
-      EXPECT_EQ(isHidden(), one.isBetweenWalls) << "the view steps aside if that helps";
-      EXPECT_EQ(OwnBodyFade::Fades(me), one.isBetweenWalls) << "without a flicker";
+      EXPECT_EQ(OwnBodyFade::Thin(me), one.what != Thing) << "without a flicker";
+      EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees oneself";
     }
+    EXPECT_LT(Distance(QueltViewer::Camera()->node().position(), from), 0.05f) << "the view stays calm";
     mila.stage.Hold(Key::W);
     EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
     mila.stage.Hold(Key::W, false);

@@ -9,7 +9,6 @@
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/arriving/SpawnManager.h"
-#include "app/people/avatars/OwnBodyFade.h"
 #include "app/people/moving/CameraManager.h"
 #include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PCPlayerUiManager.h"
@@ -549,22 +548,6 @@ TEST_F(WalkingTest, WhoTalksWithOneIsSeenBesideOnesOwnHead) {
   }
   stage.Run(4);
   EXPECT_NEAR(orbit->node().position().x, orbit->aside, 0.02f) << "afterwards it looks over the right shoulder again";
-}
-
-TEST_F(WalkingTest, WhoTalksBetweenNarrowWallsIsSeenThroughOnesOwnHead) {
-  orbit->yDeg = -5;  // one's head is right before them
-  const auto talk = [&](Vector3 face) {
-    for (int i = 0; i < 150; ++i) {
-      CameraOrbit::KeepInSight(face);
-      stage.Frame();
-    }
-    return OwnBodyFade::Fades(player);
-  };
-  EXPECT_FALSE(talk({0, 1.6f, 1.6f})) << "there is room to step aside";
-  for (const float side : {-0.5f, 0.5f}) Box({side, 1, 0}, {0.2f, 4, 20});
-  EXPECT_TRUE(talk({0, 1.6f, 1.6f}));
-  stage.Run(4);
-  EXPECT_FALSE(OwnBodyFade::Fades(player));
 }
 
 TEST_F(WalkingTest, WhoSpeaksIsFramedUntilOneWalksOrLooksAround) {
