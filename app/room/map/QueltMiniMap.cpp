@@ -6,6 +6,7 @@
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -13,6 +14,7 @@
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/screen/VisualArea.h"
+#include "app/interface/widgets/BarWord.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
 #include "app/room/QueltOnePanel.h"
@@ -123,21 +125,29 @@ void QueltMiniMap::BuildMarks() {
 }
 
 void QueltMiniMap::BuildControls() {
-  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, 10);
+  const bool mobile = DeviceManager::IsMobile();
+  const float asBars = QueltUiScale::PhoneBars() / QueltUiScale::PhoneMap();
+  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, mobile ? std::round(16 * asBars) : 10);
+  QuietPlate::Make(bar);
+  FaintFrame::Add(bar);
   controls_ = bar.node().Add<Group>();
   bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize(BarSize(false));
-  Factory::Size(Factory::Outline(bar, "Edge", ColorRole::Border, 10)).SetIgnored(true);
   Factory::Row(bar, 2, {}, Align::MiddleCenter);
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
     QueltButton& made = Factory::IconButton(bar, name, glyph, tip, ControlSize::Small);
-    Factory::Size(made, DeviceManager::IsMobile() ? BarSize(true).x - 2 : 32, BarSize(true).y - 4);
-    made.icon->SetSize(DeviceManager::IsMobile() ? 26 : 17);
+    Factory::Size(made, mobile ? BarSize(true).x - 2 : 32, BarSize(true).y - 4);
+    made.icon->SetSize(mobile ? 26 : 17);
     made.clicked.Listen(this, press);
     return &made;
   };
   button("ZoomIn", 0xE145, "map.zoomIn", &QueltMiniMap::ZoomIn);
   button("ZoomOut", 0xE15B, "map.zoomOut", &QueltMiniMap::ZoomOut);
   fold_ = button("Fold", 0xE8F5, "map.hide", &QueltMiniMap::Fold);
+  if (!mobile) return;
+  BarWord::AddToRail(*fold_, "map.word");
+  Factory::Size(*fold_, -1, BarSize(true).y - 4);
+  fold_->label->SetSize(fold_->label->format().size * asBars);  // as large as theirs
+  SayMap(false);
 }
 
 // ---- what one does with it
@@ -154,6 +164,13 @@ void QueltMiniMap::Fold() {
   ShowDisc();
 }
 
+// Alone, its sign has a word, as those of the bars do.
+void QueltMiniMap::SayMap(bool alone) {
+  if (!fold_->label) return;
+  fold_->label->node().SetActive(alone);
+  fold_->icon->box().Fill(0, alone ? BarWord::High : 0, 0, 0);
+}
+
 void QueltMiniMap::OfferButtons() {
   constexpr double Offered = 5;  // seconds
   buttonsUntil_ = Clock::RealTime() + Offered;
@@ -167,6 +184,7 @@ void QueltMiniMap::ShowDisc() {
   // Without the disc, its button would hang alone in the view.
   const Vector2 end{!shown && mobile ? 1 : 0.5f, aside_ ? 1.0f : 0.0f};
   controls_->node().Get<Box>()->SetAnchors(end).SetPivot(end).SetAnchoredPosition({}).SetSize(BarSize(!shown));
+  SayMap(!shown);
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }

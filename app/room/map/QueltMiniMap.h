@@ -38,6 +38,7 @@ class QueltMiniMap final : public Component {
   void SetSize(float metres);
   bool Seen() const;
   void ShowControls();
+  void SayMap(bool alone);
   void OfferButtons();
   void ShowDisc();
   bool IsInTheWay(const Rect& area);
