@@ -41,9 +41,7 @@ bool IsQuiet(const QueltButton& button) { return button.variant > ButtonVariant:
 // Quiet buttons have their words below their signs, and under fingers all have them there. On phones, letters are no
 // larger than they must be even where all of it is small: more buttons can show theirs.
 void QueltHomeFit::OnStart() {
-  for (QueltButton* button : node().AllBelow<QueltButton>()) {
-    if (DeviceManager::IsMobile() || IsQuiet(*button)) BarWord::PutBelow(*button);
-  }
+  BarWord::PutBelowQuiet(node());
   if (!QueltPhoneSize::IsPhone()) return;
   std::vector<Node*> rows{&node()};
   for (const Ref<Box>& row : tabs) rows.push_back(&row->node());

@@ -50,8 +50,7 @@ void QueltLoadingCover::EnsureBar(Node& screen) {
   Node& home = QueltTopBar::Home(*bar);
   home.SetIndex(std::max(static_cast<int>(bar->children().size()) - 3, 0));  // before the line and the way out
   home.Add<QueltLoadingHomeWatch>();
-  if (!QueltPhoneSize::IsPhone()) return;
-  for (QueltButton* button : bar->AllBelow<QueltButton>()) BarWord::PutBelow(*button);  // as at home
+  BarWord::PutBelowQuiet(*bar);  // as at home
 }
 
 // ---- up and down

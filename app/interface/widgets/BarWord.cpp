@@ -132,4 +132,10 @@ void BarWord::PutBelow(QueltButton& button) {
   button.node().Add<WideAsWord>();
 }
 
+void BarWord::PutBelowQuiet(const Node& bar) {
+  for (QueltButton* button : bar.AllBelow<QueltButton>()) {
+    if (DeviceManager::IsMobile() || button->variant > ButtonVariant::Secondary) PutBelow(*button);
+  }
+}
+
 }  // namespace Quelt::UI

@@ -12,6 +12,7 @@ class BarWord {
   static void Fit(const Node& window);  // after that has got another size
   // At home, where there is no room beside the icon. A button without words takes those of its tip.
   static void PutBelow(QueltButton& button);
+  static void PutBelowQuiet(const Node& bar);        // all quiet buttons of a row; under fingers, all there are
   static constexpr float High = 16, LightRoom = 12;  // the line at the top
 };
 
