@@ -240,10 +240,10 @@ void DialogueHud::BuildInHeadset() {
 // History and the ways out, at the end of the uppermost row; on phones above the card, so that faces stay in view.
 void DialogueHud::ShowTools() {
   const DialogueSettings& settings = run_->Def->settings;
-  Box& row =
-      CreatorUI::Row(DeviceManager::IsMobile() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1, Align::MiddleRight);
+  Box& row = CreatorUI::Row(DialogueView::HasToolsAbove() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1,
+                            Align::MiddleRight);
   tools_ = row.node();
-  if (DeviceManager::IsMobile()) {
+  if (DialogueView::HasToolsAbove()) {
     row.node().SetIndex(0);
     row.node().Get<RowLayout>()->SetPadding({0, 0, 0, 6});  // off the card
     CreatorUI::Spring(row);
@@ -273,7 +273,7 @@ void DialogueHud::ShowTools() {
     add("Back", "arrow_back", "dialogues.play.back.tip", {run_.Get(), &DialogueRun::Stop});
   else if (settings.showLeave)
     add("Leave", "close", "dialogues.play.leave.tip", {this, [this] { AskToLeave().Forget(); }});
-  const size_t least = DeviceManager::IsMobile() ? 1 : 0;
+  const size_t least = DialogueView::HasToolsAbove() ? 1 : 0;
   if (row.node().children().size() > least) return;
   Destroy(row.node());
   tools_ = nullptr;
@@ -315,7 +315,7 @@ void DialogueHud::Redraw() {
   if (!subtitle_) continueAt_ = -1;
   if (const DialogueBubble* bubble = paused ? nullptr : run_->BubbleNow()) bubble->BecomeSubtitle(subtitle_);
   view_->Show(*run_, subtitle_, bool(tools_));
-  if (tools_ && !DeviceManager::IsMobile() && tools_->parent() != &view_->HeadOfFirst())
+  if (tools_ && !DialogueView::HasToolsAbove() && tools_->parent() != &view_->HeadOfFirst())
     tools_->SetParent(&view_->HeadOfFirst(), Keep::Local);
   if (offer_) offer_->SetActive(view_->IsOffering());
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go

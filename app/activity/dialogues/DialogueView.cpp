@@ -64,7 +64,9 @@ void DialogueView::BuildSaid(Node& parent) {
   SaidLine& line = SaidLine::On(plate.node(), look_.words);
   who_ = line.who();
   words_ = line.words();
-  Box& head = CreatorUI::Row(row, "Head", 8);
+  Node& said = *plate.node().Child("Said");
+  Factory::Size(*said.Child("Lines"), -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // they fold first
+  Box& head = CreatorUI::Row(said, "Head", 8);
   Factory::Size(head, -1, -1, 0);
   saidHead_ = head.node();
   said_->SetActive(false);
@@ -96,6 +98,8 @@ void DialogueView::BuildButtons(Node& parent) {
   foot_->SetActive(false);
 }
 
+bool DialogueView::HasToolsAbove() { return UI::QueltPhoneSize::IsPhone(); }
+
 Node& DialogueView::HeadOfFirst() const {
   return said_->active() ? *saidHead_ : answers_->active() ? *answersHead_ : *foot_;
 }
@@ -114,7 +118,7 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
     }
   }
   said_->SetActive(subtitle && shown_);
-  saidHead_->SetActive(tools && !DeviceManager::IsMobile());
+  saidHead_->SetActive(tools && !HasToolsAbove());
   const bool choosing = run.State() == DialogueRun::Phase::Choosing;
   if (choosing && offer_ != run.Offers()) BuildReplies(run);
   if (choosing && run.InGroup()) ShowGroup(run);

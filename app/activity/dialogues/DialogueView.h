@@ -25,7 +25,8 @@ class DialogueView final : public Object {
   void Tick(const DialogueRun& run);  // each frame: letters come, time runs out
   bool IsTyping() const;
   void TypeAll();
-  Node& HeadOfFirst() const;  // the row at the top, with room for buttons at its end
+  Node& HeadOfFirst() const;    // the row at the top, with room for buttons at its end
+  static bool HasToolsAbove();  // on phones, where that has no room for them
   bool IsSaying() const { return said_->active(); }
   bool IsOffering() const { return answers_->active(); }
   bool HasToolsAlone() const {
