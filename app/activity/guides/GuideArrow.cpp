@@ -214,9 +214,12 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
   const std::optional<Rect> prompt = AreaOfPrompt(), own = AreaOfOneself();
   const std::vector<Rect> people = AreasOfPeople();
+  // Close to what thumbs press, it would look like one more button.
+  constexpr float BesideButtons = 44;
+  const float air = DeviceManager::IsMobile() ? BesideButtons : Air;
   const auto touches = [&](Vector2 spot) {
     const Rect plate = AreaAt(spot, arrow_->node(), screen),
-               area{plate.x - Air, plate.y - Air, plate.width + 2 * Air, plate.height + 2 * Air};
+               area{plate.x - air, plate.y - air, plate.width + 2 * air, plate.height + 2 * air};
     return !ScreenPlaces::IsFree(area) || (prompt && Overlap(area, *prompt)) || (own && Overlap(plate, *own)) ||
            std::ranges::any_of(people, [&](const Rect& one) { return Overlap(plate, one); }) ||
            LiesOnAnother(plate, arrow_->node(), screen);
