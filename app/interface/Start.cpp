@@ -5,11 +5,9 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/notices/RoomForWork.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorModal.h"
-#include "app/interface/panels/WorkWindows.h"
 #include "app/interface/questions/QueltDownloadPrompt.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/QueltCursor.h"
@@ -48,7 +46,6 @@ void StartInterface(Start& start) {
     ScreenPlaces::Away->Add(&EditMode::IsOn);
     ScreenPlaces::WindowOpen->Add(&Quelt::Creator::CreatorModal::AnyInPlay);
     ScreenTurns::Held->Add(&EditMode::IsOn);
-    RoomForWork::Covered->Add(&Quelt::Creator::WorkWindows::LieOver);
     ScreenPieces::Begins->Listen(Action<>(&ScreenMessage::Choose));
   });
   start.BeforeFirstScene(QueltGraphicsTier::Init);

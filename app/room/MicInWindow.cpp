@@ -8,6 +8,7 @@
 #include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/Repaint.h"
 #include "app/people/voice/PhotonRecorderManager.h"
+#include "app/room/MainSceneUI.h"
 #include "app/room/QueltMicIndicator.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/Rects.h"
@@ -33,9 +34,11 @@ QueltButton& AddButton(Node& to, std::string name, char32_t glyph, std::string_v
 }  // namespace
 
 void MicInWindow::AddTo(Node& head) {
+  const Canvas* window = Canvas::Of(head);
+  if (!MainSceneUI::Instance || !window || window->Root().node().Find(Name)) return;
   Box& box = Factory::Rect(head, Name);
+  box.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // the cross is the last
   box.node().Add<MicInWindow>([&](MicInWindow& made) { made.head_ = head; });
-  ScreenPieces::Add(box, {.rank = ScreenRank::Bar});
 }
 
 void MicInWindow::Show(const Node& window, bool on) {
@@ -60,6 +63,7 @@ void MicInWindow::OnCreate() {
   plate.pointerTarget = false;
   plate.box().Fill(-Side, -Above, -Side, -Above);
   Factory::Size(plate).SetIgnored(true);
+  ScreenPieces::Add(plate.box(), {.rank = ScreenRank::Bar});  // messages keep clear of it
   live_ = AddButton(node(), "MicMute", 0xE029, "scene.micOff.tip", "scene.micOff.word");
   muted_ = AddButton(node(), "MicUnmute", 0xE02B, "scene.micOn.tip", "scene.micOn.word");
   QueltMicIndicator::Build(*live_, *muted_);

@@ -1,7 +1,7 @@
 #pragma once
 #include "app/interface/widgets/QueltButton.h"
 
-// The microphone while a large window hides the bars of a room. It keeps its place at the upper right of the screen, on
+// The microphone while a window hides the bars of a room. It keeps its place at the upper right of the screen, on
 // the plate that it also has while one talks with somebody. Where the window lies there, it stands in its head.
 class MicInWindow final : public Component {
  public:

@@ -1,4 +1,5 @@
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/room/InteractionsManager.h"
@@ -33,6 +34,7 @@ void StartRoom(Start& start) {
   start.Loaded(&LeftMenuManager::AddTools);
   start.Loaded(
       [] { QueltOnePanel::Add({"LeftMenu", &QueltToolsPanel::IsOpen, Action<>([] { QueltToolsPanel::Toggle(); })}); });
+  start.Loaded([] { Quelt::UI::BehindWindows::IsRoom->Add([] { return bool(MainSceneUI::Instance); }); });
   start.Loaded([] { Quelt::Creator::CreatorModal::Covers->Listen(Action<Node&>(&MicInWindow::AddTo)); });
   start.Loaded([] {
     Templates::Extend("PC/Player", [](Node& player) {

@@ -40,6 +40,7 @@
 #include "app/room/MainSceneUI.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -159,6 +160,7 @@ void CommandsManager::Arrange() {
 void CommandsManager::Build() {
   Node& root = node().AddHiddenChild("CobbleCanvas");
   canvas_ = root.Add<Canvas>([](Canvas& canvas) { canvas.SetOrder(AboveTheBars); });
+  Quiet::Spare(*canvas_);  // it is the page that dialogs lie over
   root.Add<PointerTester>();
   root.Add<QueltHoldsFocus>();
   root.Add<QueltWorkLetters>();

@@ -1,6 +1,5 @@
 #pragma once
 #include "base/AnyOf.h"
-#include "base/Math.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
 
@@ -13,8 +12,6 @@ class RoomForWork final : public Component {
  public:
   static bool HasTool();
   static bool IsWanted();
-  // A window lies over this area, in pixels: panels there fold away meanwhile, as half a panel looks like a fault.
-  static inline PerRun<AnyOf<const Rect&>> Covered;
   static inline PerRun<AnyOf<>> Drags;  // something is in one's hand, and moves through the space
 
   void OnEnable() override;

@@ -139,7 +139,6 @@ void Arrangement::GiveOut() {
 
 void Arrangement::FindFixed() {
   works = RoomForWork::IsWanted();
-  bool isBarCovered = false;
   for (PieceEntry& entry : entries) {
     entry.waits = false;
     if (!entry.IsFixed()) continue;
@@ -147,13 +146,7 @@ void Arrangement::FindFixed() {
     if (entry.isThere) entry.area = Core(entry, AreaOf(*entry.box));
     entry.isThere = entry.isThere && entry.area.width > 1 && entry.area.height > 1;
     if (!entry.isThere || entry.piece.rank > ScreenRank::Panel) continue;
-    const bool isCovered = (*RoomForWork::Covered)(entry.area);
-    entry.waits = isCovered || (works && entry.FoldsForWork());
-    isBarCovered = isBarCovered || (isCovered && entry.piece.rank == ScreenRank::Bar);
-  }
-  // A few bars alone would look as if something were missing.
-  for (PieceEntry& entry : entries) {
-    if (isBarCovered && entry.IsFixed() && entry.isThere && entry.piece.rank <= ScreenRank::Panel) entry.waits = true;
+    entry.waits = works && entry.FoldsForWork();
   }
   for (const PieceEntry& entry : entries) {
     if (entry.IsFixed() && entry.isThere && !entry.waits && entry.piece.covers) Cover(entry);

@@ -7,8 +7,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltMotion.h"
-#include "app/interface/notices/ClearOfCards.h"
-#include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/FitsContent.h"
 #include "app/interface/panels/FootInHead.h"
@@ -26,12 +25,10 @@
 #include "app/interface/widgets/QueltPanelParts.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Holders.h"
-#include "base/Rects.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
-#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -308,6 +305,7 @@ Own<CreatorModal> CreatorUI::MakeWindow(std::string name, int order) {
   Box& card = Factory::Panel(*modal->canvas, "Card", ColorRole::Background, 0).box().Fill();
   card.node().Add<UI::QueltAppear>();
   card.node().Add<OneAtATime>([](OneAtATime& one) { one.fillsScreen = true; });
+  UI::BehindWindows::FadeFor(card.node());
   modal->card = card;
   Finish(*modal);
   return modal;
@@ -383,12 +381,8 @@ void CreatorModal::InPlay() {
   ScreenTurns::Begins->Listen(Action<>(this, [this] {
     if (IsShown()) RaiseClosing();
   }));
-  if (card->width() <= SmallWidth) {
-    if (auto* width = card->node().Get<WholeWidth>()) DestroyNow(*width);
-    return;
-  }
+  if (auto* width = card->node().Get<WholeWidth>(); width && card->width() <= SmallWidth) DestroyNow(*width);
   (*Covers)(head->node());
-  close->node().SetIndex(static_cast<int>(head->node().children().size()) - 1);
 }
 
 void CreatorModal::HangFromTop(float distance) {
@@ -409,15 +403,6 @@ void CreatorModal::HangInMiddle(float more) {
 }
 
 bool CreatorModal::AnyInPlay() { return inPlay->Any(); }
-
-bool WorkWindows::LieOver(const Rect& area) {
-  const Vector2 screen = Screen::Size();
-  return atWork->Any() && std::ranges::any_of(*all, [&](const Ref<CreatorModal>& one) {
-           if (!one || !atWork->Has(one.Get()) || !one->card || one->card->offstage()) return false;
-           return one->canvas->Root().kind() == ::Canvas::Kind::Overlay &&
-                  Overlap(FromShare(UI::ClearOfCards::AreaOf(*one->card), {0, 0, screen.x, screen.y}), area);
-         });
-}
 
 double WorkWindows::SinceOpen() { return atWork->Any() ? 0 : Clock::RealTime() - workedAt; }
 
@@ -470,15 +455,13 @@ void CreatorModal::Claim(bool on) {
   if (on) {
     QueltPointerMode::Hold(this);
     QueltMoveLock::Hold(this);
-    const bool plays = inPlay_ && !EditMode::IsOn();
-    if (plays) inPlay->Add(this);
+    if (head) (*Covers)(head->node());
+    if (inPlay_ && !EditMode::IsOn()) inPlay->Add(this);
     if (!inPlay_) atWork->Add(this);
-    if (plays && card->width() > SmallWidth) quiet_.emplace(UI::ScreenPlaces::AllOfPlay);
   } else {
     inPlay->Remove(this);
     if (atWork->Has(this)) workedAt = Clock::RealTime();
     atWork->Remove(this);
-    quiet_.reset();
     QueltPointerMode::Drop(this);
     QueltMoveLock::Drop(this);
   }

@@ -1,12 +1,9 @@
 #pragma once
-#include <optional>
-
 #include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/animation/Tween.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Group.h"
-#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -31,12 +28,11 @@ class CreatorModal final : public Object {
   Ref<UI::QueltButton> close;
   Ref<Button> scrim;
 
-  // For windows that open while people play: what lies around gives way. Beside one up to 560 wide one still sees one's
-  // task and clues; a larger one has the screen for itself.
+  // For windows that open while people play: keys and news wait for them.
   void InPlay();
   void HangFromTop(float distance);           // it grows downwards, and what it holds keeps its place
   void HangInMiddle(float more = 0);          // the same, once filled in; it is expected to grow by `more`
-  static inline PerRun<Event<Node&>> Covers;  // a large one is made: its head takes what has to stay at hand
+  static inline PerRun<Event<Node&>> Covers;  // one is shown: its head takes what has to stay at hand, once
   static bool AnyInPlay();
 
   void Show(bool on);
@@ -69,7 +65,6 @@ class CreatorModal final : public Object {
   int order_ = -1;  // its own, once it was shown; it lies higher while it is open over others
   bool claimed_ = false, inPlay_ = false;
   float below_ = 0;  // the upper edge of the screen, where it hangs from there
-  std::optional<Quiet> quiet_;
 };
 
 // Gives up what the dialog holds whenever its canvas goes, on whatever way.

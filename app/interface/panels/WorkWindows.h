@@ -1,5 +1,4 @@
 #pragma once
-#include "base/Math.h"
 
 namespace Quelt::Creator {
 
@@ -8,7 +7,6 @@ struct WorkWindows {
   // Seconds since one was open: 0 while one is, and in the moment in which it closes, when it may still write what it
   // was told last.
   static double SinceOpen();
-  static bool LieOver(const Rect& area);  // in pixels
 };
 
 }  // namespace Quelt::Creator

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 
@@ -97,6 +98,7 @@ class DialogVeil final : public Component {
 Image& QueltDialogFrame::Veil(Node& canvas, std::string name) {
   Image& veil = Factory::Panel(canvas, std::move(name), ColorRole::Overlay, 0);
   veil.node().Add<DialogVeil>();
+  BehindWindows::FadeFor(veil.node());
   Factory::Stretch(veil.box());
   return veil;
 }

@@ -16,6 +16,8 @@ struct Registry {
   std::vector<Canvas*> awake, showing, sorted;
   std::vector<int> quiet;  // the orders below which nothing is shown
   std::vector<Ref<Canvas>> staying;
+  int fadedBelow = 0;
+  float left = 1;  // of those
   bool fresh = false;
   uint32_t lastShown = 0;
 };
@@ -271,11 +273,26 @@ Quiet::~Quiet() {
 
 bool Quiet::Now() { return !registry->quiet.empty(); }
 
-bool Quiet::Hides(const Canvas& canvas) {
-  if (!Now()) return false;
+bool Quiet::Hides(const Canvas& canvas) { return Left(canvas) <= 0; }
+
+void Quiet::Fade(int below, float left) {
+  Registry& all = registry;
+  if (all.fadedBelow == below && all.left == left) return;
+  if (all.fadedBelow != below || (all.left > 0) != (left > 0)) all.fresh = false;
+  all.fadedBelow = below;
+  all.left = left;
+  for (Canvas* canvas : all.awake) ++*canvas->shadeVersion;
+}
+
+float Quiet::Left(const Canvas& canvas) {
+  const Registry& all = registry.Get();
+  if (!Now() && all.left >= 1) return 1;
   const Canvas& root = canvas.Root();
-  const bool stays = std::ranges::any_of(registry->staying, [&](const Ref<Canvas>& one) { return one == &root; });
-  return root.kind() != Canvas::Kind::World && !stays && root.order() < std::ranges::max(registry->quiet);
+  const bool stays = root.kind() == Canvas::Kind::World ||
+                     std::ranges::any_of(all.staying, [&](const Ref<Canvas>& one) { return one == &root; });
+  if (stays) return 1;
+  if (Now() && root.order() < std::ranges::max(all.quiet)) return 0;
+  return root.order() < all.fadedBelow ? all.left : 1;
 }
 
 void Quiet::Spare(Canvas& canvas, bool spared) {

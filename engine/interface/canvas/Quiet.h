@@ -18,6 +18,10 @@ class Quiet {
 
   static bool Now();  // somebody has it
   static bool Hides(const Canvas& canvas);
+  // The same little by little, for windows: canvases below an order fade together, and with nothing left they are as if
+  // hidden. Nobody has the screen alone meanwhile.
+  static void Fade(int below, float left);
+  static float Left(const Canvas& canvas);
   static void Spare(Canvas& canvas, bool spared = true);  // it stays in sight: a host needs it during a film
 
  private:

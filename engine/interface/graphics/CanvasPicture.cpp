@@ -3,6 +3,7 @@
 #include "base/Rects.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/render/Material.h"
@@ -196,6 +197,7 @@ void CanvasPicture::RefreshShades(bool check) {
   shadesSeen_ = *canvas_->shadeVersion;
   std::vector<Shade> before = shades_;
   std::vector<Mask> masksBefore = std::exchange(masks_, {});
+  shades_[0].alpha = Quiet::Left(*canvas_);
   for (size_t i = 1; i < shades_.size(); ++i) Refresh(shades_[i]);
   bool sameMasks = masksBefore == masks_;
   if (!sameMasks) ++changes_;
@@ -219,7 +221,7 @@ void CanvasPicture::Refresh(Shade& shade) {
     std::fill(std::begin(shade.masks), std::end(shade.masks), -1);
   }
   if (const Group* group = node.Get<Group>(); group && group->ActiveAndEnabled()) {
-    shade.alpha = (group->ignoresParents() ? 1 : outer.alpha) * group->alpha();
+    shade.alpha = (group->ignoresParents() ? shades_[0].alpha : outer.alpha) * group->alpha();
   }
   if (!shade.below) return;
   auto add = [&](Rect area, float radius, float softness, Graphic* graphic, Rect part) {

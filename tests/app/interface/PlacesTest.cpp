@@ -5,6 +5,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/RoomBesideCards.h"
 #include "app/interface/notices/RoomForWords.h"
@@ -13,8 +14,10 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "base/Rects.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
@@ -481,22 +484,31 @@ TEST_F(PlacesTest, KeysGiveWayToAConversationAndANarratorWaitsForIt) {
   EXPECT_TRUE(keys.IsSeen());
 }
 
-TEST_F(PlacesTest, WindowsLeaveOfTheRestWhatTheirSizeAllows) {
-  ScreenCard &keys = Add(ScreenPlace::Bottom, "Keys"), &task = Add(ScreenPlace::Left, "Task");
+TEST_F(PlacesTest, BehindAWindowOfAnySizeAllThatLiesOverARoomFadesAwayTogether) {
+  const ScreenCard &keys = Add(ScreenPlace::Bottom, "Keys"), &task = Add(ScreenPlace::Left, "Task");
+  Canvas& bars = MakeOverlay("Bars", 0, false);
+  bool isRoom = true;
+  BehindWindows::IsRoom->Add([&] { return isRoom; });
   struct Case {
     float width;
-    bool task;
+    bool plays, isRoom;
   };
-  for (const Case& each : {Case{560, true}, Case{900, false}}) {
+  for (const Case& each :
+       {Case{400, true, true}, Case{900, true, true}, Case{400, false, true}, Case{900, false, false}}) {
+    isRoom = each.isRoom;
     Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", each.width);
-    window->InPlay();
+    if (each.plays) window->InPlay();
     window->Show(true);
-    stage.Run(0.1);
-    EXPECT_FALSE(keys.IsSeen());
-    EXPECT_EQ(task.IsSeen(), each.task);
+    stage.Run(0.05);
+    if (isRoom) EXPECT_TRUE(Quiet::Left(bars) > 0 && Quiet::Left(bars) < 1) << "little by little";
+    stage.Run(0.5);
+    for (const Canvas* one : {&bars, Canvas::Of(task.node())}) EXPECT_EQ(Quiet::Hides(*one), isRoom) << each.width;
+    EXPECT_FALSE(Quiet::Hides(*window->canvas));
+    EXPECT_EQ(keys.IsSeen(), !each.plays && !isRoom);
     window = nullptr;
-    stage.Run(0.1);
+    stage.Run(0.5);
     EXPECT_TRUE(keys.IsSeen() && task.IsSeen());
+    EXPECT_EQ(Quiet::Left(bars), 1);
   }
 }
 

@@ -12,6 +12,7 @@
 #include "app/settings/QueltSettingsPanel.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
@@ -164,10 +165,10 @@ TEST(RoomForWork, PanelsUnderAWindowWaitWithWhatOneTyped) {
   const Rect before = Quelt::UI::ClearOfCards::AreaOf(toolbox);
   mila.stage.Click("ToolRail/Ideas");
   mila.Run(0.5);
-  EXPECT_TRUE(toolbox.offstage());
+  EXPECT_TRUE(Quiet::Hides(*Canvas::Of(toolbox.node())));
   mila.stage.Press(Key::Escape);
   mila.Run(0.5);
-  EXPECT_FALSE(toolbox.offstage());
+  EXPECT_FALSE(Quiet::Hides(*Canvas::Of(toolbox.node())));
   EXPECT_EQ(search.text(), "chair");
   EXPECT_EQ(Quelt::UI::ClearOfCards::AreaOf(toolbox), before);
 }

@@ -1,0 +1,49 @@
+#include "app/interface/notices/BehindWindows.h"
+
+#include "app/interface/kit/QueltMotion.h"
+#include "app/interface/notices/ScreenPlaces.h"
+#include "base/Only.h"
+#include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/Quiet.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
+
+namespace Quelt::UI {
+
+namespace {
+
+PerRun<std::vector<Ref<const Node>>> windows;
+
+// The order below which all goes: what belongs to a window itself, or has to be seen over it, stays. 0: none is open.
+int OrderOfOpen() {
+  if (!(*BehindWindows::IsRoom)()) return 0;
+  int highest = 0;
+  for (const Ref<const Node>& window : *windows) {
+    const Canvas* canvas = window && window->shown() ? Canvas::Of(*window) : nullptr;
+    if (!canvas || !canvas->ActiveAndEnabled() || canvas->Root().kind() == Canvas::Kind::World) continue;
+    highest = std::max(highest, std::min(canvas->Root().order(), ScreenPlaces::AllOfPlay));
+  }
+  return highest;
+}
+
+}  // namespace
+
+void BehindWindows::FadeFor(Node& window) {
+  static Only<BehindWindows> instance;
+  if (!instance) instance = Scenes::Kept().Add("BehindWindows").Add<BehindWindows>();
+  std::erase_if(*windows, [](const Ref<const Node>& one) { return !one; });
+  windows->emplace_back(window);
+}
+
+bool BehindWindows::IsOpen() { return OrderOfOpen() > 0; }
+
+void BehindWindows::OnLateFrame() {
+  const int order = OrderOfOpen();
+  if (order == 0 && left_ >= 1) return;
+  if (order > 0) below_ = order;
+  const float step = Clock::RealDelta() / std::max(QueltMotion::Normal(), 0.01f);
+  left_ = QueltMotion::Reduced() ? float(order == 0) : Clamp01(left_ + (order > 0 ? -step : step));
+  Quiet::Fade(below_, left_);
+}
+
+}  // namespace Quelt::UI

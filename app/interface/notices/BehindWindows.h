@@ -1,0 +1,24 @@
+#pragma once
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
+#include "engine/scene/Component.h"
+
+namespace Quelt::UI {
+
+// While a window with a veil is open in a room, however small it is, all that lies over the room fades away together:
+// bars, map, cards and marks. It comes back with the end of the last window. Their veils see to that: features don't
+// decide it.
+class BehindWindows final : public Component {
+ public:
+  static inline PerRun<AnyOf<>> IsRoom;  // people are in a room: elsewhere, what lies behind is the page itself
+  static void FadeFor(Node& window);     // as long as it is seen; again and again
+  static bool IsOpen();                  // one of them, in a room
+
+  void OnLateFrame() override;
+
+ private:
+  float left_ = 1;
+  int below_ = 0;
+};
+
+}  // namespace Quelt::UI
