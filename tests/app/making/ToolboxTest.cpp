@@ -823,7 +823,7 @@ TEST(ToolboxOfTheStudio, ANewSignShowsItsFaceAndIsWrittenOnNext) {
   EXPECT_GT(Dot(looks, HeadingOf(QueltViewer::Eye()->position() - glass.position())), 0.65f);
   EXPECT_NEAR(glass.position().y - sign.position().y, 1.4f, 0.02f) << "on its board, not on its post";
 
-  const std::string field = "ObjectPanel/Card/ModifyUI/Pages/Viewport/Content/screenContainer/Line/Field/Box";
+  const std::string field = "ObjectPanel/Card/ModifyUI/Pages/Viewport/Content/screenContainer/Line/Head/Field/Box";
   ASSERT_TRUE(mila.Until([&] { return mila.stage.Has(field); }, 5));
   EXPECT_EQ(mila.stage.Find(field).Below<TextField>()->text(), "Write something here");
   mila.stage.Click(field);
