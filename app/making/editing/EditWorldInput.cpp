@@ -66,6 +66,14 @@ void EditWorldInput::OnFrame() {
   } else {
     Press(pointer->at);
   }
+  if (gizmo_) gizmo_->PointAt(Pointed(pointer));
+}
+
+// Under the mouse, a handle shows that a press would take it.
+GizmoAxis EditWorldInput::Pointed(const std::optional<Pointer>& pointer) {
+  if (!pointer || press_ || onFinger_) return GizmoAxis::None;
+  const GizmoAxis axis = HandleAt(pointer->at, Exact).Axis;
+  return axis != GizmoAxis::None && EditPointerOverUi::Chrome(pointer->at) ? GizmoAxis::None : axis;
 }
 
 void EditWorldInput::Press(Vector2 point) {

@@ -53,6 +53,7 @@ class EditWorldInput final : public Component {
     bool down;
   };
   std::optional<Pointer> ReadPointer();
+  GizmoAxis Pointed(const std::optional<Pointer>& pointer);
   void Press(Vector2 point);
   EditTool ToolInHand() const;
   // Neighbours of what is selected can be clicked: a handle is taken by who is on it. A finger hides what it touches,

@@ -5,6 +5,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/editing/handles/GizmoShapes.h"
+#include "app/making/editing/handles/PartInHand.h"
 #include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
 #include "engine/input/Mouse.h"
@@ -14,9 +15,21 @@ namespace Quelt::Editing {
 
 namespace {
 
-constexpr float HeldScale = 1.3f, Thin = 0.6f, Faint = 0.45f;  // the last two: while one works in a panel
+constexpr float HeldScale = 1.3f;
+constexpr float Brighter = 0.4f;  // of the way to white, under the pointer
 constexpr Color Held{1, 0.85f, 0.3f}, Locked{0.45f, 0.45f, 0.48f}, Pivot{0.68f, 0.44f, 0.93f};
 constexpr size_t Centre = 3;
+
+// Where other tools have handles on the same thing, in pixels. None begins on top of those.
+PerRun<std::vector<Rect>> others;
+PerRun<bool> asksOthers;
+
+void FindOthers() {
+  others->clear();
+  *asksOthers = true;
+  (*UI::WordsInRoom::HandlesAsked)(*others);
+  *asksOthers = false;
+}
 
 }  // namespace
 
@@ -87,7 +100,7 @@ void EditGizmoView::Attach(Camera* view, Node& target) {
 
 void EditGizmoView::Detach() {
   target_ = nullptr;
-  held_ = GizmoAxis::None;
+  held_ = pointedAt_ = GizmoAxis::None;
   anchor_ = {};
   Repaint();
   node().SetActive(false);
@@ -124,6 +137,10 @@ void EditGizmoView::SetHeld(GizmoAxis axis) {
   if (std::exchange(held_, axis) != axis) Repaint();
 }
 
+void EditGizmoView::PointAt(GizmoAxis axis) {
+  if (std::exchange(pointedAt_, axis) != axis) Repaint();
+}
+
 void EditGizmoView::ShowParts() {
   const EditTool tool = Shown();
   const auto show = [](const Ref<Node>& part, bool shown) {
@@ -142,9 +159,9 @@ void EditGizmoView::ShowParts() {
 void EditGizmoView::Repaint() {
   for (size_t i = 0; i < handles_.size(); ++i) {
     Handle& handle = handles_[i];
-    const bool held = held_ == GizmoAxis(i + 1);
-    Color color = held ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
-    color.a = Lerp(1.0f, Faint, quiet_);
+    const GizmoAxis axis = GizmoAxis(i + 1);
+    Color color = held_ == axis ? Held : !writable_ ? Locked : pivotMode_ ? Pivot : handle.color;
+    if (held_ == GizmoAxis::None && pointedAt_ == axis) color = Lerp(color, Color{1, 1, 1}, Brighter);
     if (handle.solid) handle.solid->SetColor(color);
     if (handle.round) handle.round->SetColor(color);
   }
@@ -219,6 +236,7 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
     thing = {low.x, low.y, high.x - low.x, high.y - low.y};
   }
   if (thing.width >= 0) thing = {thing.x - Air, thing.y - Air, thing.width + 2 * Air, thing.height + 2 * Air};
+  FindOthers();
   const Vector3 ways[]{Orientation() * Right, Orientation() * Up, Orientation() * Forward};
   float lengths[3]{}, longest = 0;
   for (int i = 0; i < 3; ++i) {
@@ -229,7 +247,9 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
     constexpr float Away = 0.3f;  // then it goes on behind the thing
     const bool ends = reach_[i] >= 0 && view_ && Dot(ways[i], view_->node().forward()) < Away;
     const auto liesOnThing = [&](float share) {
-      return !(ends && size * (share - Step) > reach_[i]) && thing.Contains(PointOf(origin + ways[i] * (size * share)));
+      const Vector2 at = PointOf(origin + ways[i] * (size * share));
+      return (!(ends && size * (share - Step) > reach_[i]) && thing.Contains(at)) ||
+             std::ranges::any_of(*others, [&](const Rect& other) { return other.Contains(at); });
     };
     from_[i] = Inside;
     while (from_[i] < Outside && liesOnThing(from_[i])) from_[i] += Step;
@@ -253,7 +273,7 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
     handles_[i].root->SetLocalPosition(Orientation().Inverse() * aside_[i] * (1 / size));
     // A held arm grows in thickness alone, or its end would run away from the pointer.
     const bool held = held_ == GizmoAxis(i + 1);
-    const float wide = held ? HeldScale : Lerp(1.0f, Thin, quiet_), length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
+    const float wide = held ? HeldScale : 1, length = (ArmEnd - from_[i]) / (ArmEnd - Inside);
     handles_[i].stalk->SetLocalPose(Up * (from_[i] - Inside * length), {}, {wide, length, wide});
     isSeen_[i] = held || EditToolResolution::DrawsRings(Shown()) || !(lengths[i] < longest * Shortest);
     handles_[i].root->SetActive(isSeen_[i]);
@@ -264,24 +284,11 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
 // Panels hide nothing there.
 bool EditGizmoView::IsFree(Vector3 place) const { return EditPointerOverUi::ShowsWorld(view_->ToScreen(place)); }
 
-// Whoever reads or types in a panel looks at the thing, and doesn't pull at it.
-void EditGizmoView::GoQuiet() {
-  constexpr float Calm = 8;  // a second
-  const Vector2 pointer = Mouse::Pointer();
-  if (std::exchange(pointer_, pointer) != pointer) isOnPanel_ = EditPointerOverUi::Chrome(pointer);
-  const float wanted = held_ == GizmoAxis::None && (isOnPanel_ || EditTypingFocus::Active()) ? 1.0f : 0.0f;
-  if (quiet_ == wanted) return;
-  const float step = Clock::RealDelta() * Calm;
-  quiet_ = std::clamp(wanted, quiet_ - step, quiet_ + step);
-  Repaint();
-}
-
 void EditGizmoView::Place() {
   if (!target_) return;
-  const bool isAway = UI::RoomForWork::HasTool();
+  const bool isAway = UI::RoomForWork::HasTool() || (*PartInHand)(*target_);
   if (std::exchange(isAway_, isAway) != isAway) ShowParts();
   if (Clock::RealTime() >= nextMeasure_) Measure();
-  GoQuiet();
   const Vector3 at = target_->world().Point(anchor_);
   const float size = view_ ? MetresFor(*view_, at, ScreenPixels) / 2 : 0.5f;
   node().SetLocalPose(at, Orientation(), One * size);
@@ -300,7 +307,7 @@ void EditGizmoView::OnDisable() { UI::WordsInRoom::HandlesAsked->Stop(this); }
 void EditGizmoView::TellPlaces(std::vector<Rect>& places) {
   constexpr int Pieces = 4;      // of an arm that stands aslant
   constexpr float Half = 0.07f;  // of an arm
-  if (!target_ || !view_ || !EditToolResolution::DrawsArms(Shown()) || Shown() == EditTool::Select) return;
+  if (*asksOthers || !target_ || !view_ || !EditToolResolution::DrawsArms(Shown()) || Shown() == EditTool::Select) return;
   const GizmoHitPolicy::Points points = ReadPoints();
   for (size_t i = 0; i < 3; ++i) {
     const Vector2 way = points.Tips[i] - points.Centre;

@@ -23,6 +23,7 @@ class EditGizmoView final : public Component {
   void SetPivotMode(bool on);  // the thing's own middle is moved instead
   void SetWritable(bool writable);
   void SetHeld(GizmoAxis axis);
+  void PointAt(GizmoAxis axis);  // a press would take it
 
   Vector3 Origin() const { return node().position(); }
   Quaternion Orientation() const;
@@ -54,7 +55,6 @@ class EditGizmoView final : public Component {
   void TellPlaces(std::vector<Rect>& places);
   void PlaceArms(Vector3 origin, float size);
   bool IsFree(Vector3 place) const;
-  void GoQuiet();
   EditTool Shown() const { return isAway_ ? EditTool::Select : pivotMode_ ? EditTool::Move : tool_; }
   // The thing itself can be taken instead. What has no shape has a ball.
   bool HasMiddle() const { return Shown() != EditTool::Move || pivotMode_ || box_.Empty(); }
@@ -63,7 +63,7 @@ class EditGizmoView final : public Component {
   std::array<Handle, 4> handles_;  // x, y, z and the middle; its ring faces the viewer
   Ref<Camera> view_;
   Ref<Node> target_;
-  GizmoAxis held_ = GizmoAxis::None;
+  GizmoAxis held_ = GizmoAxis::None, pointedAt_ = GizmoAxis::None;
   EditTool tool_ = EditTool::Select;
   EditSpace space_ = EditSpace::Local;
   bool pivotMode_ = false, writable_ = true;
@@ -77,9 +77,6 @@ class EditGizmoView final : public Component {
   bool hasRoom_[3]{true, true, true};      // to do so
   bool looks_ = false;                     // for room, in this frame
   Vector3 aside_[3];                       // from where they all meet
-  float quiet_ = 0;                        // 1: they are thin and half clear
-  Vector2 pointer_;
-  bool isOnPanel_ = false;
   bool isSeen_[3]{true, true, true};
 };
 
