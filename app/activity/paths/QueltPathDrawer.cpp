@@ -3,6 +3,7 @@
 #include "app/activity/paths/PathTab.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/RecordedWay.h"
+#include "app/activity/paths/StopHandle.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -270,7 +271,7 @@ void QueltPathDrawer::Release(bool completed) {
     PathTab::OpenStop(*path_, static_cast<int>(*press->stop));
     room_->SetEnabled(false);  // one sees its page, until one draws on
   } else if (press->stop) {
-    if (const auto floor = DrawingTools::FloorUnder(press->at)) DropStop(*press->stop, *floor);
+    if (const auto floor = DrawingTools::FloorUnder(press->at)) StopHandle::Drop(*path_, *press->stop, *floor);
   } else if (tap && press->insert) {
     PathBlock block = path_->block();
     const size_t at = std::min(press->insert->after + 1, block.stops.size());
@@ -297,18 +298,6 @@ void QueltPathDrawer::Tap(Vector2 point) {
 void QueltPathDrawer::AddStop(StopDef stop) {
   PathBlock block = path_->block();
   block.stops.push_back(std::move(stop));
-  SavePath(block);
-}
-
-// A stop on a point takes the point along.
-void QueltPathDrawer::DropStop(size_t index, Vector3 place) {
-  PathBlock block = path_->block();
-  if (index >= block.stops.size()) return;
-  StopDef& stop = block.stops[index];
-  if (QueltPoint* point = stop.Linked() ? QueltPoints::Get(*stop.point) : nullptr)
-    return (*CreatorEdit::move)(point->element(), place, point->Facing()).Forget();
-  stop.point.reset();  // it may have been deleted
-  stop.SetOwn(place);
   SavePath(block);
 }
 

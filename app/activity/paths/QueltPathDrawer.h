@@ -53,7 +53,6 @@ class QueltPathDrawer final : public Component, public Editing::IEditPointerClai
 
   void Tap(Vector2 point);
   void AddStop(StopDef stop);
-  void DropStop(size_t index, Vector3 place);
   void SavePath(const PathBlock& block);
 
   void Record();

@@ -9,6 +9,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltPointsPanel.h"
 #include "app/activity/paths/SeenFirst.h"
+#include "app/activity/paths/StopHandle.h"
 #include "app/activity/paths/StopsInHand.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/ListMakers.h"
@@ -56,5 +57,6 @@ void StartActivityPaths(Start& start) {
     QueltEditRail::Add<QueltPointsPanel>(
         {.id = "points", .group = RoomTool::Group::Places, .order = 1, .icon = "route", .label = "paths.panel.title"});
     QueltPlaces::Boot();
+    StopHandle::Boot();
   });
 }
