@@ -56,6 +56,24 @@ void LookLikeTitle(UI::QueltField& name) {
   ground.Apply();
 }
 
+// On the heading of a page that has a field for the name: that is as wide as its words, so that the pencil stands right
+// behind them. Whoever types has the whole row.
+class AsWideAsName final : public Component {
+ public:
+  void OnLateFrame() override {
+    auto& name = *node().Below<TextField>();
+    constexpr float Least = 60, Cursor = 4;
+    const bool isTyping = name.typing();
+    const Label& words = *(name.text().empty() ? name.placeholder() : name.label())->node().Get<Label>();
+    const float wide = isTyping ? 0 : std::max(Least, words.Preferred().x + 2 * NameSide + Cursor);
+    Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, isTyping)
+        .SetMinWidth(0)
+        .SetPreferredWidth(wide);
+    Factory::Size(node(), -1, -1, isTyping);
+    node().parent()->Child("Spring")->SetActive(!isTyping);
+  }
+};
+
 }  // namespace
 
 // Two rows of them lie close together: fingers need higher ones.
@@ -125,7 +143,7 @@ void ObjectPanel::BuildHead(Node& card) {
   constexpr float Smallest = 0.75f;  // long names are rather smaller than cut
   title.SetWrap(false).SetOverflow(Overflow::Ellipsis).pointerTarget = true;
   title.SetAutoSize(Smallest * title.format().size, title.format().size);
-  Factory::Size(title, -1, 26, 1).SetMinWidth(0);
+  Factory::Size(title, -1, 26, 0).SetMinWidth(0);
   UI::QueltTooltipTarget::Explain(&title, "object.rename.tip");
   title.node()
       .Add<::Button>([](::Button& button) { button.tinted = button.forKeys = false; })
@@ -138,6 +156,7 @@ void ObjectPanel::BuildHead(Node& card) {
   name_ = name;
   CreatorUI::IconButton(head, "RenameMark", "edit", "object.rename.tip", {this, [this] { BeginRename(true); }},
                         ControlSize::Small, ButtonVariant::Ghost);
+  CreatorUI::Spring(head);
   CreatorUI::IconButton(head, "Deselect", "close", "object.deselect.tip",
                         Action<>([] { QueltInspectorTabs::letGo.Get()(); }), ControlSize::Small, ButtonVariant::Ghost);
 }
@@ -402,6 +421,7 @@ void ObjectPanel::Fill(Page& page) {
     page.heading->SetParent(card_->node().Child("Head"), Keep::Local);
     page.heading->SetIndex(0);
     LookLikeTitle(*page.heading->Below<UI::QueltField>());
+    if (!DeviceManager::IsMobile()) page.heading->Add<AsWideAsName>();
     Node& kind = *page.heading->Child("Pill");
     kind.SetActive(kind.Below<Label>()->text() != page.button->label->text());  // nobody needs to read it twice
     kind.SetIndex(INT32_MAX);
@@ -499,6 +519,7 @@ void ObjectPanel::ShowTitle() {
   card_->node().Child("Head")->Get<RowLayout>()->SetPadding({own ? BodySide - NameSide : BodySide, 12, 6, 4});
   const bool shown = !own && !CreatorUI::FieldBoxOf(*name_).active();
   title_->node().SetActive(shown);
+  card_->node().Child("Head")->Child("Spring")->SetActive(shown || (own && !DeviceManager::IsMobile()));
   Node& pencil = *card_->node().Find("RenameMark");
   pencil.SetActive(own ? !DeviceManager::IsMobile() : shown);
   if (shown) FitTitle(pencil);
@@ -514,12 +535,12 @@ void ObjectPanel::FitTitle(Node& pencil) {
                                          : title_->layout().cut();
   };
   title_->SetWrap(false);
-  Factory::Size(*title_, -1, Line, 1);
+  Factory::Size(*title_, -1, Line);
   if (!isTight()) return;
   pencil.SetActive(false);
   if (!isTight()) return;
   title_->SetWrap(true).SetMaxLines(2);
-  Factory::Size(*title_, -1, Lines, 1);
+  Factory::Size(*title_, -1, Lines);
 }
 
 void ObjectPanel::BeginRename(bool begins) {
