@@ -2,6 +2,7 @@
 
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
@@ -223,15 +224,15 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
        "animations.steps.add.tip");
   CreatorUI::Hint(page, "animations.steps.hint");
   Factory::Divider(page);
-  Wide(page, "animations.files.keep", ButtonVariant::Secondary, "save",
-       {this,
-        [this] {
-          if (!Open()) return;
-          const bool kept = AnimationFiles::Keep(*Open());
-          QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
-                               kept ? ToastKind::Success : ToastKind::Error);
-        }},
-       "animations.files.keep.tip");
+  CreatorUI::Button(AmongFields(page, LabelWidth), "animations.files.keep", ButtonVariant::Secondary, "save",
+                    {this,
+                     [this] {
+                       if (!Open()) return;
+                       const bool kept = AnimationFiles::Keep(*Open());
+                       QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
+                                            kept ? ToastKind::Success : ToastKind::Error);
+                     }},
+                    ControlSize::Small, "animations.files.keep.tip");
   Wide(page, "animations.delete", ButtonVariant::Ghost, "delete",
        {this, [this] {
           if (!System()) return;
@@ -245,15 +246,16 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
 
 void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
   AnimationSystem* system = System();
-  Box& row = CreatorUI::Row(page, "Playing", 8, 38);
   const std::string name = animation.animationName;
   const bool current = system->Playing() && system->Playing()->name == name;
   if (!current) {
-    Wide(row, "animations.play", ButtonVariant::Secondary, "play_arrow",
-         {system, [this, system] { system->Play(open_); }}, "animations.play.tip")  // it may have got another name
+    CreatorUI::Button(AmongFields(page, LabelWidth), "animations.play", ButtonVariant::Secondary, "play_arrow",
+                      {system, [this, system] { system->Play(open_); }},  // it may have got another name
+                      ControlSize::Small, "animations.play.tip")
         .SetInteractable(!animation.steps.empty());
     return;
   }
+  Box& row = CreatorUI::Row(page, "Playing", 8, 38);
   if (system->IsPaused())
     Wide(row, "animations.resume", ButtonVariant::Secondary, "play_arrow", {system, &AnimationSystem::Resume});
   else

@@ -1,14 +1,13 @@
 #include "app/activity/inspect/InspectTab.h"
 
 #include "app/activity/inspect/QueltInspectView.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltObjectRoles.h"
 
 namespace Quelt::Creator {
 
-using Factory = UI::QueltUIFactory;
 using Kind = UI::QueltObjectKinds::Kind;
 
 namespace {
@@ -50,12 +49,12 @@ void InspectTab::Show(Node& page, QueltInspect& thing) {
                        {this, [this](bool on) { Edit([&](Block& changed) { changed.zoom = on; }); }});
   FormRows::WordButtons(page, "inspect.hand", {Block::Fit, Block::Real}, block.hand, Sets(&Block::hand));
   if (thing.Info()) CreatorUI::Hint(page, "inspect.withInfo");
-  Factory::FillWidth(CreatorUI::Button(page, "inspect.try", ButtonVariant::Secondary, "visibility",
-                                       {this,
-                                        [this] {
-                                          if (feature()) feature()->Try();
-                                        }},
-                                       ControlSize::Small, "inspect.try.tip"));
+  CreatorUI::Button(AmongFields(page, LabelWidth), "inspect.try", ButtonVariant::Secondary, "visibility",
+                    {this,
+                     [this] {
+                       if (feature()) feature()->Try();
+                     }},
+                    ControlSize::Small, "inspect.try.tip");
 }
 
 }  // namespace Quelt::Creator

@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
@@ -165,12 +166,12 @@ void PathTab::AddTools(Node& page) {
       {Mode::Record, "paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
       {Mode::Chain, "paths.draw.chain", "link", "paths.draw.chain.tip"}};
   for (const auto& [mode, key, icon, tip] : Tools) {
-    Factory::FillWidth(CreatorUI::Button(page, key, ButtonVariant::Secondary, icon,
-                                         {this,
-                                          [this, mode] {
-                                            if (feature()) QueltPathDrawer::Begin(*feature(), mode);
-                                          }},
-                                         ControlSize::Small, tip));
+    AddsMore::BeQuietRow(CreatorUI::Button(page, key, ButtonVariant::Ghost, icon,
+                                           {this,
+                                            [this, mode] {
+                                              if (feature()) QueltPathDrawer::Begin(*feature(), mode);
+                                            }},
+                                           ControlSize::Small, tip));
   }
 }
 

@@ -4,6 +4,7 @@
 #include "app/activity/zones/ZoneWindows.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -104,12 +105,12 @@ void ZoneTab::AddSizes(Node& page) {
   } else if (shape.kind == ZoneShape::Floor) {
     add("zones.size.height", shape.height, setHeight);
     size_ = CreatorUI::Words(page, feature()->SizeWords(), TextRole::Caption, ColorRole::TextMuted);
-    Factory::FillWidth(CreatorUI::Button(page, "zones.floor.draw", ButtonVariant::Secondary, "ads_click",
-                                         {this,
-                                          [this] {
-                                            if (feature()) ZoneFloorDrawer::Begin(*feature());
-                                          }},
-                                         ControlSize::Small, "zones.floor.draw.tip"));
+    CreatorUI::Button(AmongFields(page, LabelWidth), "zones.floor.draw", ButtonVariant::Secondary, "ads_click",
+                      {this,
+                       [this] {
+                         if (feature()) ZoneFloorDrawer::Begin(*feature());
+                       }},
+                      ControlSize::Small, "zones.floor.draw.tip");
   } else {
     addSide("zones.size.width", 0);
     addSide("zones.size.depth", 2);

@@ -9,6 +9,7 @@ class AddsMore final : public Component {
  public:
   static Box& Row(Node& parent, std::string name);
   static void Way(Node& row, const std::string& key, const Action<>& press);  // its tip is `key` with ".tip"
+  static void BeQuietRow(QueltButton& button);  // as wide as the rows above, and its sign stands where theirs do
 };
 
 }  // namespace Quelt::Creator

@@ -3,12 +3,18 @@
 
 namespace Quelt::Creator {
 
-// A row under a labelled one, which begins where the field of that does.
-inline Box& BelowField(const Node& labelled) {
-  const float label = labelled.children().front()->Get<LayoutSize>()->width().preferred;
-  Box& row = CreatorUI::Row(*labelled.parent(), "Below", 0);
-  row.node().Get<RowLayout>()->SetPadding({label + labelled.Get<RowLayout>()->spacing(), 0, 0, 0});
+// A row for a small button that stands alone among labelled fields. It begins where they do, and the button is as wide
+// as its words. Two buttons share the whole width of their page instead.
+inline Box& AmongFields(Node& page, float labelWidth) {
+  constexpr float Between = 12;  // of a label and its field
+  Box& row = CreatorUI::Row(page, "AmongFields", 0);
+  row.node().Get<RowLayout>()->SetPadding({labelWidth + Between, 0, 0, 0});
   return row;
+}
+
+// The same, for a button that belongs to the field above it.
+inline Box& BelowField(const Node& labelled) {
+  return AmongFields(*labelled.parent(), labelled.children().front()->Get<LayoutSize>()->width().preferred);
 }
 
 }  // namespace Quelt::Creator

@@ -256,17 +256,6 @@ Image& CreatorUI::Icon(Node& parent, std::string_view icon, float size, ColorRol
 
 namespace {
 constexpr char32_t Placeholder = 0xE5CD;  // keeps the place of the picture that follows
-
-void BeQuietRow(QueltButton& button) {
-  constexpr float Inset = 10;  // the sign has a margin of its own
-  button.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0}).SetAlign(Align::MiddleLeft);
-  auto& words = *button.label->node().Get<QueltThemedText>();
-  words.role = UI::TextRole::BodySmall;
-  words.keepAuthoredSize = false;
-  words.Apply();
-  Factory::FillWidth(button);
-}
-
 }  // namespace
 
 QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant variant, std::string_view icon,
@@ -282,7 +271,7 @@ QueltButton& CreatorUI::Button(Node& parent, std::string_view key, ButtonVariant
                                         icon.empty() ? 0 : Placeholder);
   button.ShowPicture(icon);
   FitRow(parent);
-  if (isRow) BeQuietRow(button);
+  if (isRow) AddsMore::BeQuietRow(button);
   if (variant == ButtonVariant::Ghost || variant == ButtonVariant::Link) button.node().Add<UI::WordsInLine>();
   if (onClick) button.clicked.Listen(onClick);
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(key) != key)

@@ -1,6 +1,7 @@
 #include "app/making/inspector/ObjectRows.h"
 
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/BelowField.h"
+#include "app/making/panels/InspectorTab.h"
 #include "base/NamedList.h"
 
 namespace Quelt::Creator {
@@ -22,11 +23,11 @@ std::string ObjectRows::Said(const RuntimeMadeObject& object) {
 void ObjectRows::Build(Node& page, RuntimeMadeObject& object) {
   for (const Row& row : *rows) {
     if (row.fits && !row.fits(object)) continue;
-    QueltButton& button = CreatorUI::Button(page, row.key, ButtonVariant::Secondary, row.icon,
-                                            Action<>(&object, [&object, press = row.press] { press(object); }),
-                                            ControlSize::Small, row.key + ".tip");
-    button.node().name = row.name;
-    UI::QueltUIFactory::FillWidth(button);
+    CreatorUI::Button(AmongFields(page, InspectorTab::LabelWidth), row.key, ButtonVariant::Secondary, row.icon,
+                      Action<>(&object, [&object, press = row.press] { press(object); }), ControlSize::Small,
+                      row.key + ".tip")
+        .node()
+        .name = row.name;
   }
 }
 
