@@ -66,9 +66,7 @@ class AsWideAsName final : public Component {
     const bool isTyping = name.typing();
     const Label& words = *(name.text().empty() ? name.placeholder() : name.label())->node().Get<Label>();
     const float wide = isTyping ? 0 : std::max(Least, words.Preferred().x + 2 * NameSide + Cursor);
-    Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, isTyping)
-        .SetMinWidth(0)
-        .SetPreferredWidth(wide);
+    Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, isTyping).SetMinWidth(0).SetPreferredWidth(wide);
     Factory::Size(node(), -1, -1, isTyping);
     node().parent()->Child("Spring")->SetActive(!isTyping);
   }

@@ -307,7 +307,8 @@ void EditGizmoView::OnDisable() { UI::WordsInRoom::HandlesAsked->Stop(this); }
 void EditGizmoView::TellPlaces(std::vector<Rect>& places) {
   constexpr int Pieces = 4;      // of an arm that stands aslant
   constexpr float Half = 0.07f;  // of an arm
-  if (*asksOthers || !target_ || !view_ || !EditToolResolution::DrawsArms(Shown()) || Shown() == EditTool::Select) return;
+  if (*asksOthers || !target_ || !view_ || !EditToolResolution::DrawsArms(Shown()) || Shown() == EditTool::Select)
+    return;
   const GizmoHitPolicy::Points points = ReadPoints();
   for (size_t i = 0; i < 3; ++i) {
     const Vector2 way = points.Tips[i] - points.Centre;
