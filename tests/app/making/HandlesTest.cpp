@@ -3,6 +3,7 @@
 
 #include "app/Start.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/EditCameraDriver.h"
 #include "app/making/editing/EditGroupMove.h"
@@ -553,6 +554,23 @@ TEST_F(HandlesTest, TheCameraFliesAndFrames) {
   const Vector3 half = eye.position();
   stage.Scroll(0.5f);
   EXPECT_NEAR(eye.position().z - half.z, 0.6f, 0.01f);
+}
+
+TEST_F(HandlesTest, ArmsBeginBeyondTheHandlesOfOtherTools) {
+  session->Select(&Add("block", {0, 0, 5}), 0);
+  session->SetTool(EditTool::Move);
+  stage.Frame();
+  const auto start = [&] {
+    const auto points = gizmo.ReadPoints();
+    return Lerp(points.Centre, points.Tips[0], points.From[0]);
+  };
+  const Vector2 before = start();
+  const Rect other{before.x - 10, before.y - 10, 30, 20};
+  Quelt::UI::WordsInRoom::HandlesAsked->Listen(
+      Action<std::vector<Rect>&>([other](std::vector<Rect>& places) { places.push_back(other); }));
+  stage.Frame();
+  EXPECT_FALSE(other.Contains(start()));
+  EXPECT_LT(start().x - other.right(), 30) << "but not far away";
 }
 
 // In the middle of the screen, half of a wide thing would lie behind its own panel.
