@@ -34,6 +34,7 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Rects.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
