@@ -1,6 +1,7 @@
 #include "app/room/MicInWindow.h"
 
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -35,7 +36,13 @@ QueltButton& AddButton(Node& to, std::string name, char32_t glyph, std::string_v
 
 void MicInWindow::AddTo(Node& head) {
   const Canvas* window = Canvas::Of(head);
-  if (!MainSceneUI::Instance || !window || window->Root().node().Find(Name)) return;
+  if (!MainSceneUI::Instance || !window) return;
+  Node* before = window->Root().node().Find(Name);
+  if (BehindWindows::HasPage()) {
+    if (before) DestroyNow(*before);
+    return;
+  }
+  if (before) return;
   Box& box = Factory::Rect(head, Name);
   box.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // the cross is the last
   box.node().Add<MicInWindow>([&](MicInWindow& made) { made.head_ = head; });

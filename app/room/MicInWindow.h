@@ -2,7 +2,8 @@
 #include "app/interface/widgets/QueltButton.h"
 
 // The microphone while a window hides the bars of a room. It keeps its place at the upper right of the screen, on
-// the plate that it also has while one talks with somebody. Where the window lies there, it stands in its head.
+// the plate that it also has while one talks with somebody. Where the window lies there, it stands in its head. Over a
+// studio, which has none, it isn't there at all.
 class MicInWindow final : public Component {
  public:
   static void AddTo(Node& head);                  // of a window's card

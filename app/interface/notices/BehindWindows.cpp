@@ -12,7 +12,7 @@ namespace Quelt::UI {
 
 namespace {
 
-PerRun<std::vector<Ref<const Node>>> windows;
+PerRun<std::vector<Ref<const Node>>> windows, pages;
 
 // The order below which all goes: what belongs to a window itself, or has to be seen over it, stays. 0: none is open.
 int OrderOfOpen() {
@@ -33,6 +33,18 @@ void BehindWindows::FadeFor(Node& window) {
   if (!instance) instance = Scenes::Kept().Add("BehindWindows").Add<BehindWindows>();
   std::erase_if(*windows, [](const Ref<const Node>& one) { return !one; });
   windows->emplace_back(window);
+}
+
+void BehindWindows::AddPage(Node& page) {
+  std::erase_if(*pages, [](const Ref<const Node>& one) { return !one; });
+  pages->emplace_back(page);
+}
+
+bool BehindWindows::HasPage() {
+  return std::ranges::any_of(*pages, [](const Ref<const Node>& page) {
+    const Canvas* canvas = page && page->shown() ? Canvas::Of(*page) : nullptr;
+    return canvas && canvas->ActiveAndEnabled();
+  });
 }
 
 bool BehindWindows::IsOpen() { return OrderOfOpen() > 0; }

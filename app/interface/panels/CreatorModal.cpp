@@ -306,6 +306,7 @@ Own<CreatorModal> CreatorUI::MakeWindow(std::string name, int order) {
   card.node().Add<UI::QueltAppear>();
   card.node().Add<OneAtATime>([](OneAtATime& one) { one.fillsScreen = true; });
   UI::BehindWindows::FadeFor(card.node());
+  UI::BehindWindows::AddPage(card.node());
   modal->card = card;
   Finish(*modal);
   return modal;

@@ -34,4 +34,20 @@ TEST(MicInWindowTest, TheMicrophoneStaysAtHandWhileAWindowHidesTheBars) {
   }
 }
 
+TEST(MicInWindowTest, OverAStudioItLiesOnNothing) {
+  OwnSpace space{TP()};
+  Microphones::Play("", {}, 48000);
+  ASSERT_TRUE(space.Enter());
+  const Own<CreatorModal> question = CreatorUI::MakeModal("Question", "", 400);
+  for (const bool studio : {false, true, false}) {
+    const Own<CreatorModal> page = CreatorUI::MakeWindow("Page", 28400);
+    page->Show(studio);
+    question->Show(true);
+    space.stage.Run(0.5);
+    EXPECT_EQ(question->canvas->node().Find("Microphone") != nullptr, !studio);
+    question->Show(false);
+    space.stage.Run(0.5);
+  }
+}
+
 }  // namespace
