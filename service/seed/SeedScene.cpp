@@ -196,7 +196,10 @@ int SeedPage::LengthOf(const Json& block) {
 
 void SeedPage::When(Json trigger, Blocks then) {
   trigger["body"].push_back({{"branch", std::move(then)}});
-  int& column = *std::ranges::min_element(columns_);  // that has most room below
+  // Short ones stand below each other: side by side, one sees half of them at first. Then where most room is left.
+  constexpr int Short = 600;
+  const auto free = std::ranges::find_if(columns_, [](int down) { return down < Short; });
+  int& column = free != columns_.end() ? *free : *std::ranges::min_element(columns_);
   trigger["x"] = 120 + 760 * static_cast<int>(&column - columns_.data());
   trigger["y"] = -120 - column;
   column += 160 + 90 * LengthOf(trigger);

@@ -26,10 +26,16 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, RailWidth = 44;
+constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, SignsWidth = 44, NamesWidth = 168;
 
 bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());
+}
+
+// A phone has no room for the rail.
+float RailWidth(float editor) {
+  constexpr float ForNames = 1500;
+  return DeviceManager::IsMobile() ? 0 : editor < ForNames ? SignsWidth : NamesWidth;
 }
 
 bool HasVariables(const BlockCategoryDefinition& category) {
@@ -49,8 +55,11 @@ Image& Chip(Node& parent, const BlockCategoryDefinition& category) {
 
 }  // namespace
 
-// A phone has no room for the rail.
-float BlockPalette::Width() { return T::PaletteWidth + (DeviceManager::IsMobile() ? 0 : RailWidth); }
+float BlockPalette::WidthIn(float editor) { return T::PaletteWidth + RailWidth(editor); }
+
+void BlockPalette::Fit(float editor) {
+  if (std::exchange(railWidth_, RailWidth(editor)) != RailWidth(editor)) Fill();
+}
 
 BlockPalette& BlockPalette::Build(Node& editor) {
   Image& panel = Factory::Panel(editor, "SideMenu", ColorRole::Surface, 0);
@@ -96,7 +105,7 @@ BlockPalette& BlockPalette::Build(Node& editor) {
   palette.list_ = Factory::ScrollView(node, "Blocks");
   palette.list_->node().Need<Box>().Fill(0, 0, 2, line + 2);
   Box& rail = Factory::Rect(node, "Rail");
-  rail.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({RailWidth, -line - 2});
+  rail.SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({0, -line - 2});
   Factory::Column(rail, 3, {0, 0, 12, 0});
   palette.rail_ = rail.node();
   Factory::Column(palette.list_->content()->node(), 0, {0, 0, 15, 45});
@@ -117,7 +126,6 @@ BlockPalette& BlockPalette::Build(Node& editor) {
   SceneVariablesManager::AnyUpdated->Listen(&palette, [&palette](SceneVariablesManager*) { palette.Refresh(); });
   QueltLoc::Changed().Listen(&palette, &BlockPalette::Refresh);
   BlockCatalog::Changed->Listen(&palette, &BlockPalette::Refresh);
-  palette.Fill();
   return palette;
 }
 
@@ -258,10 +266,18 @@ void BlockPalette::AddRail() {
     Image& spot = rail_->AddChild("Jump (" + section.category->categoryName + ")").Add<Image>();
     spot.SetSprite(QueltSprites::Rounded(8)).SetMode(Image::Mode::Sliced);
     jumps_.emplace_back(spot);
-    Factory::Size(spot, RailWidth, 32);
-    Chip(spot.node(), *section.category).box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({2, 0});
-    spot.node().Add<QueltTooltipTarget>(
-        [&](QueltTooltipTarget& tip) { tip.text = BlockText::Category(section.category->categoryName); });
+    Factory::Size(spot, railWidth_, 32);
+    Chip(spot.node(), *section.category).box().SetAnchors({0, 0.5f}).SetAnchoredPosition({SignsWidth / 2 + 2, 0});
+    const std::string name = BlockText::Category(section.category->categoryName);
+    if (railWidth_ > SignsWidth) {
+      Label& words = spot.node().AddChild("Name").Add<Label>();
+      words.SetText(name).SetSize(T::FontField).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+      words.SetAlign(AlignX::Left, AlignY::Middle);
+      words.pointerTarget = false;
+      words.box().Fill(SignsWidth, 0, 0, 0);
+    } else {
+      spot.node().Add<QueltTooltipTarget>([&](QueltTooltipTarget& tip) { tip.text = name; });
+    }
     ::Button& button = spot.node().Add<::Button>([&](::Button& made) {
       made.target = spot;
       made.tinted = false;
@@ -275,9 +291,13 @@ void BlockPalette::ShowRail() {
   const bool shown = !DeviceManager::IsMobile() && typed_.empty() && std::ranges::any_of(sections_, &Section::open);
   rail_->SetActive(shown);
   Box& list = list_->node().Need<Box>();
-  list.SetOffsetMin({shown ? RailWidth : 0, list.offsetMin().y});
+  list.SetOffsetMin({shown ? railWidth_ : 0, list.offsetMin().y});
+  Box& rail = rail_->Need<Box>();
+  rail.SetOffsetMax({railWidth_, rail.offsetMax().y});
   for (size_t i = 0; i < sections_.size(); ++i) {
     jumps_[i]->SetColor(sections_[i].open ? T::P().surfaceRaised : Color{0, 0, 0, 0});
+    if (Node* name = jumps_[i]->node().Child("Name"))
+      name->Get<Label>()->SetColor(sections_[i].open ? T::P().textPrimary : T::P().textSecondary);
     sections_[i].heading->SetActive(!shown || sections_[i].open);
   }
 }

@@ -28,6 +28,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/kit/QueltWorkLetters.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -145,11 +146,18 @@ void CommandsManager::Scale() {
   if (toolbar_) Arrange();
 }
 
+void CommandsManager::FitPalette() {
+  Box &palette = palette_->node().Need<Box>(), &board = workspace_->board().viewport();
+  const float editor = screen_.x / Unit(), right = palette.offsetMin().x + BlockPalette::WidthIn(editor);
+  palette.SetOffsetMax({right, -bar_});
+  palette_->Fit(editor);
+  board.SetOffsetMin({right, board.offsetMin().y});
+}
+
 // All that lies below the bar.
 void CommandsManager::Arrange() {
   toolbar_->Fit();
-  Box& palette = palette_->node().Need<Box>();
-  palette.SetOffsetMax({palette.offsetMax().x, -bar_});
+  FitPalette();
   ScenePane::Instance->node().Need<Box>().SetAnchoredPosition({0, -bar_});
   if (PagesBar::Instance->node().shown())
     PagesBar::Instance->Arrange();
@@ -161,6 +169,7 @@ void CommandsManager::Build() {
   Node& root = node().AddHiddenChild("CobbleCanvas");
   canvas_ = root.Add<Canvas>([](Canvas& canvas) { canvas.SetOrder(AboveTheBars); });
   Quiet::Spare(*canvas_);  // it is the page that dialogs lie over
+  BehindWindows::AddPage(root);
   root.Add<PointerTester>();
   root.Add<QueltHoldsFocus>();
   root.Add<QueltWorkLetters>();
@@ -171,14 +180,15 @@ void CommandsManager::Build() {
   Box& over = root.AddChild("DragLayer").Add<Box>().Fill();
   workspace_ = Workspace::Build(edit, over);
   palette_ = BlockPalette::Build(edit);
-  float side = QueltPhoneSize::IsPhone() ? 37.5f : 0, palette = BlockPalette::Width() + side;
-  workspace_->board().viewport().Fill(palette, 0, 0, bar_);
+  const float side = QueltPhoneSize::IsPhone() ? 37.5f : 0;
+  workspace_->board().viewport().Fill(0, 0, 0, bar_);
   palette_->node()
       .Need<Box>()
       .SetAnchors({0, 0}, {0, 1})
       .SetPivot({0, 0.5f})
       .SetOffsetMin({side, 0})
-      .SetOffsetMax({palette, -bar_});
+      .SetOffsetMax({side, -bar_});
+  FitPalette();
   if (side > 0) {  // fingers cover it
     Image& strip = QueltUIFactory::Panel(edit, "Strip", ColorRole::Surface, 0);
     strip.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});
@@ -224,7 +234,7 @@ void CommandsManager::SetEditModeVisible(bool visible) {
     if (TPSaver::SceneId() < 1) pages.MakeFirstPage();  // else the scene's pages are being fetched
     Open();
     Layout::Update();
-    workspace_->board().Fit();
+    workspace_->board().Fit(ZoomBoard::Readable);
   } else {
     Leave();
     if (open_) PageLockManager::Instance->ReleaseLock(open_->Id);
@@ -265,7 +275,7 @@ void CommandsManager::Open() {
   edited_ = false;
   mine_.clear();
   if (auto document = ProjectRepository::Instance().GetOrCreatePage(page->Id, page->Name)) workspace_->Show(*document);
-  workspace_->board().Fit();
+  workspace_->board().Fit(ZoomBoard::Readable);
   restated();
 }
 

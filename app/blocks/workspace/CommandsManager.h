@@ -48,6 +48,7 @@ class CommandsManager final : public Component {
   void Build();
   void Scale();
   void Arrange();
+  void FitPalette();
   void Keys();
   void Open();
   void HearEdit(const BlockEdit& edit);

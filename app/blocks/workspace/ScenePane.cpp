@@ -40,7 +40,7 @@ ScenePane& ScenePane::Build(Node& editor) {
 }
 
 Vector2 ScenePane::SizeIn(const Box& editor) {
-  constexpr float Wide = 1590, Share = 0.27f, Least = 400, Most = 520;
+  constexpr float Wide = 1590, Share = 0.24f, Least = 380, Most = 520;
   const Vector2 room = editor.size(), screen = Screen::Size();
   if (DeviceManager::IsMobile() || room.x < Wide || screen.x <= 0) return {};
   const float width = std::clamp(room.x * Share, Least, Most);
