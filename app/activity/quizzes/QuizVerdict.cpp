@@ -164,7 +164,8 @@ void DrawResult(Node& parent, const QuizAttempt& attempt, const QuizItem& item, 
 
 }  // namespace
 
-std::string QuizVerdict::Points(float points) { return QueltNumbers::Say(points, "0.#"); }
+// Results keep two decimals, rankings all: without them first, the same 18.749 points were 18.8 here and 18.7 there.
+std::string QuizVerdict::Points(double points) { return QueltNumbers::Say(Numbers::Round(points, 2), "0.#"); }
 
 std::string QuizVerdict::Score(const QuizResult& result) {
   if (result.total <= 0) return QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});

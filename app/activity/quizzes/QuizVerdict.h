@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 class QuizVerdict {
  public:
   static void Draw(Node& parent, const QuizAttempt& attempt, const QuizItem& item, bool marking, bool showRight);
-  static std::string Points(float points);                // "2.5"
+  static std::string Points(double points);               // "2.5"
   static std::string Score(const QuizResult& result);     // "20 / 40"
   static std::string Mark(const QuizResult& result);      // "Passed"; empty where nobody has to
   static std::string Standing(const QuizResult& result);  // both

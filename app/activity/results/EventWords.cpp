@@ -7,11 +7,11 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHud.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/kit/QueltNumbers.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -221,7 +221,9 @@ constexpr Row EventRows[]{
     {"dialogue.end", &Dialogue, &DialogueEnd},
     {"items.spot.put", &Spot, &Put},
     {"items.spot.take", &Spot,
-     [](const Told& told) { return QueltLoc::Get("score.past.spot.take", {Item(told.data), told.name}); }},
+     [](const Told& told) {
+       return QueltLoc::Get("score.past.spot.take", {Item(told.data), told.name});
+     }},
     {"items.spot.complete", &Spot, &Named<SpotComplete>},
     {"items.hunt.find", &Hunt, &Named<HuntFound>},
     {"items.hunt.done", &Hunt, &Named<HuntDone>},
@@ -265,7 +267,7 @@ void Name(Json& event) {
 
 void EventWords::Boot() { QueltSessions::DescribeEvent->Listen(Action<Json&>(&Name)); }
 
-std::string EventWords::Points(double points) { return UI::QueltNumbers::Say(points, "0.#"); }
+std::string EventWords::Points(double points) { return QuizVerdict::Points(points); }
 
 std::string EventWords::QuizName(const std::string& quiz, const std::string& recorded) {
   const auto known = QueltQuizzes::Known(quiz);
