@@ -34,6 +34,7 @@ namespace {
 
 constexpr size_t LongestName = 60;
 constexpr size_t MostInDropdown = 10;  // more choices come with a search
+constexpr float Labels = 128;
 constexpr float EyesAbovePoint = 1.7f, LooksDown = 8;
 constexpr std::array<std::string_view, 3> ShotKinds{ShotClip::Still, ShotClip::Ab, ShotClip::Path},
     Lenses{ShotClip::Normal, ShotClip::Wide, ShotClip::Close},
@@ -44,6 +45,9 @@ const std::vector<std::string> Colours{"#000000", "#FFFFFF", "#1E3A5F", "#7A1F2B
 
 std::string Typed(float number) { return QueltNumbers::Say(number, "0.##"); }
 float Percent(float share) { return Numbers::Round(share * 100); }
+
+// A button alone starts where the fields do.
+void BelowField(Box& row) { row.node().Get<RowLayout>()->SetPadding({Labels + 12, 0, 0, 0}); }
 
 template <class Place>
 std::vector<Place*> WithId(std::vector<Place*> places) {
@@ -139,14 +143,14 @@ Node& ClipInspector::Titled(std::string_view key, std::string_view tipKey) {
 template <class C>
 void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& options, const std::string& now,
                          Set<C> set) {
-  Node& column = Titled(key);
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, Labels);
   const auto picked = [this, set = std::move(set)](const std::string& id) {
     Change<C>([&](C& clip) { set(clip, id); });
   };
   if (options.empty()) return;
   const auto at = std::ranges::find(options, now, &CreatorPick::Option::id);
   if (options.size() > MostInDropdown) {
-    QueltButton& field = CreatorPick::Field(CreatorUI::Row(column, "Pick", 0, 38), options, now, {this, picked});
+    QueltButton& field = CreatorPick::Field(row, options, now, {this, picked});
     if (at == options.end()) field.label->SetText(QueltLoc::Get("present.pick.none"));
     return;
   }
@@ -155,7 +159,7 @@ void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& optio
     words.push_back(option.words);
     ids.push_back(option.id);
   }
-  DropDown& list = CreatorUI::Dropdown(column, words, static_cast<int>(at - options.begin()),
+  DropDown& list = CreatorUI::Dropdown(row, words, static_cast<int>(at - options.begin()),
                                        {this, [ids, picked](int chosen) { picked(ids[static_cast<size_t>(chosen)]); }});
   if (at == options.end()) list.ShowNone(QueltLoc::Get("present.pick.none"));
 }
@@ -175,7 +179,7 @@ void ClipInspector::Choice(std::string_view key, const Words& words, const std::
 
 TextField& ClipInspector::NumberField(std::string_view key, float now, Range range, std::string_view unitKey,
                                       std::function<float(float)> set, std::string_view tipKey) {
-  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, 128, tipKey);
+  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, Labels, tipKey);
   const auto kept = std::make_shared<float>(now);
   const auto take = [range, kept, set = std::move(set)](std::optional<float> typed, std::string& shown) {
     if (typed) *kept = set(std::clamp(*typed, range.least, range.most));
@@ -244,7 +248,7 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
 }
 
 void ClipInspector::FindView(const ShotClip& shot) {
-  const auto view = [this](std::string_view key, CameraPose ShotClip::* pose) {
+  const auto view = [this](std::string_view key, CameraPose ShotClip::*pose) {
     const auto take = [this, pose](const CameraPose& seen) {
       Change<ShotClip>([&](ShotClip& open) { open.*pose = seen; });
     };
@@ -263,7 +267,7 @@ void ClipInspector::FindView(const ShotClip& shot) {
 
 template <class C>
 void ClipInspector::Piece(const char* what, bool there, std::function<void(const std::string&)> edit,
-                          std::function<std::string()> make, std::string C::* piece) {
+                          std::function<std::string()> make, std::string C::*piece) {
   const std::string word(what), texts = "present.clip.";
   Box& row = CreatorUI::Row(editor_->window().details(), word + "Buttons", 8, 36);
   if (there) {
@@ -292,7 +296,7 @@ void ClipInspector::Piece(const char* what, bool there, std::function<void(const
 
 void ClipInspector::Add(const ShotClip& shot) {
   Node& page = editor_->window().details();
-  TextField& name = CreatorUI::Field(Titled("present.shot.name"), "", shot.name,
+  TextField& name = CreatorUI::Field(CreatorUI::LabelledRow(page, "present.shot.name", Labels), "", shot.name,
                                      {this, [this](const std::string& typed) {
                                         Change<ShotClip>([&](ShotClip& open) { open.name = Text::Trim(typed); });
                                       }});
@@ -405,7 +409,9 @@ void ClipInspector::Add(const MusicClip& clip) {
     Action<const std::string&> added(this, [this](const std::string& track) {
       Change<MusicClip>([&](MusicClip& open) { open.cue.track = track; });
     });
-    CreatorUI::Button(CreatorUI::Row(page, "TrackButtons", 8, 36), "present.panel.addTrack", ButtonVariant::Link, "add",
+    Box& buttons = CreatorUI::Row(page, "TrackButtons", 8, 36);
+    if (!pieces.tracks.empty()) BelowField(buttons);
+    CreatorUI::Button(buttons, "present.panel.addTrack", ButtonVariant::Link, "add",
                       Action<>([added] { PresentWindows::AddTrack(added); }), ControlSize::Small)
         .node()
         .name = "AddTrack";
@@ -448,7 +454,7 @@ void ClipInspector::Add(const FadeClip& fade) {
 
 // ---- the film as a whole
 
-void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::* setting) {
+void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::*setting) {
   Toggle& toggle = CreatorUI::SwitchRow(
       editor_->window().details(), key, {}, editor_->film().*setting,
       {this, [this, setting](bool on) { editor_->draft().Do([&](CutsceneBlock& film) { film.*setting = on; }); }},

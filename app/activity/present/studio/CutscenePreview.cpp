@@ -188,6 +188,9 @@ void CutscenePreview::Draw() {
 
 void CutscenePreview::ShowCard() {
   const CardClip* clip = reel_->CardAt(time_);
+  // Cards darken what lies behind them: whoever works on a shot sees that.
+  const bool onShot = !playing_ && std::ranges::count(editor_->film().shots, editor_->selected(), &ShotClip::id);
+  card_->node().Get<Group>()->SetAlpha(onShot ? 0 : 1);
   const std::string wanted = clip ? clip->id + "/" + clip->card : "";
   if (wanted == cardShown_) return;
   cardShown_ = wanted;
