@@ -75,6 +75,11 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.eyes = static_cast<Eyes>(number * 14 / 9 % 4);
   look.nose = static_cast<Nose>(number * 23 / 7 % 4);
   look.brows = static_cast<Brows>(number * 7 / 6 % 4);
+  // These two stand side by side where one chooses a character: 3 has the bun.
+  if (number == 8) {
+    look.hair = Curls;
+    look.eyes = Almond;
+  }
   constexpr uint32_t Grey = 0x8C8884;
   look.age = look.hairColor == Color::Hex(Grey) ? Old : dice.Roll() % 3 ? Grown : Young;
   // Years show in what one wears, too.
