@@ -41,7 +41,10 @@ Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<fl
   // Hands tell more than feet, but for who walks or bends down.
   const float hips = piece.At(time, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
-  stage.Draw(24, whole ? 0.9f : 1.28f, whole ? 3.4f : 2.0f);
+  const Node* head = body.Get<Animator>()->Bone(HumanBone::Head);
+  constexpr float BelowHead = 0.155f;  // with a little air above the hair, also of small people
+  const float middle = whole || !head ? 0.9f : head->position().y - body.position().y - BelowHead;
+  stage.Draw(24, middle, whole ? 3.4f : 2.0f);
   return Device::Read(*stage.Film());
 }
 

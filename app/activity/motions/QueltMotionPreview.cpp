@@ -37,11 +37,15 @@ void QueltMotionPreview::Frame(float height) {
   distance_ = 2.5f * tall_;
 }
 
+std::string QueltMotionPreview::Look() const {
+  return look_.empty() && UserData::Instance ? UserData::Instance->avatarLink : look_;
+}
+
 // Only the latest counts.
 Task<> QueltMotionPreview::Build() {
   const int build = ++builds_;
   const auto stage = ::Make<MotionStage>();
-  const std::string look = look_.empty() && UserData::Instance ? UserData::Instance->avatarLink : look_;
+  const std::string look = Look();
   bool stands = co_await stage->Load(look, width_, height_);
   if (!stands && look_.empty() && !Ended() && build == builds_)  // one's own can't be had
     stands = co_await stage->Load(std::string(QueltAvatarDefaults::AvatarUrl), width_, height_);

@@ -17,6 +17,7 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
 
   // Without a look it is what the person here wears. Heights in metres.
   void Show(std::string look, float height = 1.78f);
+  std::string Look() const;  // who stands there
   void Frame(float height);
   void Play(const std::string& motion, float speed = 1);
   void Play(QueltAnimations::Entry entry);  // with settings of its own

@@ -5,6 +5,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/LitStage.h"
 #include "base/Numbers.h"
 #include "engine/device/Texture.h"
 
@@ -17,6 +18,7 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
   Box& controls = CreatorUI::Row(parent, "Controls", 10, 34);
   Image& panel = Factory::Panel(parent, "Timeline", ColorRole::SurfaceRaised, 8);
   Factory::Size(panel.node(), -1, 56, 1);
+  LitStage::Paint(panel, 8);
   UI::QueltTooltipTarget::Explain(&panel, "motions.trim.tip");
   auto& bar = panel.node().Add<QueltTrimBar>();
   const auto add = [&](const char* name, Color colour, float pivot) {
@@ -31,10 +33,11 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
   bar.poses_ = Factory::Rect(panel.node(), "Poses");
   bar.poses_->Fill();
   const Color accent = CreatorUI::C(ColorRole::Accent, {0, 1, 1, 1});
-  bar.kept_ = add("Kept", accent.WithAlpha(0.18f), 0);
+  bar.before_ = add("Before", {0, 0, 0, 0.45f}, 0);
+  bar.after_ = add("After", {0, 0, 0, 0.45f}, 1);
   bar.start_ = add("Start", accent, 0);
   bar.end_ = add("End", accent, 1);
-  bar.now_ = add("Now", CreatorUI::C(ColorRole::TextPrimary), 0.5f);
+  bar.now_ = add("Now", LitStage::Ink, 0.5f);
   bar.preview_ = &preview;
   bar.changed_ = std::move(changed);
   bar.length_ = std::max(length, 0.01f);
@@ -47,9 +50,10 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
 // Side by side, each where it belongs in time.
 Task<> QueltTrimBar::ShowPoses(QueltAnimations::Entry entry) {
   constexpr int Count = 12;
+  const std::string look = preview_->Look();
   std::vector<Task<Pixels>> taken;  // all at once: one person stands for all of them
   for (int i = 0; i < Count; ++i)
-    taken.push_back(MotionPictures::Take(entry, "", length_ * (static_cast<float>(i) + 0.5f) / Count));
+    taken.push_back(MotionPictures::Take(entry, look, length_ * (static_cast<float>(i) + 0.5f) / Count));
   for (int i = 0; i < Count; ++i) {
     Pixels picture = co_await taken[static_cast<size_t>(i)];
     if (Ended()) co_return;
@@ -60,7 +64,6 @@ Task<> QueltTrimBar::ShowPoses(QueltAnimations::Entry entry) {
     Image& image = box.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
     image.SetKeepsAspect(true);
     image.SetSprite(::Make<Sprite>(::Make<Texture>(std::move(picture))));
-    pictures_.emplace_back(length_ * (static_cast<float>(i) + 0.5f) / Count, image);
   }
 }
 
@@ -98,11 +101,10 @@ void QueltTrimBar::OnLateFrame() {
     play_->ShowPicture(held ? "play_arrow" : "pause");
   const auto at = [&](float time) { return width * Clamp01(time / length_); };
   const auto place = [](Box& box, float x, float wide) { box.SetAnchoredPosition({x, 0}).SetSizeDelta({wide, 0}); };
-  place(*kept_, at(part_.from), std::max(at(part_.to) - at(part_.from), 2.0f));
+  place(*before_, 0, at(part_.from));
+  place(*after_, width, width - at(part_.to));
   place(*start_, at(part_.from), 10);
   place(*end_, at(part_.to), 10);
-  for (const auto& [when, picture] : pictures_)
-    picture->SetColor({1, 1, 1, when < part_.from || when > part_.to ? 0.3f : 1.0f});
   const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float time = motion ? motion->GestureTime() : -1;
   ShowTimes();

@@ -33,8 +33,7 @@ class QueltTrimBar final : public Component, public DownHandler, public DragHand
   void ShowTimes();
   Ref<QueltButton> play_;
   Ref<::Label> time_, keeps_;
-  Ref<Box> poses_, kept_, start_, end_, now_;
-  std::vector<std::pair<float, Ref<Image>>> pictures_;  // with their times; those that are cut away fade
+  Ref<Box> poses_, before_, after_, start_, end_, now_;  // before and after what is played, it is dark
   Ref<QueltMotionPreview> preview_;
   Action<Part> changed_;
   float length_ = 1;

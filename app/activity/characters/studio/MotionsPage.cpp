@@ -5,6 +5,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/making/documents/FollowsDocuments.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -60,7 +61,7 @@ void MotionsPage::Build() {
   BuildGestures();
 }
 
-void MotionsPage::AddPicture(Node& area, const std::string& motion) {
+void MotionsPage::AddPicture(Node& area, const std::string& motion, bool closer) {
   const QueltAnimations::Entry entry = QueltAnimations::Get(motion);
   if (!entry) return;
   LitStage::Paint(*area.Get<Image>(), 10);
@@ -68,7 +69,13 @@ void MotionsPage::AddPicture(Node& area, const std::string& motion) {
   picture.SetColor({1, 1, 1, 0});
   picture.pointerTarget = false;
   CreatorUI::Loose(picture);
-  Factory::Stretch(picture.box(), 2);
+  if (closer) {  // head and hands
+    area.Add<::ClipBox>();
+    picture.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, 2}).SetSizeDelta({0, 0});
+    picture.node().Add<AspectFitter>().SetAspect(1).SetMode(AspectFitter::ByWidth);
+  } else {
+    Factory::Stretch(picture.box(), 2);
+  }
   ShowPicture(entry, studio_->character().body.File(), picture).Forget();
 }
 
@@ -133,14 +140,14 @@ void MotionsPage::AddGesture(const std::string& motion) {
 void MotionsPage::BuildGestures() {
   CreatorUI::Clear(*gestures_);
   if (motions().gestures.empty()) return (void)CreatorUI::Hint(*gestures_, "characters.anim.noGestures");
-  Box& grid = CreatorUI::Grid(*gestures_, "Grid", {154, 136}, 10);
+  Box& grid = CreatorUI::Grid(*gestures_, "Grid", {154, 162}, 10);
   for (const std::string& motion : motions().gestures) {
     Box& card = CreatorUI::Card(grid, "Gesture_" + motion, ColorRole::SurfaceRaised, 12, 10, 8);
     UI::QueltTooltipTarget::Explain(&card, "characters.anim.gesture.tip");
     card.node().Add<::Button>().clicked.Listen(this, [this, motion] { studio_->stage().Play(motion); });
     Box& picture = CreatorUI::Card(card, "Picture", ColorRole::SurfaceSunken, 8, 0, 0);
-    Factory::Size(picture, -1, 66, 1, 1);  // it takes what the words leave
-    AddPicture(picture, motion);
+    Factory::Size(picture, -1, 92, 1, 1);  // it takes what the words leave
+    AddPicture(picture, motion, true);
     Box& line = CreatorUI::Row(card, "Line", 4);
     Label& name = CreatorUI::Words(line, NameOf(motion), TextRole::BodySmall);
     name.SetTags(false)

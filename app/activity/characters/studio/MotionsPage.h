@@ -15,7 +15,7 @@ class MotionsPage final : public CharacterPage {
  private:
   struct Slot {
     const char *id, *category;
-    std::string CharacterAnimations::* motion;
+    std::string CharacterAnimations::*motion;
     CharacterMotion::Slot shows;
   };
   static const std::array<Slot, 4> Slots;
@@ -24,7 +24,7 @@ class MotionsPage final : public CharacterPage {
   void BuildSlot(const Slot& slot);
   void BuildGestures();
   void AddGesture(const std::string& motion);
-  void AddPicture(Node& area, const std::string& motion);
+  void AddPicture(Node& area, const std::string& motion, bool closer = false);
   static void AddSource(Node& parent, const std::string& motion);
 
   Ref<CharacterStudio> studio_;
