@@ -81,6 +81,18 @@ float WidthOf(const Node& part) {
   return (label ? label->Preferred().x : part.Get<Box>()->width()) + part.parent()->Get<RowLayout>()->spacing();
 }
 
+// What adds a row stands right below the last one, and at the foot of the list once that scrolls.
+class AsHighAsRows final : public Component {
+ public:
+  void OnLateFrame() override {
+    const float high = node().Get<ScrollView>()->content()->height();
+    if (std::exchange(high_, high) != high) node().Need<LayoutSize>().SetPreferredHeight(high);
+  }
+
+ private:
+  float high_ = -1;
+};
+
 }  // namespace
 
 // Follows the window's size, and hears the keys.
@@ -373,7 +385,8 @@ void Studio::BuildList() {
   Factory::Column(panel, 10, {SideMargin(), 12, 12, 12});
   search_ = CreatorUI::SearchBox(panel, {});
   CreatorUI::List list = CreatorUI::Scroll(panel, "Rows");
-  Factory::Size(list.view, -1, -1, 1, 1);
+  Factory::Size(list.view, -1, -1, 1, 0);
+  list.view.node().Add<AsHighAsRows>();
   list.content.node().Get<ColumnLayout>()->SetSpacing(2);
   list_ = list.content;
   search_->changed.Listen(&list.view, [&view = list.view](const std::string&) { view.SetPosition({0, 1}); });
