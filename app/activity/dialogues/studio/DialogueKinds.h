@@ -17,6 +17,7 @@ struct DialogueKinds {
   static Color Tone(std::string_view tone);        // of an end
   static Label& Tint(Label& label, Color colour);  // whatever the theme says
   static Image& Chip(Node& parent, std::string_view type, float size);
+  static Image& EndChip(Node& parent, std::string_view tone, float size);  // as its words
 
   static Color SpeakerColour(const DialogueSpeaker* speaker);
   static Image& SpeakerDot(Node& parent, const DialogueSpeaker* speaker, float size);

@@ -118,8 +118,10 @@ void DialogueMapCard::Fill() {
   const DialogueCardLook& look = *look_;
   CreatorUI::Clear(*content_);
   const float wide = look.Width() - 2 * DialogueCardLook::Pad;
-  At(DialogueKinds::Chip(*content_, look.type, DialogueCardLook::HeadHeight).box(),
-     {DialogueCardLook::Pad, DialogueCardLook::Pad}, {DialogueCardLook::HeadHeight, DialogueCardLook::HeadHeight});
+  constexpr float Side = DialogueCardLook::HeadHeight;
+  Image& chip = look.type == DialogueNode::End ? DialogueKinds::EndChip(*content_, look.tone, Side)
+                                               : DialogueKinds::Chip(*content_, look.type, Side);
+  At(chip.box(), {DialogueCardLook::Pad, DialogueCardLook::Pad}, {Side, Side});
   Label& head = OneLine(CreatorUI::Words(*content_, look.head, TextRole::BodySmall, ColorRole::TextSecondary));
   head.node().name = "Head";
   if (look.type == DialogueNode::End) DialogueKinds::Tint(head, DialogueKinds::Tone(look.tone));

@@ -343,7 +343,7 @@ void DialogueScriptRow::Step() {
 void DialogueScriptRow::End() {
   DialogueStudio& studio = script_->studio();
   const DialogueNode* step = studio.dialogue().Node(row_->place.step);
-  At(DialogueKinds::Chip(node(), DialogueNode::End, 26).box(), Left(), 26, 26);
+  At(DialogueKinds::EndChip(node(), step ? step->tone : "", 26).box(), Left(), 26, 26);
   TextField& field = Field(Left() + 36, 60, "dialogues.end.outcome.placeholder");
   DialogueKinds::Tint(*field.label(), DialogueKinds::Tone(step ? step->tone : ""));
   field.limit = LongestOutcome;
