@@ -76,6 +76,7 @@ void ChooseAmong(const std::vector<QueltButton*>& buttons, const Action<int>& ch
 class EvenRow final : public LineLayout {
  public:
   EvenRow() : LineLayout(0) {}
+  bool together = false;  // at the left, each as wide as its words
   void Arrange(int axis) override {
     const std::span<Box* const> items = Items();
     const auto count = static_cast<float>(items.size());
@@ -84,8 +85,9 @@ class EvenRow final : public LineLayout {
       return LineLayout::Arrange(axis);
     float at = padding().left;
     for (Box* item : items) {
-      item->Place(0, at, share);
-      at += share + spacing();
+      const float wide = together ? Layout::Preferred(*item, 0) : share;
+      item->Place(0, at, wide);
+      at += wide + spacing();
     }
   }
 };
@@ -186,7 +188,10 @@ std::vector<QueltButton*> CreatorUI::Tabs(Node& parent, std::string name, const 
                                           const Action<int>& changed, const Keys& icons) {
   const std::vector<QueltButton*> tabs = Choice(parent, std::move(name), keys, chosen, changed, icons);
   for (QueltButton* tab : tabs) UI::QueltButtonGround::Set(*tab, UI::QueltButtonGround::Kind::Tab);
-  if (!tabs.empty()) tabs[0]->node().parent()->Get<Image>()->SetEnabled(false);  // the plate of values
+  if (tabs.empty()) return tabs;
+  Node& row = *tabs[0]->node().parent();
+  row.Get<Image>()->SetEnabled(false);  // the plate of values
+  row.Get<EvenRow>()->together = !UI::QueltPhoneSize::IsPhone();
   return tabs;
 }
 
