@@ -1,5 +1,6 @@
 // The page of one role in the players panel: how it looks, where its people arrive, what they may do and get.
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/roles/OutfitPictures.h"
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltBriefingCard.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
@@ -56,6 +57,14 @@ void Switch(Panel& panel, Node& page, std::string key, bool on, void (*set)(Role
 
 std::vector<std::string> TagOptions(const RoleDef& role) {
   return {QueltLoc::Get("players.role.tag.nameRole", {role.Name()}), QueltLoc::Get("players.role.tag.name")};
+}
+
+Task<> ShowWorn(std::string accessory, Ref<Image> into) {
+  const Own<Sprite> picture = co_await OutfitPictures::Of(std::move(accessory));
+  if (!picture || !into) co_return;
+  CreatorUI::Loose(*into);
+  Factory::Stretch(into->box());
+  into->SetSprite(picture).SetKeepsAspect(true).SetColor({1, 1, 1, 1});
 }
 
 std::vector<QueltPoint*> Arrivals(const std::string& role) {
@@ -152,7 +161,7 @@ void Panel::BuildLook(Node& page) {
   CreatorUI::Area(page, "players.role.descPlaceholder", role.desc.Get(),
                   {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.desc.Set(typed); })}, 76);
   Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
-  const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
+  const auto field = [&](std::string_view key, int value, int RoleLimit::*limit) {
     CreatorUI::Label(places, key, TextRole::BodySmall);
     PlacesField(places, "players.role.places.any", value,
                 {this, Sets(*this, [limit](RoleDef& to, int count) { to.limit.*limit = count; })});
@@ -193,13 +202,19 @@ void Panel::BuildLook(Node& page) {
 
 void Panel::BuildAccessories(Node& page) {
   CreatorUI::Overline(page, "players.role.outfit");
-  Box& grid = CreatorUI::Grid(page, "Accessories", {148, 96}, 10);
+  Box& grid = CreatorUI::Grid(page, "Accessories", {148, 144}, 10);
   for (const Accessory& accessory : QueltAccessories::All()) {
     const bool worn = std::ranges::count(Role()->outfit.accessories, accessory.id);
-    Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 12, 6);
+    Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 8, 6);
     card.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
-    CreatorUI::Icon(card, accessory.icon, 32, worn ? ColorRole::TextPrimary : ColorRole::TextSecondary).pointerTarget =
-        false;
+    Box& stage = CreatorUI::Card(card, "Picture", ColorRole::SurfaceSunken, 8, 0, 0);
+    Factory::Size(stage, -1, 100, 1);
+    LitStage::Paint(*stage.node().Get<Image>(), 8);
+    stage.node().Get<ColumnLayout>()->SetAlign(Align::MiddleCenter);
+    Image& icon = CreatorUI::Icon(stage, accessory.icon, 32);  // until there is a picture
+    icon.SetColor(LitStage::Ink);
+    icon.pointerTarget = false;
+    ShowWorn(accessory.id, icon).Forget();
     CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
                      worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)
         .SetAlign(AlignX::Center, AlignY::Middle);
@@ -209,7 +224,8 @@ void Panel::BuildAccessories(Node& page) {
                                   worn ? ColorRole::TextPrimary : ColorRole::TextMuted);
     tick.pointerTarget = false;
     CreatorUI::Loose(tick.node());
-    tick.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-10, -10});
+    tick.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-14, -14});
+    tick.SetColor(LitStage::Ink);
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
       RoleDef* role = Role();
