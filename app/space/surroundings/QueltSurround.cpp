@@ -227,7 +227,7 @@ std::optional<Harmonics> QueltSurround::Light() const {
   Harmonics light;
   for (int y = 0; y < pixels_.height; ++y) {
     const float up = ((static_cast<float>(y) + 0.5f) / high - 0.5f) * Pi;
-    const float share = 4 * exposure * std::cos(up) * Pi / (2 * wide * high);  // of the whole sphere, times 4
+    const float share = 4 * Pi * exposure * std::cos(up) * Pi / (2 * wide * high);  // of a sphere's 4 pi
     for (int x = 0; x < pixels_.width; ++x) {
       const float around = ((static_cast<float>(x) + 0.5f) / wide - 0.5f) * 2 * Pi + Turned() * Pi / 180;
       const uint8_t* pixel = pixels_.At(x, y);
