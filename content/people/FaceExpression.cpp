@@ -48,6 +48,16 @@ constexpr std::pair<std::string_view, FaceExpression::Mood> OfMotions[] = {
 
 }  // namespace
 
+std::vector<std::pair<std::string_view, float>> FaceExpression::PercentsOf(Mood mood) {
+  std::vector<std::pair<std::string_view, float>> percents;
+  for (const std::string_view shape : Moving) {
+    const auto found =
+        std::ranges::find_if(Amounts, [&](const Amount& one) { return one.mood == mood && one.shape == shape; });
+    percents.emplace_back(shape, found != std::end(Amounts) ? found->percent : 0);
+  }
+  return percents;
+}
+
 void FaceExpression::Show(Mood mood) {
   said_ = mood;
   Aim();
@@ -75,7 +85,7 @@ void FaceExpression::Aim() {
       }
     }
   }
-  const Mood mood = said_ != Neutral ? said_ : done_;
+  const Mood mood = Shown();
   for (Part& part : parts_) {
     part.wanted = 0;
     for (const Amount& amount : Amounts) {
@@ -84,6 +94,7 @@ void FaceExpression::Aim() {
     }
   }
   Wake();
+  if (std::exchange(told_, mood) != mood) (*Changed)();
 }
 
 void FaceExpression::OnLateFrame() {

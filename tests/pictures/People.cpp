@@ -152,7 +152,7 @@ PICTURE("people-portraits") {
   using namespace Quelt::Creator;
   Stage stage(StartQuelt);
   Picture::SetSize({1280, 720});
-  *FaceDisc::FaceOf = [](const std::string& preset) -> FaceDisc::Picture {
+  *FaceDisc::FaceOf = [](const std::string& preset, FaceDisc::Looks) -> FaceDisc::Picture {
     return [look = CharacterPresets::UrlOf(preset)] { return PersonPictures::FaceOf(look); };
   };
   Node& canvas = CreatorUI::Canvas("Portraits").node();
@@ -163,7 +163,17 @@ PICTURE("people-portraits") {
     for (const std::string_view preset : CharacterPresets::All) FaceDisc::Add(row, size).Show(std::string(preset));
     top += size + 12;
   }
-  stage.Run(8);
+  for (const auto mood : {FaceExpression::Happy, FaceExpression::Annoyed, FaceExpression::Thinking, FaceExpression::Sad,
+                          FaceExpression::Surprised}) {
+    constexpr float Size = 64;
+    Box& row = CreatorUI::Row(canvas, "Mood", 8, Size);
+    row.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({10, -top}).SetSize({1500, Size});
+    for (const std::string_view preset : CharacterPresets::All)
+      FaceDisc::Add(row, Size).Show(
+          [look = CharacterPresets::UrlOf(preset), mood] { return PersonPictures::FaceOf(look, mood); });
+    top += Size + 8;
+  }
+  stage.Run(20);
   Picture::Save(stage, "people-portraits");
 }
 

@@ -20,14 +20,16 @@ struct Portraits {
   Own<Sprite> whole, face;
 };
 using Taking = Task<Portraits>;
-PerRun<std::map<std::string, Taking>> pictures;
+using Mood = PersonPictures::Mood;
+PerRun<std::map<std::pair<std::string, Mood>, Taking>> pictures;
 PerRun<Taking> latest;
 
 Own<Sprite> ToSprite(Pixels picture) {
   return ::Make<Sprite>(::Make<Texture>(std::move(picture), TextureOptions{.mips = true}));
 }
 
-Taking Take(std::string look, Taking before) {
+// The whole is only taken of who is in no mood.
+Taking Take(std::string look, Mood mood, Taking before) {
   if (before) co_await std::move(before);
   const auto stage = ::Make<MotionStage>();
   if (!co_await stage->Load(std::move(look), PersonPictures::Size, PersonPictures::Size)) co_return Portraits();
@@ -38,21 +40,23 @@ Taking Take(std::string look, Taking before) {
   PoseHandler(person, body).Write(Idle(0).Finish(*person));
   for (SkinnedRenderer* skin : body.AllBelow<SkinnedRenderer>()) skin->SetWeight("mouthSmile", 60);  // for the photo
   const PersonPictures::Place camera = PersonPictures::Before(body);
-  stage->Draw(camera.aside, camera.above, camera.away);
-  const Own<RenderTarget> face =
-      QueltAvatarPortrait::Face(body, body.Get<Animator>(), FaceDisc::Wall, PersonPictures::Size);
+  if (mood == Mood::Neutral) stage->Draw(camera.aside, camera.above, camera.away);
+  const Own<RenderTarget> face = QueltAvatarPortrait::Face(body, body.Get<Animator>(), FaceDisc::Wall,
+                                                           PersonPictures::Size, {.mood = mood, .share = 1});
   for (int i = 0; i < 3; ++i) co_await NextFrame();  // until it is painted: reading it sooner would hold up everything
+  if (!face) co_return Portraits();
+  if (mood != Mood::Neutral) co_return Portraits{nullptr, ToSprite(Device::Read(*face))};
   Pixels picture = stage->Taken();
-  if (picture.rgba.empty() || !face) co_return Portraits();
+  if (picture.rgba.empty()) co_return Portraits();
   co_return Portraits{ToSprite(std::move(picture)), ToSprite(Device::Read(*face))};
 }
 
-Taking Known(std::string look) {
-  const auto known = pictures->find(look);
-  if (known != pictures->end() && (!known->second.Done() || known->second.Result().whole)) return known->second;
-  const Taking taking = Take(look, latest);
+Taking Known(std::string look, Mood mood) {
+  const auto known = pictures->find({look, mood});
+  if (known != pictures->end() && (!known->second.Done() || known->second.Result().face)) return known->second;
+  const Taking taking = Take(look, mood, latest);
   latest = taking;
-  return pictures.Get()[std::move(look)] = taking;
+  return pictures.Get()[{std::move(look), mood}] = taking;
 }
 
 }  // namespace
@@ -65,8 +69,13 @@ PersonPictures::Place PersonPictures::Before(Node& body) {
   return {Aside, neck + Above * size, Away * size};
 }
 
-Task<Own<Sprite>> PersonPictures::Of(std::string look) { co_return (co_await Known(std::move(look))).whole; }
-Task<Own<Sprite>> PersonPictures::FaceOf(std::string look) { co_return (co_await Known(std::move(look))).face; }
+Task<Own<Sprite>> PersonPictures::Of(std::string look) {
+  co_return (co_await Known(std::move(look), Mood::Neutral)).whole;
+}
+
+Task<Own<Sprite>> PersonPictures::FaceOf(std::string look, Mood mood) {
+  co_return (co_await Known(std::move(look), mood)).face;
+}
 
 void PersonPictures::Prepare() {
   for (const std::string_view preset : CharacterPresets::All) Of(CharacterPresets::UrlOf(preset)).Forget();
@@ -77,15 +86,17 @@ FaceDisc::Picture PersonPictures::For(const CharacterDef& who) {
   return [look = who.body.File()] { return Of(look); };
 }
 
-FaceDisc::Picture PersonPictures::FaceFor(const CharacterDef& who) {
+FaceDisc::Picture PersonPictures::FaceFor(const CharacterDef& who, Mood mood) {
   const std::string body = who.body.File();
   if (!body.starts_with(QueltAvatarDefaults::AvatarUrl)) return For(who);
-  return [body] { return FaceOf(body); };
+  return [body, mood] { return FaceOf(body, mood); };
 }
 
-FaceDisc::Picture PersonPictures::Face(const std::string& name) {
+FaceDisc::Picture PersonPictures::Face(const std::string& name, FaceDisc::Looks looks) {
   const QueltCharacter* character = QueltCharacter::Get(name);
-  return character && character->Def() ? FaceFor(*character->Def()) : FaceDisc::Picture();
+  if (!character || !character->Def()) return {};
+  const auto* worn = character->Body() ? character->Body()->Get<FaceExpression>() : nullptr;
+  return FaceFor(*character->Def(), worn && looks == FaceDisc::Looks::AsInRoom ? worn->Shown() : Mood::Neutral);
 }
 
 }  // namespace Quelt::Creator

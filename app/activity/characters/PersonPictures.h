@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/FaceDisc.h"
+#include "content/people/FaceExpression.h"
 
 namespace Quelt::Creator {
 
@@ -15,11 +16,13 @@ struct PersonPictures {
   static Place Before(Node& body);  // so that the whole head is on the picture, with its hair, and both shoulders
   // Looks are named as for avatars. None if they can't be had.
   static Task<Own<Sprite>> Of(std::string look);
-  static Task<Own<Sprite>> FaceOf(std::string look);  // near, for small round pictures
-  static void Prepare();                              // of all whom the studio offers, while one still writes a name
-  static FaceDisc::Picture For(const CharacterDef& who);      // the one that its maker has taken, or a new one
-  static FaceDisc::Picture FaceFor(const CharacterDef& who);  // the same from near, where their body is one of ours
-  static FaceDisc::Picture Face(const std::string& name);     // of a character of the scene
+  using Mood = FaceExpression::Mood;
+  static Task<Own<Sprite>> FaceOf(std::string look, Mood mood = Mood::Neutral);  // near, for small round pictures
+  static void Prepare();  // of all whom the studio offers, while one still writes a name
+  static FaceDisc::Picture For(const CharacterDef& who);  // the one that its maker has taken, or a new one
+  // The same from near, where their body is one of ours.
+  static FaceDisc::Picture FaceFor(const CharacterDef& who, Mood mood = Mood::Neutral);
+  static FaceDisc::Picture Face(const std::string& name, FaceDisc::Looks looks);  // of a character of the scene
 };
 
 }  // namespace Quelt::Creator

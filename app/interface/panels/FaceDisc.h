@@ -11,19 +11,24 @@ namespace Quelt::Creator {
 class FaceDisc final : public Component {
  public:
   using Picture = std::function<Task<Own<Sprite>>()>;
-  static inline PerRun<std::function<Picture(const std::string& name)>> FaceOf;  // characters know them
+  enum class Looks : uint8_t { Calm, AsInRoom };
+  static inline PerRun<std::function<Picture(const std::string& name, Looks)>> FaceOf;  // characters know them
 
   static constexpr Color Wall{0.925f, 0.882f, 0.816f, 1};  // of the house, behind every portrait
   static FaceDisc& Add(Node& parent, float size);
   void Show(const std::string& name);
-  void Show(Picture face);  // of somebody who needn't be in the space
+  void ShowSpeaking(const std::string& name);  // with the mood that one sees in the room, as it changes
+  void Show(Picture face);                     // of somebody who needn't be in the space
 
   void OnEnable() override;
 
  private:
+  void FollowMood();
   Routine Fetch();
   Ref<Image> picture_;
   Picture face_;
+  std::string speaks_;
+  int fetches_ = 0;
 };
 
 }  // namespace Quelt::Creator

@@ -58,7 +58,7 @@ SaidLine& SaidLine::On(Node& plate, float letters) {
 void SaidLine::SetWho(const std::string& name, bool plays) {
   who_->SetText(name);
   who_->node().SetActive(!name.empty());
-  face_->Show(plays ? std::string() : name);
+  face_->ShowSpeaking(plays ? std::string() : name);
 }
 
 void SaidLine::Hug() {

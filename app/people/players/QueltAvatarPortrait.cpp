@@ -33,15 +33,16 @@ class OnOwnLayer {
   std::vector<std::pair<Ref<Node>, decltype(Node::layer)>> moved_;
 };
 
-// While it lives, they smile, with open eyes: a picture may be taken while they blink or speak, and stays.
-class Smile {
+// While it lives, they look so, with open eyes: a picture may be taken while they blink or speak, and stays.
+class Posing {
  public:
-  explicit Smile(const std::vector<Renderer*>& renderers) {
-    constexpr std::pair<const char*, float> Shown[] = {
-        {"mouthSmile", 60}, {"eyeBlink", 0}, {"eyeBlinkLeft", 0}, {"eyeBlinkRight", 0}, {"jawOpen", 0}};
+  Posing(const std::vector<Renderer*>& renderers, QueltAvatarPortrait::Looks looks) {
+    std::vector<std::pair<std::string_view, float>> shown = FaceExpression::PercentsOf(looks.mood);
+    for (auto& [name, percent] : shown) percent *= looks.share;
+    for (const char* name : {"eyeBlink", "eyeBlinkLeft", "eyeBlinkRight", "jawOpen"}) shown.emplace_back(name, 0);
     for (Renderer* renderer : renderers) {
       auto* skin = As<SkinnedRenderer>(*renderer);
-      for (const auto& [name, percent] : Shown) {
+      for (const auto& [name, percent] : shown) {
         const int shape = skin && skin->mesh() ? skin->mesh()->ShapeIndex(name) : -1;
         if (shape < 0) continue;
         before_.push_back({skin, shape, skin->Weight(shape)});
@@ -49,8 +50,8 @@ class Smile {
       }
     }
   }
-  Smile(const Smile&) = delete;
-  ~Smile() {
+  Posing(const Posing&) = delete;
+  ~Posing() {
     for (const Before& one : before_) one.skin->SetWeight(one.shape, one.percent);
   }
 
@@ -87,7 +88,7 @@ Own<RenderTarget> Shoot(const std::vector<Renderer*>& renderers, const Shot& sho
   lamp.node.SetRotation(Quaternion::Looking((-Up * 0.35f - shot.facing).Unit()));
   lamp.node.Add<Light>([](Light& made) {
     made.kind = Light::Kind::Sun;
-    made.intensity = 1.1f;
+    made.intensity = 0.85f;  // as by day in the house
     made.color = Color::Hex(0xFFF3E4);
     made.layers = 1u << QueltAvatarPortrait::Layer;
   });
@@ -129,7 +130,7 @@ Vector3 LooksTo(const Animator& animator) {
 }  // namespace
 
 Harmonics QueltAvatarPortrait::SoftLight(Vector3 facing) {
-  Harmonics soft = Harmonics::Even({0.43f, 0.41f, 0.39f});
+  Harmonics soft = Harmonics::Even({0.36f, 0.34f, 0.32f});
   soft.Add((facing - Up).Unit(), Vector3{1, 0.92f, 0.84f} * 0.3f);
   return soft;
 }
@@ -149,14 +150,15 @@ Own<RenderTarget> QueltAvatarPortrait::Take(const PlayerNetworkSetup* player, Co
   return Shoot(renderers, {face, face + (facing * Away + Up * Higher) * larger, facing}, background, size);
 }
 
-Own<RenderTarget> QueltAvatarPortrait::Face(const Node& model, const Animator* animator, Color background, int size) {
+Own<RenderTarget> QueltAvatarPortrait::Face(const Node& model, const Animator* animator, Color background, int size,
+                                            Looks looks) {
   constexpr float Middle = 0.47f, Seen = 1.42f;  // in heights of the head
   const Node* head = QueltHumanoid::Head(animator);
   const std::vector<Renderer*> renderers = model.AllBelow<Renderer>();
   if (!head || std::ranges::none_of(renderers, &IsSeen)) return nullptr;
   const float height = HeightOfHead(*animator);
   const Vector3 face = head->position() + Up * Middle * height, facing = LooksTo(*animator);
-  const Smile smile(renderers);
+  const Posing posing(renderers, looks);
   const float away = Seen * height / 2 / std::tan(Field * ToRadians / 2);
   return Shoot(renderers, {face, face + facing * away, facing}, background, size);
 }

@@ -2,6 +2,8 @@
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"
+#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FaceDisc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/panels/QueltEditRail.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -92,6 +94,31 @@ TEST(FaceExpressions, AddToWhatTheFaceDoes) {
   face.Show(FaceExpression::Neutral);
   stage.Run(1);
   EXPECT_FLOAT_EQ(skin.Weight(0), 0);
+}
+
+Task<Own<Sprite>> Taken(Own<Sprite> picture) { co_return picture; }
+
+// It doesn't beam beside sad words.
+TEST(FaceExpressions, AreSeenOnThePictureBesideWhatTheySay) {
+  Stage stage(StartQuelt);
+  FaceExpression& face = FaceExpression::Of(stage.Add("Body"));
+  std::map<FaceExpression::Mood, Own<Sprite>> pictures;
+  for (const auto mood : {FaceExpression::Neutral, FaceExpression::Sad, FaceExpression::Surprised})
+    pictures[mood] = Make<Sprite>(Make<Texture>(Pixels(1, 1)));
+  *FaceDisc::FaceOf = [&](const std::string&, FaceDisc::Looks looks) -> FaceDisc::Picture {
+    const auto mood = looks == FaceDisc::Looks::AsInRoom ? face.Shown() : FaceExpression::Neutral;
+    return [picture = pictures[mood]] { return Taken(picture); };
+  };
+  Node& canvas = CreatorUI::Canvas("Lines").node();
+  FaceDisc &says = FaceDisc::Add(canvas, 48), &onMap = FaceDisc::Add(canvas, 24);
+  const auto shown = [](const FaceDisc& disc) { return disc.node().Child("Picture")->Get<Image>()->sprite(); };
+  face.Show(FaceExpression::Sad);
+  says.ShowSpeaking("Emil");
+  onMap.Show("Emil");
+  EXPECT_EQ(shown(says), pictures[FaceExpression::Sad]);
+  face.Show(FaceExpression::Surprised);
+  EXPECT_EQ(shown(says), pictures[FaceExpression::Surprised]);
+  EXPECT_EQ(shown(onMap), pictures[FaceExpression::Neutral]);
 }
 
 // Both move the same lid: one eye would stay half open, and the other be torn.

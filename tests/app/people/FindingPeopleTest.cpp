@@ -68,6 +68,9 @@ TEST_F(FindingPeopleTest, APortraitShowsTheFaceAndLeavesEverythingWhereItWas) {
   const Own<RenderTarget> awake = QueltAvatarPortrait::Face(*me.model(), me.node().Below<Animator>(), Blue, 64);
   ASSERT_TRUE(blinking && awake);
   EXPECT_EQ(Device::Read(*blinking).rgba, Device::Read(*awake).rgba) << "on a picture that stays, eyes are open";
+  const Own<RenderTarget> surprised = QueltAvatarPortrait::Face(*me.model(), me.node().Below<Animator>(), Blue, 64,
+                                                                {.mood = FaceExpression::Surprised, .share = 1});
+  EXPECT_NE(Device::Read(*surprised).rgba, Device::Read(*awake).rgba);
   const Own<RenderTarget> picture = QueltAvatarPortrait::Take(&me, Blue, 64);
   ASSERT_TRUE(picture);
   EXPECT_EQ(layers(), before);
