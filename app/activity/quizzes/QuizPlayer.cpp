@@ -87,7 +87,7 @@ void QuizPlayer::Show(QuizAttempt& attempt) {
     here.nextFrom_.clear();
     here.attempt_ = Own<QuizAttempt>(&attempt);
     here.question_ = nullptr;
-    here.height_ = 0;
+    here.height_ = here.foot_ = 0;
   }
   attempt.Changed.Listen(&here, [] { Redraw(); });
   here.Open();
@@ -250,16 +250,21 @@ void QuizPlayer::OnFrame() {
   QuizReader::Turn(attempt_.Get());
 }
 
-// The button that leads on stays where it is from one question to the next, and in a live quiz up to the ranking: what
-// is shorter leaves room above it.
+// The button that leads on stays where it is from the first question to the result: what is shorter leaves room above
+// it, and what is higher grows upwards.
 void QuizPlayer::KeepFoot(bool drawn) {
   constexpr float Verdict = 44;  // one line; the card grows with what explains it
+  const Box &card = *modal_->card, &body = *modal_->body;
+  const float room = modal_->canvas->node().Get<Box>()->height();
+  const auto aboveFoot = [&](float height) {
+    return std::max(std::min(room / 2 + foot_, room - Margin) - height, Margin);
+  };
   if (attempt_->Over()) {
     hangsAt = 0;
     if (drawn) modal_->HangInMiddle();
+    if (drawn && foot_ > 0) modal_->HangFromTop(aboveFoot(card.height()));
     return;
   }
-  const Box &card = *modal_->card, &body = *modal_->body;
   LayoutSize& size = body.node().Need<LayoutSize>();
   const bool measures = drawn || height_ == 0;
   if (measures) {
@@ -267,7 +272,7 @@ void QuizPlayer::KeepFoot(bool drawn) {
     Layout::Update();
   }
   const float around = card.height() - body.height();
-  const float most = modal_->canvas->node().Get<Box>()->height() - 2 * Margin;
+  const float most = room - 2 * Margin;
   const bool isPhone = UI::QueltPhoneSize::IsPhone();
   const bool asks = attempt_->Now() == QuizAttempt::Step::Asking;
   const float needs = measures ? card.height() : around + body.node().Get<ColumnLayout>()->Wants(1).preferred;
@@ -275,8 +280,9 @@ void QuizPlayer::KeepFoot(bool drawn) {
     height_ = std::max(height_, needs + (asks ? Verdict : 0));
   height_ = std::min(height_, most);
   size.SetMinHeight(height_ - around);
+  if (foot_ == 0 && !isPhone) foot_ = height_ / 2;
   // In the middle, as other cards; on phones at the top, where the keyboard leaves it in sight.
-  const float top = isPhone ? Margin : (modal_->canvas->node().Get<Box>()->height() - height_) / 2;
+  const float top = isPhone ? Margin : aboveFoot(height_);
   if (std::abs(std::exchange(*hangsAt, top) - top) > 0.5f) modal_->HangFromTop(top);
 }
 

@@ -53,6 +53,7 @@ class QuizPlayer final : public Component {
   bool isSpread_ = false;  // some question needs the whole width
   float width_ = 0;        // that the card was drawn for
   float height_ = 0;       // of the highest card so far
+  float foot_ = 0;         // of the first card, below the middle of the screen; it stays there
   double endedAt_ = 0;     // real time at which the last question gave way to the result
   bool redraw_ = false, counted_ = false, seenPhone_ = false;  // counted: others have answered
 };

@@ -239,6 +239,9 @@ TEST_F(Attempts, KeepTheirButtonInItsPlaceFromPageToPage) {
   Add("q3");
   const Own<QuizAttempt> attempt = Start();
   QuizPlayer::Show(*attempt);
+  stage.Run(0.5);
+  const auto foot = [&] { return stage.Shown("QueltQuizCard/Card").Get<Box>()->Corners()[0].y; };
+  const float lowest = foot();
   std::vector<float> heights;
   for (const Json& answer : {Json("b"), Json(true)}) {
     attempt->Answer(answer);
@@ -248,6 +251,12 @@ TEST_F(Attempts, KeepTheirButtonInItsPlaceFromPageToPage) {
     stage.Run(0.5);
   }
   EXPECT_NEAR(heights[0], heights[1], 1);
+  EXPECT_NEAR(foot(), lowest, 1);
+  attempt->Answer("a");
+  attempt->Next();
+  stage.Run(0.5);
+  ASSERT_TRUE(attempt->Over());
+  EXPECT_NEAR(foot(), lowest, 1) << "the result is as low as the questions were";
   QuizPlayer::Close();
 }
 
