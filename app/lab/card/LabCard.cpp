@@ -49,8 +49,8 @@ using UI::ToastKind;
 namespace {
 
 constexpr int ScreenOrder = 2540, WorldOrder = 625;
-constexpr Vector2 InWorld{560, 720};                    // units
-constexpr float Radius = 22, Margin = 18;               // units
+constexpr Vector2 InWorld{560, 720};                     // units
+constexpr float Radius = 22, Margin = 18, BelowTop = 8;  // units
 constexpr float FromFoot = 14;                          // of a phone: its very edge is for gestures of the phone itself
 constexpr float WalkedAway = 5, WalkedAwayInVr = 3.2f;  // metres
 constexpr double LookEvery = 0.25, LockEvery = 5, TurnEvery = 0.1;  // seconds
@@ -128,8 +128,12 @@ void LabCard::Build() {
   if (!forMakers_) PlayPaper::Under(sheet);
   CreatorUI::Loose(Factory::Outline(sheet, "Edge", ColorRole::Border, Radius)).node().Get<Box>()->Fill();
   sheet.Add<Group>();
+  top_ = CreatorUI::Column(sheet, "Top", 0, {6, 6, 4, 4});
+  top_->SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1});
+  top_->SetOffsetMin({Margin, -Margin}).SetOffsetMax({-Margin, -Margin});
   const CreatorUI::List list = CreatorUI::Scroll(sheet, "Body");
-  Factory::Stretch(*list.view.node().Get<Box>(), Margin);
+  body_ = list.view.node().Get<Box>();
+  Factory::Stretch(*body_, Margin);
   Factory::Column(list.content, 12);
   content_ = list.content;
   shown_ = LabCardPage::Of(*lab_);
@@ -183,13 +187,23 @@ Node& LabCard::BuildOnScreen() {
 
 // As large as what it holds, as far as there is room: of a phone it takes no more than the lower half. Folded, it
 // stands beside the stick with which one looks at the thing from all sides.
+float LabCard::PlaceTop() {
+  const float high = Layout::Preferred(*top_, 1);
+  if (std::abs(top_->height() - high) > 0.5f) {
+    top_->SetOffsetMin({Margin, -Margin - high});
+    body_->SetOffsetMax({-Margin, -Margin - high - BelowTop});
+  }
+  return high;
+}
+
 void LabCard::HugContent() {
+  const float top = PlaceTop();
   if (!sheet_) return;
   const auto [wide, screen] = canvas_->node().Get<Box>()->size();
   if (UI::QueltPhoneSize::IsPhone()) {
     constexpr float Aside = 12;
     const float most = wide - 2 * Aside;
-    const float width = IsFolded() ? std::min(Layout::Preferred(*content_, 0) + 2 * Margin, most) : most;
+    const float width = IsFolded() ? std::min(Layout::Preferred(*top_, 0) + 2 * Margin, most) : most;
     if (std::abs(sheet_->width() - width) > 0.5f) sheet_->SetSize(0, width);
     const float stick = UI::QueltPhoneSize::UnderThumbs({wide, screen}).x,
                 left = std::clamp(stick + Aside - (wide - width) / 2, 0.0f, (most - width) / 2);
@@ -197,7 +211,8 @@ void LabCard::HugContent() {
       sheet_->SetAnchoredPosition(at);
   }
   const float room = UI::QueltPhoneSize::IsPhone() ? screen / 2 - FromFoot : screen - besideSheet_;
-  const float high = std::clamp(Layout::Preferred(*content_, 1) + 2 * Margin, 100.0f, std::max(room, 100.0f));
+  const float rest = IsFolded() ? 0 : BelowTop + Layout::Preferred(*content_, 1);
+  const float high = std::clamp(top + rest + 2 * Margin, 100.0f, std::max(room, 100.0f));
   if (std::abs(sheet_->height() - high) <= 0.5f) return;
   sheet_->SetSize(1, high);
   (*Fitted)();
@@ -280,17 +295,19 @@ void LabCard::Follow(Label& label, std::function<std::string()> words) {
 void LabCard::Fill() {
   stale_ = false;
   followed_.clear();
+  CreatorUI::Clear(*top_);
   CreatorUI::Clear(*content_);
   Node& content = content_->node();
-  Node& head = AddHead(content);
+  Node& head = AddHead(*top_);
   const bool folded = IsFolded();
-  content.Get<ColumnLayout>()->SetPadding({6, 6, 4, folded ? 4.0f : 8.0f});
+  body_->node().SetActive(!folded);
+  content.Get<ColumnLayout>()->SetPadding({6, 6, 0, 8});
   if (!folded && !Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
   if ((*filled)(content, *lab_)) return;
   if (MayFold()) AddFold(head);
   if (folded) return AddFolded(head);
-  AddReadings(*ReadingsAt(content, "Head"), *lab_);
+  AddReadings(UI::QueltPhoneSize::IsPhone() ? head : content, *lab_);
   AddContents(content, *lab_);
   if (!shown_.editing) AddDeeds(content);
   if (!shown_.editing) AddHazards(content);
@@ -299,8 +316,8 @@ void LabCard::Fill() {
   if (shown_.editing) AddHazards(content);
 }
 
-Node& LabCard::AddHead(Node& content) {
-  Box& head = CreatorUI::Row(content, "Head", 10);
+Node& LabCard::AddHead(Node& top) {
+  Box& head = CreatorUI::Row(top, "Head", 10);
   if (const KindDef* kind = lab_->Def()) CreatorUI::Icon(head, kind->icon, 28, ColorRole::TextSecondary);
   Box& words = CreatorUI::Column(head, "Words", 2);
   Factory::Size(words, -1, -1, 1);

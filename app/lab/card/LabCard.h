@@ -44,7 +44,7 @@ class LabCard final : public Component {
   bool WentAway() const;
   void KeepUp();
   void Fill();
-  Node& AddHead(Node& content);
+  Node& AddHead(Node& top);
   bool MayFold() const;
   bool IsFolded() const;
   void AddFold(Node& head);
@@ -65,6 +65,7 @@ class LabCard final : public Component {
   void Turn(const Json& value);
   void TurnAlong(const Json& value);
   void Place(bool atOnce);
+  float PlaceTop();  // how high it is
   void HugContent();
 
   struct Followed {
@@ -74,7 +75,8 @@ class LabCard final : public Component {
   static inline Only<LabCard> instance_;
   Ref<LabObject> lab_;
   Ref<Canvas> canvas_;
-  Ref<Box> content_, sheet_;  // the sheet: of a card on a screen
+  Ref<Box> top_, body_, content_;  // the head stays above what scrolls
+  Ref<Box> sheet_;                 // of a card on a screen
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;

@@ -317,7 +317,7 @@ TEST_F(WearerTest, SendsTheLaserThroughTheMaze) {
               .position());
     }
     EXPECT_NEAR(mirror.Number("angle"), Angles[i], 0.5f);
-    Press(mila.stage.Shown("QueltLabCardVR/Card/Body/Viewport/Content/Head/Close").position());
+    Press(mila.stage.Shown("QueltLabCardVR/Card/Top/Head/Close").position());
     mila.headset.now.head.rotation = {};
   }
   Stand(entrance, target.node().position());  // out of the light
