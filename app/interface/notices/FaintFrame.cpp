@@ -130,7 +130,7 @@ void FaintFrame::StepBack() {
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
   if (std::exchange(faint_, faint) == faint) return;
-  constexpr float Picture = 0.92f;
+  constexpr float Picture = 0.97f;
   if (isPicture_)
     node().Need<Group>().SetAlpha(Lerp(1.0f, Picture, faint));
   else
@@ -150,7 +150,7 @@ void FaintFrame::Paint() {
 
 void FaintFrame::OnFrame() {
   StepBack();
-  constexpr float Strength = 0.1f, Mist = 0.2f;
+  constexpr float Strength = 0.1f, Mist = 0.06f;  // more of it turns a lawn khaki
   const float veiled = Strength * RestNow().rest + (isPicture_ ? Mist * faint_ : 0);
   if (const bool rests = veiled > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
   if (veiled == 0) return;

@@ -279,6 +279,7 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
     above_->SetTarget(taken_);
     picture_->SetSprite(Make<Sprite>(taken_));
     picture_->SetEnabled(true);
+    disc_->node().Get<ShapeMask>()->SetShowsGraphic(false);  // the dark ground would be a thin edge at one side
     seen_ = 0;
   }
   above_->background = QueltThemes::Current()->palette.surfaceSunken;
