@@ -126,6 +126,7 @@ BlockPalette& BlockPalette::Build(Node& editor) {
   SceneVariablesManager::AnyUpdated->Listen(&palette, [&palette](SceneVariablesManager*) { palette.Refresh(); });
   QueltLoc::Changed().Listen(&palette, &BlockPalette::Refresh);
   BlockCatalog::Changed->Listen(&palette, &BlockPalette::Refresh);
+  palette.Fit(0);
   return palette;
 }
 

@@ -225,7 +225,7 @@ TEST_F(MotionLibrary, OnesOwnIsAdjustedAndKept) {
   ASSERT_TRUE(Until([&] { return !library.Mine().empty() && stage->Has("Timeline"); }));
   const std::string id = library.Mine().front().id;
   EXPECT_EQ(library.FindMine(id)->name.Get("fr"), "Saluer (copie)");
-  stage->Drag("Timeline/End", "Timeline/Kept");
+  stage->Drag("Timeline/End", "Timeline/Poses");
   stage->Click("motions.mirror/Switch");
   QueltLibrary::Close();
   ASSERT_TRUE(Until([&] { return library.FindMine(id)->settings.mirror.value_or(false); }));

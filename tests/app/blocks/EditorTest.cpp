@@ -701,7 +701,7 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   CommandsManager::Toggle();
   mila.Run(0.2);
   const auto shownWidth = [] { return Camera::Main()->viewport.width; };
-  EXPECT_NEAR(shownWidth(), 0.27, 0.01) << "the room is beside the blocks";
+  EXPECT_NEAR(shownWidth(), 0.24, 0.01) << "the room is beside the blocks";
   stage.Click("NewProject");
   stage.Click("HidePages");
   EXPECT_EQ(shownWidth(), 1);
