@@ -54,7 +54,12 @@ BlockLesson::Boxes BlockLesson::PaletteWay(std::string_view block) {
   if (!next && wanted->subcategory)
     next = InPalette("Subcategory (" + BlockText::Category(wanted->subcategory->subcategoryName) + ")");
   if (!next) next = InPalette("Category (" + wanted->category->categoryName + ")");
-  if (!next) return {};
+  if (!next) {  // another category is open: the others are beside the list
+    Node* beside = BlockPalette::Instance
+                       ? BlockPalette::Instance->node().Find("Jump (" + wanted->category->categoryName + ")")
+                       : nullptr;
+    return beside && beside->shown() ? Boxes{&beside->Need<Box>()} : Boxes{};
+  }
   Box& box = next->Need<Box>();
   BringIntoView(BlockPalette::Instance->list(), box);
   return {&box};
