@@ -4,6 +4,7 @@
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/room/MicInWindow.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -49,6 +50,8 @@ CreatorModal& ControlPanels::Open(QueltControl& control, float width) {
     modal_ = CreatorUI::MakeModal("QueltControlPanel", "", width, 0, true, CreatorUI::ModalOrder + 1);
     PlayPaper::Under(*modal_);
     modal_->InPlay();
+    modal_->KeepRoomInSight();
+    MicInWindow::Show(modal_->canvas->node(), false);  // it is in the bar
     modal_->Closing.Listen(this, &ControlPanels::Close);
   }
   Close();

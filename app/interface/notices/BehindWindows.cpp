@@ -12,16 +12,24 @@ namespace Quelt::UI {
 
 namespace {
 
-PerRun<std::vector<Ref<const Node>>> windows, pages;
+struct Window {
+  Ref<const Node> node;
+  bool fades = true;  // what lies over the room
+  bool IsOpen() const {
+    const Canvas* canvas = node && node->shown() ? Canvas::Of(*node) : nullptr;
+    return canvas && canvas->ActiveAndEnabled() && canvas->Root().kind() != Canvas::Kind::World;
+  }
+};
+PerRun<std::vector<Window>> windows;
+PerRun<std::vector<Ref<const Node>>> pages;
 
 // The order below which all goes: what belongs to a window itself, or has to be seen over it, stays. 0: none is open.
 int OrderOfOpen() {
   if (!(*BehindWindows::IsRoom)()) return 0;
   int highest = 0;
-  for (const Ref<const Node>& window : *windows) {
-    const Canvas* canvas = window && window->shown() ? Canvas::Of(*window) : nullptr;
-    if (!canvas || !canvas->ActiveAndEnabled() || canvas->Root().kind() == Canvas::Kind::World) continue;
-    highest = std::max(highest, std::min(canvas->Root().order(), ScreenPlaces::AllOfPlay));
+  for (const Window& window : *windows) {
+    if (window.fades && window.IsOpen())
+      highest = std::max(highest, std::min(Canvas::Of(*window.node)->order(), ScreenPlaces::AllOfPlay));
   }
   return highest;
 }
@@ -31,8 +39,8 @@ int OrderOfOpen() {
 void BehindWindows::FadeFor(Node& window) {
   static Only<BehindWindows> instance;
   if (!instance) instance = Scenes::Kept().Add("BehindWindows").Add<BehindWindows>();
-  std::erase_if(*windows, [](const Ref<const Node>& one) { return !one; });
-  windows->emplace_back(window);
+  std::erase_if(*windows, [](const Window& one) { return !one.node; });
+  windows->push_back({window});
 }
 
 void BehindWindows::AddPage(Node& page) {
@@ -47,7 +55,13 @@ bool BehindWindows::HasPage() {
   });
 }
 
-bool BehindWindows::IsOpen() { return OrderOfOpen() > 0; }
+void BehindWindows::StayFor(const Node& window) {
+  for (Window& one : *windows) {
+    if (one.node == &window) one.fades = false;
+  }
+}
+
+bool BehindWindows::IsOpen() { return (*IsRoom)() && std::ranges::any_of(*windows, &Window::IsOpen); }
 
 void BehindWindows::OnLateFrame() {
   const int order = OrderOfOpen();

@@ -10,9 +10,10 @@ namespace Quelt::UI {
 // decide it.
 class BehindWindows final : public Component {
  public:
-  static inline PerRun<AnyOf<>> IsRoom;  // people are in a room: elsewhere, what lies behind is the page itself
-  static void FadeFor(Node& window);     // as long as it is seen; again and again
-  static bool IsOpen();                  // one of them, in a room
+  static inline PerRun<AnyOf<>> IsRoom;     // people are in a room: elsewhere, what lies behind is the page itself
+  static void FadeFor(Node& window);        // as long as it is seen; again and again
+  static void StayFor(const Node& window);  // not for this one, in which people enter what they read there
+  static bool IsOpen();                     // any of them, in a room
   // A studio, say, that fills the screen itself: what stays for the room doesn't lie on it. As long as it is shown.
   static void AddPage(Node& page);
   static bool HasPage();

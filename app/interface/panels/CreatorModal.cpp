@@ -386,6 +386,11 @@ void CreatorModal::InPlay() {
   (*Covers)(head->node());
 }
 
+void CreatorModal::KeepRoomInSight() {
+  scrim->node().Need<Group>().SetAlpha(0);
+  UI::BehindWindows::StayFor(scrim->node());
+}
+
 void CreatorModal::HangFromTop(float distance) {
   const auto* whole = card->node().Get<WholeScreen>();
   if (whole && whole->taken()) distance = WholeScreen::FromTop;

@@ -30,6 +30,7 @@ class CreatorModal final : public Object {
 
   // For windows that open while people play: keys and news wait for them.
   void InPlay();
+  void KeepRoomInSight();                     // no veil: what one enters here is read there, and on its cards
   void HangFromTop(float distance);           // it grows downwards, and what it holds keeps its place
   void HangInMiddle(float more = 0);          // the same, once filled in; it is expected to grow by `more`
   static inline PerRun<Event<Node&>> Covers;  // one is shown: its head takes what has to stay at hand, once
