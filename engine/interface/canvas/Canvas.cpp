@@ -292,7 +292,7 @@ float Quiet::Left(const Canvas& canvas) {
                      std::ranges::any_of(all.staying, [&](const Ref<Canvas>& one) { return one == &root; });
   if (stays) return 1;
   if (Now() && root.order() < std::ranges::max(all.quiet)) return 0;
-  return root.order() < all.fadedBelow ? all.left : 1;
+  return canvas.order() < all.fadedBelow ? all.left : 1;
 }
 
 void Quiet::Spare(Canvas& canvas, bool spared) {
