@@ -8,7 +8,6 @@
 #include "base/data/Hash.h"
 #include "engine/device/VertexStream.h"
 #include "engine/render/Camera.h"
-#include "engine/render/Glass.h"
 #include "engine/render/PictureRecord.h"
 #include "engine/render/Quality.h"
 #include "engine/render/ReflectionProbe.h"
@@ -199,7 +198,7 @@ void DrawList::AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int
     return;
   }
   for (const Cut::Kind kind : {Cut::GlassDepth, Cut::GlassColors}) {
-    item.cut = Keep({triangles, kind, glass.seen});
+    item.cut = Keep({triangles, kind, glass.seen, glass.top});
     AddItem(item, glass.middle, Queue, 0);
   }
 }
@@ -592,14 +591,19 @@ void BindBlock(Binding binding, uint32_t buffer, size_t at, size_t bytes) {
   glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, static_cast<GLintptr>(at), static_cast<GLsizeiptr>(bytes));
 }
 
-// As long as it lives, each point covers as much of what is behind it, whatever its shader says of its alpha. The
-// state that is set meanwhile blends by alpha.
-struct Evenly {
-  explicit Evenly(float share) {
-    glBlendColor(0, 0, 0, share);
-    glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ZERO, GL_ONE);
+// As long as it lives, each point covers as much of what is behind it, whatever its shader says of its alpha, unless
+// it was made for glass with a top. The state that is set meanwhile blends by alpha.
+struct AsGlass {
+  AsGlass(const GpuProgram& program, float seen, const Glass::Top& top) {
+    if (top.left < 1) {
+      program.Set(program.Find("glass"), Vector4{seen, seen * top.left, top.from, top.to});
+      glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
+    } else {
+      glBlendColor(0, 0, 0, seen);
+      glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ZERO, GL_ONE);
+    }
   }
-  ~Evenly() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA); }
+  ~AsGlass() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA); }
 };
 }  // namespace
 
@@ -679,6 +683,7 @@ void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std
       item.mirrored,
       cuts_[item.cut].kind,
       std::bit_cast<uint32_t>(cuts_[item.cut].seen),
+      std::bit_cast<uint32_t>(cuts_[item.cut].top.left),
       item.renderer && item.renderer->follows() ? static_cast<const SkinnedRenderer*>(item.renderer)->revision() : 0};
   uint64_t look = Hash::Mix(Hash::Mix(0, drawn), values.data(), values.size());
   look = Hash::Mix(look, buffer_.data() + lightSets_[item.lights].block, sizeof(LightValues));
@@ -720,11 +725,13 @@ void DrawList::DrawBatch(const Batch& batch) {
     Device::Bind(property.place, texture && !texture->Ended() ? texture : property.picture);
   }
   const uint32_t quick = Quality::Now().plainLight && !purpose_.shadow ? Shader::Quick : 0;
-  Device::Use(material.Program(item.pass, textures, item.use | quick));
-  DrawState state = look.states[static_cast<size_t>(item.pass)];
-  if (purpose_.shadow) state.faces = Faces::Both;
   const Cut& cut = cuts_[item.cut];
   const bool colors = cut.kind == Cut::GlassColors;
+  const uint32_t glass = colors && cut.top.left < 1 ? Shader::Topped : 0;
+  const GpuProgram& program = material.Program(item.pass, textures, item.use | quick | glass);
+  Device::Use(program);
+  DrawState state = look.states[static_cast<size_t>(item.pass)];
+  if (purpose_.shadow) state.faces = Faces::Both;
   if (cut.kind != Cut::Solid) {
     state.source = colors ? Factor::SourceAlpha : Factor::One;
     state.target = colors ? Factor::OneMinusSourceAlpha : Factor::Zero;
@@ -732,8 +739,8 @@ void DrawList::DrawBatch(const Batch& batch) {
     if (!colors) state.colors = 0;
   }
   Device::SetState(state);
-  std::optional<Evenly> evenly;
-  if (colors) evenly.emplace(cut.seen);
+  std::optional<AsGlass> asGlass;
+  if (colors) asGlass.emplace(program, cut.seen, cut.top);
   Device::SetMirrored(item.mirrored != sight_.mirrored);
   Device::BindArrays(item.arrays);
   size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));

@@ -3,11 +3,11 @@
 
 #include "base/Event.h"
 #include "engine/render/Environment.h"
+#include "engine/render/Glass.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Sight.h"
 
-class Glass;
 class PictureRecord;
 class ReflectionProbe;
 class VertexStream;
@@ -102,6 +102,7 @@ class DrawList {
     // Of a body of glass, first only the depth is drawn, then the colours of what is left in sight.
     enum Kind : uint8_t { Solid, GlassDepth, GlassColors } kind = Solid;
     float seen = 1;
+    Glass::Top top = {};
   };
   struct Key {
     uint64_t order;

@@ -82,13 +82,8 @@ void EndMoment::LayFloor() {
   if (std::exchange(floor_, floor) != floor) LitStage::Paint(*node().Get<Image>(), Radius, floor);
 }
 
-// In a headset, one's hands point at the window.
 void EndMoment::OnLateFrame() {
   if (on_) LayFloor();
-  const bool hides = IsSeen() && !DeviceManager::IsHeadset();
-  if (hides == inRoom_->has_value()) return;
-  inRoom_->reset();
-  if (hides) inRoom_->emplace();
 }
 
 EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {

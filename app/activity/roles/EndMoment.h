@@ -1,15 +1,12 @@
 #pragma once
-#include <optional>
-
 #include "app/activity/roles/Podium.h"
 #include "app/interface/panels/CreatorModal.h"
-#include "app/people/players/OwnBodyHide.h"
 
 namespace Quelt::Creator {
 
 // How a lesson, a quiz or a list of tasks ends: its window is no form then, but a sunlit corner of the house. The
 // person here stands in it, large, beside what it came to; everything is written in ink. Where people are ranked, the
-// first three stand there on steps. Meanwhile, nobody sees their own body in the room a second time.
+// first three stand there on steps.
 //
 //   EndMoment& end = EndMoment::On(*modal, EndMoment::Title::Speaks);
 //   end.Greet(true);
@@ -31,7 +28,6 @@ class EndMoment final : public Component {
 
   void OnCreate() override;
   void OnLateFrame() override;
-  void OnDisable() override { inRoom_->reset(); }
 
  private:
   bool IsSeen() const;
@@ -43,7 +39,6 @@ class EndMoment final : public Component {
   Ref<Box> footer_;
   Own<Sprite> plain_;  // the window's usual ground
   float floor_ = 0;    // of the height
-  ::Live<std::optional<OwnBodyHide>> inRoom_;
   bool on_ = false;
 };
 

@@ -1,30 +1,26 @@
 #include "app/people/avatars/OwnBodyFade.h"
 
+#include "app/interface/notices/BehindWindows.h"
 #include "app/people/avatars/QueltBlobShadow.h"
+#include "app/people/avatars/QueltHumanoid.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
-void OwnBodyFade::At(Node& player, const Camera& view, float distance) {
-  constexpr float Near = 1.4f, Far = 1.5f, Seconds = 0.4f,
-                  Half = 0.5f;  // from there, one's head takes a quarter of the height
-  auto* fade = player.Get<OwnBodyFade>();
-  if (!fade && distance >= Near) return;
-  if (!fade) fade = &player.Add<OwnBodyFade>();
-  fade->away_ = distance < (fade->away_ ? Far : Near);
-  const float before = fade->seen_;
-  const float goal = fade->away_ ? 0 : Clock::RealTime() < fade->thinUntil_ ? Half : 1;
-  const float step = Clock::RealDelta() / Seconds;
-  fade->seen_ = std::clamp(goal, before - step, before + step);
-  if (fade->seen_ == 1) return fade->glass_->reset();
-  fade->Dress(view);
+void OwnBodyFade::At(Node& player, Camera& view, float distance) {
+  constexpr float Near = 1.4f, Far = 1.5f;
+  auto& fade = player.Need<OwnBodyFade>();
+  fade.view_ = view;
+  fade.isNear_ = distance < (fade.isNear_ ? Far : Near);
 }
 
 void OwnBodyFade::Undo(Node& player) {
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade) return;
-  fade->seen_ = 1;
+  fade->seen_ = fade->top_ = 1;
   fade->thinUntil_ = 0;
-  fade->away_ = false;
+  fade->isNear_ = false;
   fade->glass_->reset();
 }
 
@@ -35,16 +31,29 @@ void OwnBodyFade::SeeThrough(Node& player) {
 
 bool OwnBodyFade::Thin(const Node& player) {
   const auto* fade = player.Get<OwnBodyFade>();
-  return fade && fade->seen_ < 1;
+  return fade && (fade->seen_ < 1 || fade->top_ < 1);
 }
 
 bool OwnBodyFade::Fades(const Node& player) {
   constexpr float Hardly = 0.1f;
   const auto* fade = player.Get<OwnBodyFade>();
-  return fade && (fade->away_ || fade->seen_ < Hardly);
+  return fade && (fade->IsAway() || fade->seen_ < Hardly);
 }
 
-void OwnBodyFade::Dress(const Camera& view) {
+bool OwnBodyFade::IsAway() const { return isNear_ || (view_ && Quelt::UI::BehindWindows::IsOpen()); }
+
+void OwnBodyFade::OnLateFrame() {
+  constexpr float Seconds = 0.4f, Hair = 0.2f;
+  if (!view_) return;
+  const float step = Clock::RealDelta() / Seconds;
+  const auto towards = [step](float now, float goal) { return std::clamp(goal, now - step, now + step); };
+  seen_ = towards(seen_, IsAway() ? 0 : 1);
+  top_ = towards(top_, Clock::RealTime() < thinUntil_ ? Hair : 1);
+  if (seen_ == 1 && top_ == 1) return glass_->reset();
+  Dress();
+}
+
+void OwnBodyFade::Dress() {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
   constexpr int LooksEvery = 8;  // frames: one may have put on something else
   constexpr float Hips = 0.9f;   // metres
@@ -52,12 +61,15 @@ void OwnBodyFade::Dress(const Camera& view) {
   const bool isNew = !*glass_;
   if (isNew) glass_->emplace();
   Glass& glass = **glass_;
-  glass.view = &view;
+  glass.view = view_.Get();
   glass.seen = Clamp01((seen_ - Veil) / (1 - Veil));
   glass.middle = node().position() + Up * Hips;
+  const auto* body = node().Get<Animator>();
+  if (const Node* neck = QueltHumanoid::Head(body))
+    glass.top = {top_, body->Bone(HumanBone::Hips)->position().y, neck->position().y};
   if (!isNew && Clock::Frame() % LooksEvery != 0) return;
   glass.Clear();
   for (Renderer* part : node().AllBelow<Renderer>()) {
-    if (own >> part->node().layer & 1 || (away_ && part->node().Above<QueltBlobShadow>())) glass.Add(*part);
+    if (own >> part->node().layer & 1 || (IsAway() && part->node().Above<QueltBlobShadow>())) glass.Add(*part);
   }
 }

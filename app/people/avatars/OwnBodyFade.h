@@ -3,21 +3,25 @@
 
 #include "engine/render/Glass.h"
 
-// One's own body fades away where it would stand right before the view, and becomes half transparent while it hides
-// what counts: see ThroughOneself.
+// One's own body fades away where it would stand right before the view, and behind windows, below which its legs would
+// stick out. While it hides what counts, one sees through its head and shoulders: see ThroughOneself.
 class OwnBodyFade final : public Component {
  public:
-  static void At(Node& player, const Camera& view, float distance);  // how far the view is from it
-  static void Undo(Node& player);                                    // at once
-  static void SeeThrough(Node& player);                              // say so again and again while it hides something
-  static bool Thin(const Node& player);                              // one sees through it, or it isn't seen
-  static bool Fades(const Node& player);                             // it isn't seen, or hardly
+  static void At(Node& player, Camera& view, float distance);  // how far the view is from it
+  static void Undo(Node& player);                              // at once
+  static void SeeThrough(Node& player);                        // say so again and again while it hides something
+  static bool Thin(const Node& player);                        // one sees through it, or it isn't seen
+  static bool Fades(const Node& player);                       // it isn't seen, or hardly
+
+  void OnLateFrame() override;
 
  private:
-  void Dress(const Camera& view);
+  bool IsAway() const;
+  void Dress();
 
   Live<std::optional<Glass>> glass_;
-  float seen_ = 1;
+  Ref<Camera> view_;
+  float seen_ = 1, top_ = 1;  // of all of it; of its head, as a share of that
   double thinUntil_ = 0;
-  bool away_ = false;
+  bool isNear_ = false;
 };

@@ -10,8 +10,14 @@ void main() {
 #endif
 #ifdef FRAGMENT
 OUTPUT vec4 shownColor;
+#ifdef TOPPED
+uniform vec4 glass;  // how much is seen of it below and at its top, and the heights between which that changes
+#endif
 void main() {
   instance = int(placed.w + 0.5);
   shownColor = Fragment();
+#ifdef TOPPED
+  shownColor.a = mix(glass.x, glass.y, smoothstep(glass.z, glass.w, placed.y));
+#endif
 }
 #endif

@@ -40,13 +40,19 @@ class Sign final : public Component, public Readable {
 
 }  // namespace
 
-// Right behind one's own back, on the way from the eye through the hips.
+// Right behind one's own back, on the way from the eye through so much of one's height.
 TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
   enum What { Thing, Usable, Words, Person };
   const struct {
     const char* name;
     What what;
-  } cases[] = {{"a box", Thing}, {"a ball", Usable}, {"a sign", Words}, {"somebody", Person}};
+    float height;
+    bool seesThrough;
+  } cases[] = {{"a box", Thing, 1.5f, false},
+               {"a ball", Usable, 1.5f, true},
+               {"a sign", Words, 1.5f, true},
+               {"somebody", Person, 1.5f, true},
+               {"a sign behind one's legs", Words, 0.5f, false}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;
@@ -54,10 +60,10 @@ TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
     const Node& me = PlayerNetworkSetup::Instance->node();
     mila.Run(3);
     ASSERT_FALSE(OwnBodyFade::Thin(me));
-    const Vector3 from = QueltViewer::Camera()->node().position(), hips = me.position() + Up * 0.9f,
-                  way = (hips - from).Unit();
+    const Vector3 from = QueltViewer::Camera()->node().position(), back = me.position() + Up * one.height,
+                  way = (back - from).Unit();
     Node& thing = mila.stage.Add("Thing");
-    thing.SetLocalPose(hips + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
+    thing.SetLocalPose(back + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
     if (one.what == Words) {
       thing.Add<Sign>();
     } else if (one.what == Person) {
@@ -74,7 +80,7 @@ TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
     mila.Run(1);
     for (int i = 0; i < 20; ++i) {
       mila.Run(0.1);
-      EXPECT_EQ(OwnBodyFade::Thin(me), one.what != Thing) << "without a flicker";
+      EXPECT_EQ(OwnBodyFade::Thin(me), one.seesThrough) << "without a flicker";
       EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees oneself";
     }
     EXPECT_LT(Distance(QueltViewer::Camera()->node().position(), from), 0.05f) << "the view stays calm";

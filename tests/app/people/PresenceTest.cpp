@@ -1,4 +1,5 @@
 #include "app/backend/session/UserData.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/making/editing/LineRendererManager.h"
 #include "app/making/editing/TransformGizmo.h"
 #include "app/network/BundleSpawner.h"
@@ -12,6 +13,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/people/players/QueltPlayerReveal.h"
+#include "app/room/MainSceneUI.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Event.h"
 #include "base/Log.h"
@@ -396,6 +398,25 @@ TEST(Presence, WhoArrivesAtAWallSeesTheirBodyOnceTheyLeaveIt) {
   look(0.5f, 300);
   look(2, 60);
   EXPECT_FALSE(OwnBodyFade::Thin(own.node()));
+}
+
+TEST(Presence, BehindAWindowNobodySeesTheirOwnLegs) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  const Node& me = PlayerNetworkSetup::Instance->node();
+  mila.Run(1);
+  ASSERT_FALSE(OwnBodyFade::Fades(me));
+  for (const bool isVeiled : {true, false}) {
+    Own<Quelt::Creator::CreatorModal> window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.close", 400);
+    if (!isVeiled) window->KeepRoomInSight();
+    window->Show(true);
+    mila.Run(0.6);
+    EXPECT_TRUE(OwnBodyFade::Fades(me));
+    EXPECT_EQ(Quiet::Hides(Canvas::Of(MainSceneUI::Instance->upperMenu->node())->Root()), isVeiled);
+    window = nullptr;
+    mila.Run(0.6);
+    EXPECT_FALSE(OwnBodyFade::Thin(me));
+  }
 }
 
 TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
