@@ -145,7 +145,7 @@ Color FaintFrame::Grey() const {
 
 void FaintFrame::Paint() {
   const Color solid = QueltPaper::At(node(), ColorRole::Background);
-  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_).WithAlpha(Lerp(QuietPlate::Solid, Ground, faint_)));
+  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_).WithAlpha(QuietPlate::Solid));
 }
 
 void FaintFrame::OnFrame() {

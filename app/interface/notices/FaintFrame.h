@@ -12,7 +12,6 @@ namespace Quelt::UI {
 // a finger or the pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
-  static constexpr float Ground = 0.99f;  // how solid a plate is for who plays
   static void Add(Image& plate);
   static void AddPicture(Image& plate);        // what lies on the plate covers all of it, and steps back with it
   static void Wake();                          // there is news on it

@@ -4,10 +4,10 @@
 namespace Quelt::UI {
 
 // A plate that lies over the room all the time steps back behind what one plays: it is darker than cards and has no
-// edge. It is about as solid as they are; `FaintFrame` makes it fainter for who plays.
+// edge. No letters of the room show through it. `FaintFrame` makes it greyer for who plays.
 class QuietPlate {
  public:
-  static constexpr float Solid = 0.96f;
+  static constexpr float Solid = 0.99f;
   static void Make(Image& plate);
 };
 

@@ -56,19 +56,18 @@ void LookLikeTitle(UI::QueltField& name) {
   ground.Apply();
 }
 
-// On the heading of a page that has a field for the name: that is as wide as its words, so that the pencil stands right
-// behind them. Whoever types has the whole row.
+// On the heading of a page that has a field for the name: that is as wide as its words, also while one types, so that the
+// pencil stands right behind them, and stays there when it is pressed.
 class AsWideAsName final : public Component {
  public:
   void OnLateFrame() override {
-    auto& name = *node().Below<TextField>();
     constexpr float Least = 60, Cursor = 4;
-    const bool isTyping = name.typing();
+    auto& name = *node().Below<TextField>();
     const Label& words = *(name.text().empty() ? name.placeholder() : name.label())->node().Get<Label>();
-    const float wide = isTyping ? 0 : std::max(Least, words.Preferred().x + 2 * NameSide + Cursor);
-    Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, isTyping).SetMinWidth(0).SetPreferredWidth(wide);
-    Factory::Size(node(), -1, -1, isTyping);
-    node().parent()->Child("Spring")->SetActive(!isTyping);
+    Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, 0)
+        .SetMinWidth(0)
+        .SetPreferredWidth(std::max(Least, words.Preferred().x + 2 * NameSide + Cursor));
+    Factory::Size(node(), -1, -1, 0);
   }
 };
 

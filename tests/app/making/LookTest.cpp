@@ -58,9 +58,9 @@ TEST_F(LookTest, FeaturesAddRowsThatLeadToWhatTheyMakeOfAThing) {
        .press = Action<RuntimeMadeObject&>([&](RuntimeMadeObject& object) { opened = object.objectApiID; })});
   Open();
   Choose("11");
-  EXPECT_FALSE(stage.Has("lookContainer/Animate"));
+  EXPECT_FALSE(stage.Has("lookContainer/AmongFields/Animate"));
   Choose("12");
-  stage.Click("lookContainer/Animate");
+  stage.Click("lookContainer/AmongFields/Animate");
   EXPECT_EQ(opened, "12");
 }
 

@@ -1,4 +1,5 @@
 // What a room's screen offers beside the room: the map, the card of tools, the microphone.
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/FaintFrame.h"
@@ -194,11 +195,11 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
 
 TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   Open();
-  const auto solid = [&](const char* name) {
+  const auto isSolid = [&](const char* name) {
     const Node& plate = stage.Find(name);
-    return Group::Of(plate).alpha * plate.Get<Image>()->color().a;
+    const Color grey = plate.Get<Image>()->color(), full = Quelt::UI::QueltPaper::At(plate, Quelt::UI::ColorRole::Background);
+    return Group::Of(plate).alpha > 0.99f && std::abs(grey.g - full.g) < 0.01f;
   };
-  const auto isSolid = [&](const char* name) { return solid(name) > 0.955f; };
   stage.MoveMouse(Screen::Size() / 2);
   stage.Run(12);
   for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_FALSE(isSolid(name)) << name;
