@@ -291,7 +291,6 @@ void ObjectivesHud::Unfold(const List& list, const TaskDef* task) {
   // Opened by itself, it only says what is new: that hides fewer heads. Tablets have room for all of it.
   for (const char* part : {"Bar", "Foot"})
     card_->body().Child(part)->SetActive(readBy_ == 0 || UI::QueltPhoneSize::IsTablet());
-  ShowDetail(readBy_ == 0);
 }
 
 // The number of the task, said as such, or of those that are done.
@@ -398,17 +397,7 @@ void ObjectivesHud::AddDetail(Node& card, const TaskDef& task) {
         .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
   };
-  const std::vector<std::string> paragraphs = ParagraphsOf(words);
-  for (const std::string& one : paragraphs) add(one);
-  if (UI::QueltPhoneSize::IsPhone() && paragraphs.size() > 1)
-    add(paragraphs.front() + "\u00A0\u2026").node().name = "Beginning";
-}
-
-// On phones, a card that opens by itself says what to do. What helps with it follows once somebody opens it.
-void ObjectivesHud::ShowDetail(bool all) const {
-  const Node* detail = card_->body().Child("Task/Detail");
-  if (!detail || !detail->Child("Beginning")) return;
-  for (Node* part : detail->children()) part->SetActive(all != (part->name == "Beginning"));
+  for (const std::string& one : ParagraphsOf(words)) add(one);
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {

@@ -43,7 +43,6 @@ class ObjectivesHud final : public Component {
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
   void Unfold(const List& list, const TaskDef* task);  // on a phone
-  void ShowDetail(bool all) const;
   void OpenForNews(const List& list, const TaskDef* current);
   void FoldOnceRead();
   bool IsUnread() const { return card_ && (fresh_ || unfolds_ || readBy_ > 0); }

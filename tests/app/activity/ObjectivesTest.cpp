@@ -516,21 +516,14 @@ TEST_F(ObjectivesTest, OnAPhoneTheCardOpensForWhatIsNewAndWheneverOnePressesIt) 
   EXPECT_FALSE(stage.Has("News/News")) << "the card says it";
 }
 
-TEST_F(ObjectivesTest, OnAPhoneTheCardOpensWithTheBeginningOfWhatItSays) {
+TEST_F(ObjectivesTest, OnAPhoneTheCardOpensWithAllThatItSays) {
   AsPhone(stage);
   Open(R"({"tasks":[{"id":"a","detail":{"en":"Stand below it.\n\nVera waits."}}]})");
-  const auto said = [] {
-    std::string words;
-    const Node* detail = Quelt::UI::ScreenPlaces::Task()->body().Child("Task/Detail");
-    for (const Label* one : detail->AllBelow<Label>()) words += one->node().active() ? "[" + one->text() + "]" : "";
-    return words;
-  };
   EXPECT_TRUE(Until([] { return !Quelt::UI::ScreenPlaces::Task()->IsShort(); }));
-  EXPECT_EQ(said(), "[Stand below it.\u00A0\u2026]");
-  EXPECT_TRUE(Until([] { return Quelt::UI::ScreenPlaces::Task()->IsShort(); }));
-  stage.Click(Quelt::UI::ScreenPlaces::Task()->node());
-  After(1);
-  EXPECT_EQ(said(), "[Stand below it.][Vera waits.]");
+  std::string words;
+  const Node* detail = Quelt::UI::ScreenPlaces::Task()->body().Child("Task/Detail");
+  for (const Label* one : detail->AllBelow<Label>()) words += one->node().active() ? "[" + one->text() + "]" : "";
+  EXPECT_EQ(words, "[Stand below it.][Vera waits.]");
 }
 
 TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {
