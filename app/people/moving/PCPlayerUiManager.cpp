@@ -25,7 +25,7 @@ using Factory = QueltUIFactory;
 namespace {
 
 constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.9f;
-constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566;
+constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566, WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
   Box& box = Factory::Rect(parent, std::move(name));
@@ -70,8 +70,8 @@ class FaintAtRest final : public Component {
  public:
   static constexpr float AtRest = 0.8f;
   static constexpr float OverSomething = 0.75f;  // its sign still has 3:1 on a white board, and on its letters
-  Ref<Node> underThumb;
-  bool isOn = false;  // until the next press
+  Ref<Node> underThumb, atRest;                  // a stick's sign makes way for its handle
+  bool isOn = false;                             // until the next press
   void OnLateFrame() override {
     behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
     const auto* stick = node().Get<FixedJoystick>();
@@ -79,6 +79,7 @@ class FaintAtRest final : public Component {
     const bool makesWay = behind_.AreRead() || (*PCPlayerUiManager::RepliesWait)();
     const float goal = isHeld ? 1 : makesWay ? OverSomething : AtRest;
     underThumb->SetActive(isHeld || isOn);
+    if (atRest) atRest->SetActive(!isHeld);
     if (std::exchange(goal_, goal) == goal) return;
     auto& group = *node().Get<Group>();
     Tween::StopAll(group);
@@ -96,7 +97,7 @@ void RestFaintly(Node& control, Node& underThumb) {
   control.Add<FaintAtRest>([&](FaintAtRest& made) { made.underThumb = underThumb; });
 }
 
-FixedJoystick& AddStick(Node& screen, std::string name) {
+FixedJoystick& AddStick(Node& screen, std::string name, char32_t glyph) {
   Image& touched = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0);
   AddRing(touched.node(), StickSize);
   // Light enough to see the floor through it, and the way that a guide shows there.
@@ -107,7 +108,12 @@ FixedJoystick& AddStick(Node& screen, std::string name) {
   handle.pointerTarget = false;
   Disc(handle.node(), "Image", ColorRole::Background, Handle - 12, PlateOpacity).pointerTarget = false;
   auto& stick = touched.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
+  Box& sign = Factory::Rect(touched.node(), "Sign");
+  Factory::Stretch(sign);
+  sign.node().Add<Group>().SetAlpha(0.7f);  // it only says what the ring is for
+  AddIcon(sign.node(), glyph);
   RestFaintly(touched.node(), plate.node());
+  touched.node().Get<FaintAtRest>()->atRest = sign.node();
   return stick;
 }
 
@@ -137,8 +143,8 @@ void PCPlayerUiManager::BuildScreen() {
   // Hands are no larger before a tablet than before a phone: its height is not for larger sticks.
   screen.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Expand, {1920, 1080}}); });
   screen.Add<PointerTester>();
-  movean = AddStick(screen, "Move");
-  rotationan = AddStick(screen, "Look");
+  movean = AddStick(screen, "Move", WalkGlyph);
+  rotationan = AddStick(screen, "Look", LookGlyph);
   // The left one moves aside where a narrow panel reaches down to it. Beside a wide one it would cover the player's own
   // avatar, so it hides.
   constexpr float Furthest = 480;

@@ -78,11 +78,14 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   Enter(DeviceManager::MOBILE);
   Vector2 middle = stage.Reach(stage.Shown("JoystickCanvas/Move"));
   const Node& handle = stage.Find("JoystickCanvas/Move/Plate/Handle");
+  const Node& sign = stage.Find("JoystickCanvas/Move/Sign");
   EXPECT_FALSE(handle.shown()) << "it would hide what lies there";
+  EXPECT_TRUE(sign.shown()) << "an empty ring says nothing";
   stage.Touch(middle);
   stage.Touch(middle + Vector2{0, 200});
   stage.Run(1);
   EXPECT_TRUE(handle.shown());
+  EXPECT_FALSE(sign.shown());
   float walked = player->position().z;
   EXPECT_NEAR(walked, 1.6f, 0.2f);
   auto press = [&](const char* button) {
