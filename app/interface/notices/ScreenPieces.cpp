@@ -106,7 +106,7 @@ class Arrangement final : public Component {
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
   std::optional<PiecePlace> BestBeside(const PieceEntry& entry, const std::vector<Rect>& words);
-  std::optional<PiecePlace> OffHeads(const PieceEntry& entry, const PiecePlace& usual);
+  std::optional<PiecePlace> OffHeads(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
   std::optional<Vector2> Nearest(const PieceEntry& entry, const PiecePlace& from);
@@ -196,9 +196,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
   if (best && entry.piece.rank == ScreenRank::Task) {
     constexpr float Still = 5;  // pixels
     best = OffWords(entry, *best, stays);
-    if (!best->IsLike(entry.aim, Still)) {  // one still walks or looks around
+    if (!best->IsLike(entry.aim, Still)) {
       entry.aim = *best;
-      entry.better = -1;
+      // One still walks or looks around. A view that only sways would keep the card on what it is about.
+      constexpr double Stands = 0.3;  // seconds
+      if (WordsInRoom::StandsFor() < Stands || !WordsInRoom::IsTaskUnder(entry.area)) entry.better = -1;
     }
   }
   // What comes now leaves free what one reads in the room. Then it stays there: it doesn't follow each turn of the
@@ -294,15 +296,18 @@ std::optional<PiecePlace> Arrangement::BestBeside(const PieceEntry& entry, const
 
 // Hair alone isn't missed: then the card stays at the side, off the way ahead. What it speaks of is. Where it has to
 // go, it lies on no sign either, if there is such a place.
-std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const PiecePlace& usual) {
+std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
   constexpr float Hair = 0.3f;  // of a head
-  const Rect area = AreaAt(entry, usual);
   const std::vector<Rect>& heads = WordsInRoom::Heads();
-  const bool hides = WordsInRoom::IsTaskUnder(area) || std::ranges::any_of(heads, [&](const Rect& head) {
-                       const Rect common = Common(head, area);
-                       return common.width * common.height > Hair * head.width * head.height;
-                     });
-  if (!hides) return usual;
+  const auto hides = [&](const PiecePlace& place) {
+    const Rect area = AreaAt(entry, place);
+    return WordsInRoom::IsTaskUnder(area) || std::ranges::any_of(heads, [&](const Rect& head) {
+             const Rect common = Common(head, area);
+             return common.width * common.height > Hair * head.width * head.height;
+           });
+  };
+  if (!hides(usual)) return usual;
+  if (stays && IsFree(entry, entry.place) && !hides(entry.place)) return entry.place;
   std::vector<Rect> all = heads;
   all.insert(all.end(), WordsInRoom::Task().begin(), WordsInRoom::Task().end());
   const size_t most = all.size();
@@ -317,7 +322,7 @@ std::optional<PiecePlace> Arrangement::OffHeads(const PieceEntry& entry, const P
 // The task as a pill makes way for what one reads in the room; an open card folds first, and stands beside heads. It
 // stays where it has gone as long as one reads, though the words move a little with the view.
 std::optional<PiecePlace> Arrangement::OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays) {
-  if (sizes_[usual.form].y > Pill * unit_) return OffHeads(entry, usual);
+  if (sizes_[usual.form].y > Pill * unit_) return OffHeads(entry, usual, stays);
   const auto hides = [&](const PiecePlace& place) {
     return WordsInRoom::AreCutBy(AreaAt(entry, place)) || WordsInRoom::IsTaskUnder(AreaAt(entry, place));
   };

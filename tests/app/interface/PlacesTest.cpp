@@ -232,8 +232,10 @@ TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
   task.Open(true);
   stage.Run(0.5);
   const Rect before = AreaOf(task), bell{before.x + 20, before.top() - 80, 60, 60};
-  about = {bell};
-  stage.Run(3);
+  for (int i = 0; i < 10; ++i) {  // the view sways a little with each breath
+    about = {{bell.x + static_cast<float>(i % 2) * 8, bell.y, bell.width, bell.height}};
+    stage.Run(0.3);
+  }
   EXPECT_FALSE(task.IsShort()) << "there is room beside it";
   EXPECT_FALSE(Overlap(AreaOf(task), bell));
   about.clear();
