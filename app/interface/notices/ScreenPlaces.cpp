@@ -32,7 +32,8 @@ struct TaskPlaces {
   bool talks = false;
 };
 PerRun<TaskPlaces> taskPlaces;
-PerRun<bool> leavesMiddle;  // the scores, for the work or for what is said
+PerRun<bool> leavesMiddle;   // the scores, for the work or for what is said
+PerRun<size_t> besideWords;  // which of its places the pill of the task has between the bars
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
 constexpr size_t MostScores = 3;
@@ -55,6 +56,26 @@ constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f}, 
                           {{0.5f, 1}, Align::UpperCenter, Air, 580, 456, 560, 1.35f}};  // News
 const Spot& SpotOf(ScreenPlace place) { return Spots[static_cast<size_t>(place)]; }
 float GrowthOf(ScreenPlace place) { return DeviceManager::IsMobile() ? SpotOf(place).growth : 1; }
+// The first place where the pill of the task hides neither what that is about nor large words. It moves only while the
+// view stands, and goes back once the first one is clear of them.
+template <class F>
+float BesideWords(const std::array<float, 3>& places, F areaAt) {
+  constexpr double Still = 0.3;  // seconds
+  constexpr float Clear = 12;    // pixels
+  size_t& now = *besideWords;
+  if (WordsInRoom::StandsFor() < Still) return places[now];
+  const auto isFree = [&](size_t place) {
+    const Rect area = Grown(areaAt(places[place]), place == 0 && now != 0 ? Clear : 0);
+    return !WordsInRoom::IsTaskUnder(area) && !WordsInRoom::AreCutBy(area);
+  };
+  if (isFree(0) || !isFree(now)) {
+    const std::array<size_t, 3> all{0, 1, 2};
+    const auto* const best = std::ranges::find_if(all, isFree);
+    now = best == all.end() ? 0 : *best;
+  }
+  return places[now];
+}
+
 float WidthOf(ScreenPlace place, Vector2 screen) {  // of its cards, at most
   const Spot& spot = SpotOf(place);
   if (!DeviceManager::IsMobile()) return screen.x < QueltUiScale::Narrow ? spot.narrow : spot.wide;
@@ -413,8 +434,10 @@ void ScreenPlaces::ArrangeScores() {
       score = (Layout::Preferred(*card.body().Get<Box>(), 0) + spot.spacing) * growth;
   });
   size_t scores = 0;
+  bool hasTask = false;
   EachCard(row, [&](ScreenCard& card) {
     const bool task = card.place_ == ScreenPlace::Left;
+    hasTask |= task;
     if (task) card.FitWords((room < LeastTask + score ? room : room - score) / growth);
     const float own = Layout::Preferred(*(task ? card.node() : card.body()).Get<Box>(), 0), width = own * growth;
     if (!task) card.node().Need<LayoutSize>().SetMinWidth(own);  // the task's words give way
@@ -429,13 +452,14 @@ void ScreenPlaces::ArrangeScores() {
   // They stay aside until the work is over: whoever looks up from it wouldn't want them to jump. What they only cross
   // while the view moves there doesn't count.
   constexpr double Still = 0.3;  // seconds
-  const Rect area = InPixels({free - half, top, used, High * growth});
+  const auto areaAt = [&](float at) { return InPixels({at - half, top, used, High * growth}); };
+  const Rect area = areaAt(free);
   const bool liesOnWork = WordsInRoom::StandsFor() > Still && WordsInRoom::IsWorkUnder(area),
              liesOnTalk =
                  std::ranges::any_of(WordsInRoom::Said(), [&](const Rect& said) { return Overlap(said, area); });
   *leavesMiddle = liesOnTalk || (*leavesMiddle && (WordsInRoom::IsCloseWork() || Talking())) ||
                   (liesOnWork && WordsInRoom::IsCloseWork());
-  const float centre = *leavesMiddle ? last : free;
+  const float centre = *leavesMiddle ? last : hasTask ? BesideWords({free, from + half, last}, areaAt) : free;
   row.SetSize(0, std::max(used, 0.0f) / growth).SetAnchoredPosition({centre - middle, -top});
 }
 

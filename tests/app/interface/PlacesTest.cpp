@@ -245,6 +245,23 @@ TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
   EXPECT_TRUE(task.IsShort());
 }
 
+TEST_F(PlacesTest, ThePillOfATaskSlidesOffWhatThatIsAbout) {
+  AsPhone(stage);
+  std::vector<Rect> about;
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now.task = about; }));
+  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+  task.SetShort("flag", "2 / 5", "Stand on the lie");
+  stage.Run(2);
+  const Rect middle = AreaOf(task);
+  about = {{middle.center().x, middle.y - 10, middle.width, 40}};
+  stage.Run(0.8);
+  EXPECT_FALSE(Overlap(AreaOf(task), about[0]));
+  EXPECT_NEAR(AreaOf(task).y, middle.y, 1) << "it stays between the bars";
+  about.clear();
+  stage.Run(2);
+  EXPECT_NEAR(AreaOf(task).x, middle.x, 1);
+}
+
 TEST_F(PlacesTest, ScoresLeaveTheMiddleOnlyForWorkBelowThemAndUntilItIsOver) {
   const ScreenCard& score = Add(ScreenPlace::Scores, "Points", 0, {120, 40});
   MeantInRoom meant;
