@@ -8,6 +8,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -163,7 +164,7 @@ void ScreenTab::AddLines(Node& page) {
 
 // What belongs to a line stands close below its words, and the next line farther away.
 void ScreenTab::AddLine(Node& page, size_t index) {
-  constexpr float SizesWidth = 150;
+  const float sizesWidth = DeviceManager::IsMobile() ? 192 : 150;  // for fingers
   const ScreenLine line = feature()->block().content.lines[index];
   Box& card = CreatorUI::Column(page, "Line", 8, {0, 0, 0, 14});
   Box& head = CreatorUI::Row(card, "Head", 6, 38);
@@ -211,7 +212,7 @@ void ScreenTab::AddLine(Node& page, size_t index) {
          EditLine(index, [&](ScreenLine& now) { now.size = ScreenLine::Sizes[static_cast<size_t>(at)]; }, false);
        }},
       {}, KeysOf(tips));
-  Factory::Size(*choices.front()->node().parent(), SizesWidth, -1, 0);
+  Factory::Size(*choices.front()->node().parent(), sizesWidth, -1, 0);
   CreatorUI::Spring(foot);
   if (line.values.size() >= MostValues) return;
   QueltButton& add = CreatorUI::Button(foot, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
