@@ -342,10 +342,12 @@ bool QueltTagFacing::IsReplaced() const {
 }
 
 void QueltTagFacing::GiveWay(const Camera& eye, float delta) {
-  constexpr float Fade = 0.2f;  // seconds
+  constexpr float Fade = 0.2f, Calm = 0.5f;  // seconds: what it makes way for may come and go many times in one of them
   const bool inTheWay = IsSilent() || LiesOverFace(eye, screen_) || LiesBehindPrompt(screen_) || !hasRoom_ ||
                         (step_ > 0 && Quelt::UI::WordsInRoom::LieUnder(screen_));
-  clear_ = IsReplaced() ? 0 : Clamp01(clear_ + (inTheWay ? -delta : delta) / Fade);  // no rest of it beside a prompt
+  free_ = inTheWay ? 0 : free_ + delta;
+  const bool comes = !inTheWay && (clear_ == 1 || free_ > Calm);  // it is there or not, and never stays half seen
+  clear_ = IsReplaced() ? 0 : Clamp01(clear_ + (comes ? delta : -delta) / Fade);  // no rest of it beside a prompt
   place_.Stand(clear_ > 0 && !IsSilent() ? screen_ : Rect(), distance_);
 }
 

@@ -68,6 +68,7 @@ class QueltTagFacing final : public Component {
   Vector2 aside_, wantedAside_;  // in its units
   double nextLook_ = 0, nextSight_ = 0;
   float clear_ = 0;  // 0: gone, as it would lie behind a bar or over a face
+  float free_ = 1;   // seconds for which it has hidden nothing; a new one comes at once
   bool hasRoom_ = true;
   bool hiddenForMe_ = false;
   bool crowded_ = false;  // there is no room for it beside nearer ones

@@ -536,7 +536,7 @@ TEST_F(RoomScreenTest, NobodysNameLiesOverTheFaceOfWhoSpeaks) {
   const auto seenWith = [&](float faceAway) {
     const Ray ahead = Camera::Main()->Through(Screen::Size() / 2);
     name.SetPosition(ahead.At(4));
-    for (int frame = 0; frame < 30; ++frame) {
+    for (int frame = 0; frame < 60; ++frame) {
       if (faceAway > 0) QueltTagFacing::KeepClear(ahead.At(faceAway));
       stage.Frame();
     }
