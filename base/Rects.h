@@ -14,6 +14,11 @@ inline Rect Common(const Rect& a, const Rect& b) {
   return {x, y, std::max(std::min(a.right(), b.right()) - x, 0.0f), std::max(std::min(a.top(), b.top()) - y, 0.0f)};
 }
 
+// Larger by as much at each side.
+inline Rect Grown(const Rect& area, float by) {
+  return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by};
+}
+
 // An area as a share of another one, such as of the picture, and back.
 inline Rect ShareOf(const Rect& area, const Rect& whole) {
   return {(area.x - whole.x) / whole.width, (area.y - whole.y) / whole.height, area.width / whole.width,

@@ -221,9 +221,7 @@ constexpr Row EventRows[]{
     {"dialogue.end", &Dialogue, &DialogueEnd},
     {"items.spot.put", &Spot, &Put},
     {"items.spot.take", &Spot,
-     [](const Told& told) {
-       return QueltLoc::Get("score.past.spot.take", {Item(told.data), told.name});
-     }},
+     [](const Told& told) { return QueltLoc::Get("score.past.spot.take", {Item(told.data), told.name}); }},
     {"items.spot.complete", &Spot, &Named<SpotComplete>},
     {"items.hunt.find", &Hunt, &Named<HuntFound>},
     {"items.hunt.done", &Hunt, &Named<HuntDone>},

@@ -161,7 +161,7 @@ void Panel::BuildLook(Node& page) {
   CreatorUI::Area(page, "players.role.descPlaceholder", role.desc.Get(),
                   {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.desc.Set(typed); })}, 76);
   Box& places = CreatorUI::LabelledRow(page, "players.role.places", Labels, "players.role.places.tip");
-  const auto field = [&](std::string_view key, int value, int RoleLimit::*limit) {
+  const auto field = [&](std::string_view key, int value, int RoleLimit::* limit) {
     CreatorUI::Label(places, key, TextRole::BodySmall);
     PlacesField(places, "players.role.places.any", value,
                 {this, Sets(*this, [limit](RoleDef& to, int count) { to.limit.*limit = count; })});

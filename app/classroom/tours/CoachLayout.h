@@ -41,9 +41,6 @@ struct CoachLayout {
   static Rect Around(Vector2 center, Vector2 size) {
     return {center.x - size.x / 2, center.y - size.y / 2, size.x, size.y};
   }
-  static Rect Grown(const Rect& area, float by) {
-    return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by};
-  }
 };
 
 }  // namespace Quelt::Tutorial

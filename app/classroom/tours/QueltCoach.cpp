@@ -52,7 +52,7 @@ void ScrollTo(const std::vector<Ref<Box>>& targets) {
 }
 
 void PlaceRect(Box& box, const Rect& area, float grow) {
-  const Rect wanted = CoachLayout::Grown(area, grow);
+  const Rect wanted = Grown(area, grow);
   if (box.size() != wanted.size()) box.SetSize(wanted.size());
   if (box.anchoredPosition() != wanted.center()) box.SetAnchoredPosition(wanted.center());
 }
@@ -213,7 +213,7 @@ std::optional<Rect> QueltCoach::OwnBackArea() const {
   const Camera* eyes = placement_ == CoachPlacement::Top && !EditMode::IsOn() ? Camera::Main() : nullptr;
   const std::optional<Rect> back = eyes ? HeadsInView::OwnBack(*eyes) : std::nullopt;
   const std::optional<Rect> area = back ? Inside(FromShare(*back, eyes->Area())) : std::nullopt;
-  return area ? std::optional(CoachLayout::Grown(*area, Air)) : std::nullopt;
+  return area ? std::optional(Grown(*area, Air)) : std::nullopt;
 }
 
 std::optional<Rect> QueltCoach::Inside(const Rect& pixels) const {
@@ -250,7 +250,7 @@ void QueltCoach::UpdateHole(float step) {
   for (const Image* part : {ring_.Get(), ripple_.Get(), glow_.Get()}) ShowPart(*part, hole_.has_value());
   if (hole_) {
     LookAround();
-    const Rect padded = CoachLayout::Grown(*hole_, padding_);
+    const Rect padded = Grown(*hole_, padding_);
     dim_->SetHole(padded, Radius, Feather);
     PlaceRect(ring_->box(), padded, 4);
     PlaceRect(ripple_->box(), padded, 4);
@@ -286,7 +286,7 @@ void QueltCoach::PlaceArrow() {
   constexpr float Pace = 7, Reach = 10;
   const CoachLayout layout{.screen = root_->rect()};
   const auto arrow =
-      layout.PointAt(CoachLayout::Grown(*hole_, padding_), CoachLayout::Around(cardGoal_, card_->size()), neighbours_);
+      layout.PointAt(Grown(*hole_, padding_), CoachLayout::Around(cardGoal_, card_->size()), neighbours_);
   ShowPart(*arrow_, arrow.has_value());
   if (!arrow) return;
   const float bob =
@@ -337,7 +337,7 @@ void QueltCoach::PlaceCard(bool now) {
   if (placement_ == CoachPlacement::Top && !overRoom)
     layout.top += QueltStandingNotice::Reach() / QueltPhoneSize::Of(*node().Get<Canvas>());
   std::optional<Rect> hole;
-  if (hole_) hole = CoachLayout::Grown(holeGoal_, padding_);
+  if (hole_) hole = Grown(holeGoal_, padding_);
   FitWidth(layout, hole);
   std::vector<Rect> avoid;
   for (const Ref<Box>& panel : avoid_) {

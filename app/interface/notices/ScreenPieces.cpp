@@ -27,8 +27,6 @@ constexpr double Steady = 1;           // seconds for which a better place has t
 constexpr float Pill = 60;             // units high, at most: what is higher is an open card
 constexpr float RoundCorners = 0.14f;  // of the width of a round piece: what its corners leave free
 
-Rect Grown(const Rect& area, float by) { return {area.x - by, area.y - by, area.width + 2 * by, area.height + 2 * by}; }
-
 // Where a piece stands: at one of its spots in one of its forms, so many pixels aside.
 struct PiecePlace {
   size_t spot = 0, form = 0;

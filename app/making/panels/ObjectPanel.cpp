@@ -56,8 +56,8 @@ void LookLikeTitle(UI::QueltField& name) {
   ground.Apply();
 }
 
-// On the heading of a page that has a field for the name: that is as wide as its words, also while one types, so that the
-// pencil stands right behind them, and stays there when it is pressed.
+// On the heading of a page that has a field for the name: that is as wide as its words, also while one types, so that
+// the pencil stands right behind them, and stays there when it is pressed.
 class AsWideAsName final : public Component {
  public:
   void OnLateFrame() override {

@@ -142,7 +142,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
   EXPECT_FALSE(KitFinder::AnyOpen()) << "it would hide the results";
   EXPECT_EQ(std::ranges::count(ResultFigures::Lists().back().left, "Find the sun"), 1) << "one sees what one missed";
   mila.Run(1.5);
-  const auto isInRoom = [] { return !PlayerNetworkSetup::Instance->model()->Below<Renderer>()->hiddenByOthers(); };
+  const auto isInRoom = [] { return !OwnBodyFade::Fades(PlayerMovement::Instance()->node()); };
   EXPECT_FALSE(isInRoom()) << "she stands on the card already";
   mila.stage.Press(Key::Escape);
   ASSERT_TRUE(mila.Until([] { return !ScoreResults::IsOpen(); }, 5));

@@ -1,4 +1,5 @@
 // People whom somebody puts into a room to say a few things.
+#include "app/Start.h"
 #include "app/activity/motions/CharacterMotion.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/talkers/NPC_UI_Manager.h"

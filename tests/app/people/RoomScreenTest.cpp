@@ -197,7 +197,8 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   Open();
   const auto isSolid = [&](const char* name) {
     const Node& plate = stage.Find(name);
-    const Color grey = plate.Get<Image>()->color(), full = Quelt::UI::QueltPaper::At(plate, Quelt::UI::ColorRole::Background);
+    const Color grey = plate.Get<Image>()->color(),
+                full = Quelt::UI::QueltPaper::At(plate, Quelt::UI::ColorRole::Background);
     return Group::Of(plate).alpha > 0.99f && std::abs(grey.g - full.g) < 0.01f;
   };
   stage.MoveMouse(Screen::Size() / 2);

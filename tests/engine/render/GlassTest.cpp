@@ -64,7 +64,7 @@ TEST_F(GlassTest, IsThinnerTowardsItsTop) {
   Check({64, 191, 0});
   glass.top = {0.25f, 1, 2};  // below
   Check({255, 0, 0});
-  glass.top = {0, -1, 1};  // half-way
+  glass.top = {0, -10, 10};  // half-way, hardly changing
   Check({128, 128, 0});
 }
 

@@ -15,7 +15,7 @@ class MotionsPage final : public CharacterPage {
  private:
   struct Slot {
     const char *id, *category;
-    std::string CharacterAnimations::*motion;
+    std::string CharacterAnimations::* motion;
     CharacterMotion::Slot shows;
   };
   static const std::array<Slot, 4> Slots;

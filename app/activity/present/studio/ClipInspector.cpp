@@ -248,7 +248,7 @@ void ClipInspector::Pose(std::string_view key, const CameraPose& now, SetPose<C>
 }
 
 void ClipInspector::FindView(const ShotClip& shot) {
-  const auto view = [this](std::string_view key, CameraPose ShotClip::*pose) {
+  const auto view = [this](std::string_view key, CameraPose ShotClip::* pose) {
     const auto take = [this, pose](const CameraPose& seen) {
       Change<ShotClip>([&](ShotClip& open) { open.*pose = seen; });
     };
@@ -267,7 +267,7 @@ void ClipInspector::FindView(const ShotClip& shot) {
 
 template <class C>
 void ClipInspector::Piece(const char* what, bool there, std::function<void(const std::string&)> edit,
-                          std::function<std::string()> make, std::string C::*piece) {
+                          std::function<std::string()> make, std::string C::* piece) {
   const std::string word(what), texts = "present.clip.";
   Box& row = CreatorUI::Row(editor_->window().details(), word + "Buttons", 8, 36);
   if (there) {
@@ -454,7 +454,7 @@ void ClipInspector::Add(const FadeClip& fade) {
 
 // ---- the film as a whole
 
-void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::*setting) {
+void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::* setting) {
   Toggle& toggle = CreatorUI::SwitchRow(
       editor_->window().details(), key, {}, editor_->film().*setting,
       {this, [this, setting](bool on) { editor_->draft().Do([&](CutsceneBlock& film) { film.*setting = on; }); }},
