@@ -136,6 +136,7 @@ TEST_F(EightPlanetsTest, GoesOnByItselfOnceSomebodyRings) {
       << ResultFigures::Tasks() << ", but she only rang the bell, chose a side and answered a visitor";
   EXPECT_TRUE(DayNightManager::IsNight());
   EXPECT_LT(light(), day / 2);
+  CameraOrbit::Current()->SetDesiredDistance(4);
   KitCamera::Open();  // the photo is taken, and the camera still there
   PlanetsLesson::Value("clock")->Set(1000);
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
