@@ -171,7 +171,8 @@ void PathTab::AddTools(Node& page) {
                                             [this, mode] {
                                               if (feature()) QueltPathDrawer::Begin(*feature(), mode);
                                             }},
-                                           ControlSize::Small, tip));
+                                           ControlSize::Small, tip),
+                         0);
   }
 }
 

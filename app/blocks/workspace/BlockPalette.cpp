@@ -26,7 +26,7 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, SignsWidth = 44, NamesWidth = 168;
+constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, SignsWidth = 44, NamesWidth = 184;
 
 bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());

@@ -14,9 +14,8 @@ void AddsMore::Way(Node& row, const std::string& key, const Action<>& press) {
       CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip"), 10);
 }
 
-void AddsMore::BeQuietRow(QueltButton& button) {
-  constexpr float Inset = 10;  // the sign has a margin of its own
-  button.node().Get<RowLayout>()->SetPadding({Inset, Inset, 0, 0}).SetAlign(Align::MiddleLeft);
+void AddsMore::BeQuietRow(QueltButton& button, float inset) {
+  button.node().Get<RowLayout>()->SetPadding({inset, inset, 0, 0}).SetAlign(Align::MiddleLeft);
   auto& words = *button.label->node().Get<UI::QueltThemedText>();
   words.role = UI::TextRole::BodySmall;
   words.keepAuthoredSize = false;

@@ -9,7 +9,8 @@ class AddsMore final : public Component {
  public:
   static Box& Row(Node& parent, std::string name);
   static void Way(Node& row, const std::string& key, const Action<>& press);  // its tip is `key` with ".tip"
-  static void BeQuietRow(QueltButton& button);  // as wide as the rows above, and its sign stands where theirs do
+  // As wide as the rows above, and its sign stands where theirs do: `inset` units from their edge.
+  static void BeQuietRow(QueltButton& button, float inset = 10);
 };
 
 }  // namespace Quelt::Creator
