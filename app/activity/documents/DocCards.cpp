@@ -188,7 +188,7 @@ Box& DocCards::Card(Node& place, const std::string& reference, bool fresh, const
   Box& words = CreatorUI::Column(card, "Words", 4);
   Factory::Size(words, 10, -1, 1, 1).SetMinWidth(10);
   Box& tags = CreatorUI::Row(words, "Tags", 6, UI::QueltPhoneSize::IsPhone() ? 26 : 20);
-  KindLabel::InRow(tags, DocRef::IsPdf(reference) ? "docs.kind.pdf" : "docs.kind.sheet");
+  KindLabel::InRow(tags, DocRef::KindKey(DocRef::IsPdf(reference)));
   if (fresh)
     CreatorUI::Pill(tags, QueltLoc::Get("docs.kit.fresh"), UI::QueltPaper::At(tags, ColorRole::Accent),
                     UI::QueltPaper::At(tags, ColorRole::TextOnAccent), TextRole::Overline);

@@ -10,6 +10,7 @@ struct DocRef {
   static std::string OfPdf(int id) { return "pdf:" + std::to_string(id); }
   static bool IsSheet(std::string_view reference) { return reference.starts_with("sheet:"); }
   static bool IsPdf(std::string_view reference) { return reference.starts_with("pdf:"); }
+  static const char* KindKey(bool isPdf) { return isPdf ? "docs.kind.pdf" : "docs.kind.sheet"; }
   static std::string SheetId(std::string_view reference);  // empty: it is none
   static int PdfId(std::string_view reference);            // 0: it is none
   // By which the library knows it. Sheets have their own id there, PDFs their number behind a prefix.

@@ -169,8 +169,7 @@ void DocReader::ShowProgress() {
   readLabel_->SetText(said);
   readBar_->node().Need<Group>().SetAlpha(share > 0);  // empty, it would tell nothing; its place stays
   readBar_->Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
-  modal_->Kicker(QueltLoc::Get(view_->isPdf ? "docs.kind.pdf" : "docs.kind.sheet") +
-                 (said.empty() ? "" : "  ·  " + said));
+  modal_->Kicker(QueltLoc::Get(DocRef::KindKey(view_->isPdf)) + (said.empty() ? "" : "  ·  " + said));
 }
 
 void DocReader::ShowMatches() {

@@ -21,7 +21,7 @@ constexpr float ChapterWidth = 270, WidestChapter = 360, OnPhones = 400;
 float NarrowestChapter() { return UI::QueltPhoneSize::IsPhone() ? OnPhones : 220; }  // then they scroll
 
 void AddKind(Node& row, std::string_view reference) {
-  KindLabel::InRow(row, DocRef::IsPdf(reference) ? "docs.kind.pdf" : "docs.kind.sheet");
+  KindLabel::InRow(row, DocRef::KindKey(DocRef::IsPdf(reference)));
 }
 
 Box& LineCard(Node& parent, const char* name, float height, const Padding& padding) {

@@ -218,8 +218,7 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   constexpr float BesideButtons = 44;
   const float air = DeviceManager::IsMobile() ? BesideButtons : Air;
   const auto touches = [&](Vector2 spot) {
-    const Rect plate = AreaAt(spot, arrow_->node(), screen),
-               area{plate.x - air, plate.y - air, plate.width + 2 * air, plate.height + 2 * air};
+    const Rect plate = AreaAt(spot, arrow_->node(), screen), area = Grown(plate, air);
     return !ScreenPlaces::IsFree(area) || (prompt && Overlap(area, *prompt)) || (own && Overlap(plate, *own)) ||
            std::ranges::any_of(people, [&](const Rect& one) { return Overlap(plate, one); }) ||
            LiesOnAnother(plate, arrow_->node(), screen);

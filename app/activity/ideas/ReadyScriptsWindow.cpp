@@ -38,7 +38,7 @@ using UI::ToastKind;
 namespace {
 
 constexpr float Width = 1400, Height = 860, SetupWidth = 470, Notice = 3.5f, LongNotice = 8;  // the last two: seconds
-// Two beside each other in a small window too. The larger letters for fingers need a line more.
+// Two beside each other in a small window too.
 constexpr Vector2 Cell{320, 0};
 
 PerRun<Own<ReadyScriptsWindow>> open;

@@ -392,12 +392,11 @@ void ObjectivesHud::AddDetail(Node& card, const TaskDef& task) {
   if (words.empty()) return;
   Box& column = CreatorUI::Column(card, "Detail", 14);  // half a line: each paragraph is a thought of its own
   Factory::FillWidth(column);
-  const auto add = [&](const std::string& one) -> Label& {
-    return Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary))
+  for (const std::string& one : ParagraphsOf(words)) {
+    Sentences(CreatorUI::Words(column, one, TextRole::BodySmall, ColorRole::TextSecondary))
         .SetMaxLines(9)
         .SetOverflow(Overflow::Ellipsis);
-  };
-  for (const std::string& one : ParagraphsOf(words)) add(one);
+  }
 }
 
 void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {

@@ -121,7 +121,7 @@ std::string Answer(const Told& told) {
                                                              : right.get<bool>()          ? "right"
                                                                                           : "wrong");
   const std::string question = TextOf(told.data, "question"), answer = TextOf(told.data, "text"),
-                    points = EventWords::Points(NumberOf(told.data, "points"));
+                    points = QuizVerdict::Points(NumberOf(told.data, "points"));
   if (question.empty()) return QueltLoc::Get(key, {told.name, points});  // from before they were kept
   return QueltLoc::Get(key + ".full", {Short(question), answer.empty() ? "-" : Short(answer), points, told.name});
 }
@@ -213,7 +213,7 @@ constexpr Row EventRows[]{
     {"kit.pin", nullptr, [](const Told&) { return QueltLoc::Get("score.past.pin"); }},
     {"kit.calc", nullptr,
      [](const Told& told) {
-       return TextOf(told.data, "sum") + " = " + EventWords::Points(NumberOf(told.data, "value"));
+       return TextOf(told.data, "sum") + " = " + QuizVerdict::Points(NumberOf(told.data, "value"));
      }},
     {"objects.info.look", &Thing, &Named<Looked>},
     {"objects.inspect.look", &Thing, &Named<Looked>},
@@ -265,8 +265,6 @@ void Name(Json& event) {
 
 void EventWords::Boot() { QueltSessions::DescribeEvent->Listen(Action<Json&>(&Name)); }
 
-std::string EventWords::Points(double points) { return QuizVerdict::Points(points); }
-
 std::string EventWords::QuizName(const std::string& quiz, const std::string& recorded) {
   const auto known = QueltQuizzes::Known(quiz);
   const bool same = known && std::ranges::any_of(known->title.ByLanguage,
@@ -278,8 +276,9 @@ std::string EventWords::QuizResult(const Json& finish) {
   const double total = NumberOf(finish, "total");
   const int right = IntOf(finish, "right");
   if (total <= 0) return QueltLoc::Plural("quiz.end.right", right, {right, IntOf(finish, "asked")});
-  return QueltLoc::Get("score.past.quiz.result", {Points(NumberOf(finish, "score")), Points(total),
-                                                  Numbers::RoundToInt(NumberOf(finish, "percent"))});
+  return QueltLoc::Get("score.past.quiz.result",
+                       {QuizVerdict::Points(NumberOf(finish, "score")), QuizVerdict::Points(total),
+                        Numbers::RoundToInt(NumberOf(finish, "percent"))});
 }
 
 std::string EventWords::System(const std::string& sys) {

@@ -12,7 +12,6 @@ struct ScoringSetup;
 struct EventWords {
   static void Boot();
   static std::string System(const std::string& sys);
-  static std::string Points(double points);  // "7.5"
   // In the reader's language, unless it had another name at that time.
   static std::string QuizName(const std::string& quiz, const std::string& recorded);
   static std::string QuizResult(const Json& finish);  // "30 of 50 (60 %)"

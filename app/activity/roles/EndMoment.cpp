@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/panels/LitFloor.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/panels/WholeScreen.h"
@@ -78,7 +77,7 @@ void EndMoment::LayFloor() {
   const Node& footer = footer_->node();
   const bool stands = footer.active() && footer.parent() == &node() && !footer.Get<LayoutSize>()->ignored();
   const float high = node().Get<ColumnLayout>()->padding().bottom + (stands ? footer_->height() + Above : 0);
-  const float floor = LitFloor(node().Get<Box>()->height(), Radius, high);
+  const float floor = LitStage::FloorFor(high, node().Get<Box>()->height(), Radius);
   if (std::exchange(floor_, floor) != floor) LitStage::Paint(*node().Get<Image>(), Radius, floor);
 }
 

@@ -68,8 +68,7 @@ const std::vector<Rect>& SpotLabel::Taken(const Camera& eye) const {
   taken.clear();
   place_.AddTaken(taken);
   const float air = Air * seen_.height;
-  for (Rect& area : taken)
-    area = ShareOf({area.x - air, area.y - air, area.width + 2 * air, area.height + 2 * air}, eye.Area());
+  for (Rect& area : taken) area = ShareOf(Grown(area, air), eye.Area());
   std::ranges::copy(HeadsInView::Now(eye), std::back_inserter(taken));
   return taken;
 }

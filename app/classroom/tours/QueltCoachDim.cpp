@@ -1,6 +1,7 @@
 #include "app/classroom/tours/QueltCoachDim.h"
 
 #include "app/interface/screen/QueltScreen.h"
+#include "base/Rects.h"
 #include "engine/input/Fingers.h"
 
 namespace Quelt::Tutorial {
@@ -62,7 +63,7 @@ void QueltCoachDim::Paint(Brush& brush) {
 
   const Rect& hole = hole_;
   const float edge = feather_, radius = std::min({radius_, hole.width / 2, hole.height / 2});
-  const Rect around{hole.x - edge, hole.y - edge, hole.width + 2 * edge, hole.height + 2 * edge};
+  const Rect around = Grown(hole, edge);
   fill(all.x, all.y, all.right(), around.y);
   fill(all.x, around.top(), all.right(), all.top());
   fill(all.x, around.y, around.x, around.top());

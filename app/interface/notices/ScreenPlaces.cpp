@@ -56,6 +56,7 @@ constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f}, 
                           {{0.5f, 1}, Align::UpperCenter, Air, 580, 456, 560, 1.35f}};  // News
 const Spot& SpotOf(ScreenPlace place) { return Spots[static_cast<size_t>(place)]; }
 float GrowthOf(ScreenPlace place) { return DeviceManager::IsMobile() ? SpotOf(place).growth : 1; }
+
 // The first place where the pill of the task hides neither what that is about nor large words. It moves only while the
 // view stands, and goes back once the first one is clear of them.
 template <class F>

@@ -18,9 +18,9 @@ Box& Build(Node& parent, std::string_view key, Color fill, Color ink) {
 
 }  // namespace
 
-Box& KindLabel::InRow(Node& row, std::string_view key) {
+void KindLabel::InRow(Node& row, std::string_view key) {
   const Color ink = UI::QueltPaper::At(row, ColorRole::TextSecondary);
-  return Build(row, key, ink.WithAlpha(0.14f), ink);
+  Build(row, key, ink.WithAlpha(0.14f), ink);
 }
 
 Box& KindLabel::OnPicture(Node& picture, std::string_view key) {

@@ -8,7 +8,7 @@ namespace Quelt::Creator {
 
 // Says what kind of thing something is, such as "PDF". It has no colour of its own: red, yellow and green tell states.
 struct KindLabel {
-  static Box& InRow(Node& row, std::string_view key);
+  static void InRow(Node& row, std::string_view key);
   static Box& OnPicture(Node& picture, std::string_view key);  // in its upper left corner
 };
 

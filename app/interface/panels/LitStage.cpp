@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/panels/LitFloor.h"
 #include "base/PerRun.h"
 #include "engine/device/Texture.h"
 #include "engine/files/Pixels.h"
@@ -73,7 +72,7 @@ void LitStage::Paint(Image& plate, float radius, float floor) {
 }
 
 // The corners aren't stretched with what lies between them.
-float LitFloor(float plate, float radius, float high) {
+float LitStage::FloorFor(float high, float plate, float radius) {
   const float between = Clamp01((high - radius) / std::max(plate - 2 * radius, 1.0f));
   return std::round(Corner + between * (Size - 2 * Corner) - Skirting * Size) / Size;
 }

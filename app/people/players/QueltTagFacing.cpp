@@ -365,6 +365,6 @@ bool QueltTagFacing::LiesOverFace(const Camera& eye, const Rect& name) const {
 // may sway.
 bool QueltTagFacing::LiesBehindPrompt(const Rect& name) const {
   const float air = clear_ < 1 ? name.height / 4 : 0;
-  const Rect around{name.x - air, name.y - air, name.width + 2 * air, name.height + 2 * air};
+  const Rect around = Grown(name, air);
   return place_.IsUnder(around, Quelt::UI::RoomLabel::Rank::Prompt);
 }

@@ -20,8 +20,7 @@ bool PointerIsNear(const Rect& plate) {
   constexpr float Near = 0.6f;  // of its height
   if (!DeviceManager::IsDesktop() || !Mouse::Current() || Cursor::Locked()) return false;
   const float margin = Near * plate.height;
-  return Rect{plate.x - margin, plate.y - margin, plate.width + 2 * margin, plate.height + 2 * margin}.Contains(
-      Mouse::Pointer());
+  return Grown(plate, margin).Contains(Mouse::Pointer());
 }
 
 }  // namespace

@@ -74,12 +74,10 @@ std::string FilmWindow::Said(double seconds) { return ClockText::Minutes(seconds
 // ---- building it
 
 void FilmWindow::Build() {
-  quiet_->emplace(ScreenPlaces::AllOfPlay);  // parts of bars and map would show beside it
   const ViewingFrame frame = ViewingFrame::Build(node(), owner_->Title(), Action<>(&FilmWindow::Close));
   frame.card.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(CardSize);
   card_ = frame.card;
   (*Quelt::Creator::CreatorModal::Covers)(frame.head);
-  frame.head.node().Child("Close")->SetIndex(static_cast<int>(frame.head.node().children().size()) - 1);
   Node& card = frame.card.node();
   if (QueltPhoneSize::IsPhone()) LayHeadBeside(frame);
   Box& screen = Factory::Rect(card, "Screen");

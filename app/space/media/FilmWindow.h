@@ -1,11 +1,8 @@
 #pragma once
-#include <optional>
-
 #include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/space/media/QueltVideoGrow.h"
 #include "base/Only.h"
-#include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/controls/Slider.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -36,7 +33,6 @@ class FilmWindow final : public Component {
   void Follow();
   void Land();
 
-  Live<std::optional<Quiet>> quiet_;
   Ref<QueltVideoGrow> owner_;
   Ref<Box> card_, screen_;
   Ref<TextureImage> picture_;

@@ -1,5 +1,6 @@
 #include "engine/interface/graphics/Brush.h"
 
+#include "base/Rects.h"
 #include "engine/interface/graphics/GlyphAtlas.h"
 
 namespace {
@@ -178,9 +179,9 @@ void Brush::Shape(Rect area, const ShapeOf& shape, const Color& color) {
   Rect part{middle.x - width / 2, middle.y - height / 2, width, height};
   // A pixel more all around, for edges that end within one.
   float more = snaps_ ? 0 : 1;
-  part = {part.x - more, part.y - more, part.width + 2 * more, part.height + 2 * more};
+  part = Grown(part, more);
   if (upright_) {
-    Add({pixels.x - more, pixels.y - more, pixels.width + 2 * more, pixels.height + 2 * more}, part, like);
+    Add(Grown(pixels, more), part, like);
     return;
   }
   float x = more / right_.Length(), y = more / up_.Length();

@@ -12,15 +12,8 @@ using namespace Quelt::Creator;
 
 TEST(StopHandle, OnlyTheOpenStopGoesWithThePointer) {
   Visitor mila;
-  Screen::Set({1600, 900});
-  ASSERT_TRUE(mila.EnterStudio());
-  mila.Run(1);
-  mila.PressPencil();
-  mila.stage.Click("ToolRail/Creator_tools");
-  mila.Run(0.5);
-  mila.stage.Click("Tool_points");
-  mila.Run(0.5);
-  mila.stage.Click("Add/paths.panel.addPath");
+  ASSERT_TRUE(mila.EditStudio({1600, 900}));
+  mila.PressInTool("Tool_points", "Add/paths.panel.addPath");
   ASSERT_TRUE(mila.Until([] { return QueltPathDrawer::Active(); }, 10));
   mila.Run(1);
   for (const Vector2 floor : {Vector2{700, 250}, Vector2{900, 250}}) {

@@ -19,10 +19,7 @@ namespace {
 
 TEST(WayThere, AnObjectThatOnePointsAtBecomesWhatWasAskedFor) {
   Visitor mila;
-  Screen::Set({1920, 1080});
-  ASSERT_TRUE(mila.EnterStudio());
-  mila.Run(1);
-  mila.PressPencil();
+  ASSERT_TRUE(mila.EditStudio({1920, 1080}));
   const auto point = [&] {
     mila.Run(0.3);
     const std::optional<Vector2> place = AnyWantedThing();
@@ -39,11 +36,7 @@ TEST(WayThere, AnObjectThatOnePointsAtBecomesWhatWasAskedFor) {
   for (const Asked& asked : {Asked{"Tool_documents", "docs.panel.show", "document"},
                              Asked{"Tool_zones", "gates.add.door", QueltGate::Kind}}) {
     SCOPED_TRACE(asked.button);
-    mila.stage.Click("ToolRail/Creator_tools");
-    mila.Run(0.5);
-    mila.stage.Click(asked.tool);
-    mila.Run(0.5);
-    mila.stage.Click(asked.button);
+    mila.PressInTool(asked.tool, asked.button);
     ASSERT_TRUE(point());
     EXPECT_TRUE(mila.Until([&] { return selected(asked.role); }, 5));
   }

@@ -41,6 +41,14 @@ struct PlacesTest : testing::Test {
     const auto corners = on.node().Get<Box>()->Corners();
     return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
   }
+  // On a phone, a task that is about what one sees there.
+  ScreenCard& AddTaskAbout(const std::vector<Rect>& about) {
+    AsPhone(stage);
+    MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&about](MeantInRoom& now) { now.task = about; }));
+    ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
+    task.SetShort("flag", "2 / 5", "Stand on the lie");
+    return task;
+  }
   // A bar, map or panel of the room, counted from the upper left corner of the screen.
   Box& AddPiece(Rect area) {
     Node& screen = CreatorUI::Canvas("Room", 0, false).node();
@@ -223,11 +231,8 @@ TEST_F(PlacesTest, TheTaskMakesWayForWhoSpeaksAndForWhatOneIsToUse) {
 }
 
 TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
-  AsPhone(stage);
   std::vector<Rect> about;
-  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now.task = about; }));
-  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
-  task.SetShort("flag", "2 / 5", "Ring the bell");
+  ScreenCard& task = AddTaskAbout(about);
   stage.Run(0.5);
   task.Open(true);
   stage.Run(0.5);
@@ -246,11 +251,8 @@ TEST_F(PlacesTest, TheTaskStandsBesideWhatItIsAboutOrFolds) {
 }
 
 TEST_F(PlacesTest, ThePillOfATaskSlidesOffWhatThatIsAbout) {
-  AsPhone(stage);
   std::vector<Rect> about;
-  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& now) { now.task = about; }));
-  ScreenCard& task = Add(ScreenPlace::Left, "Task", 0, {300, 200});
-  task.SetShort("flag", "2 / 5", "Stand on the lie");
+  const ScreenCard& task = AddTaskAbout(about);
   stage.Run(2);
   const Rect middle = AreaOf(task);
   about = {{middle.center().x, middle.y - 10, middle.width, 40}};

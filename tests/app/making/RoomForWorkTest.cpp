@@ -41,10 +41,7 @@ float ShareCovered() {
 
 TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   Visitor mila;
-  Screen::Set({1600, 900});
-  ASSERT_TRUE(mila.EnterStudio());
-  mila.Run(1);
-  mila.PressPencil();
+  ASSERT_TRUE(mila.EditStudio({1600, 900}));
   const float before = ShareCovered();
   EXPECT_GT(before, 0.2f);
 
@@ -60,11 +57,7 @@ TEST(RoomForWork, OnlyTheBarOfAToolStaysWhileItIsInUse) {
   mila.Run(0.5);
   EXPECT_NEAR(ShareCovered(), before, 0.01f);
 
-  mila.stage.Click("ToolRail/Creator_tools");
-  mila.Run(0.5);
-  mila.stage.Click("Tool_points");
-  mila.Run(0.5);
-  mila.stage.Click("Add/paths.panel.addPath");
+  mila.PressInTool("Tool_points", "Add/paths.panel.addPath");
   ASSERT_TRUE(mila.Until([] { return Quelt::Creator::QueltPathDrawer::Active(); }, 10));
   mila.Run(1);
   EXPECT_LT(ShareCovered(), 0.06f);

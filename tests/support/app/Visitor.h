@@ -3,6 +3,7 @@
 #include "app/backend/client/Online.h"
 #include "app/backend/records/Spaces.h"
 #include "app/home/lists/RoomJoinPhoton.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 #include "tests/support/rooms/ServiceProcess.h"
 
@@ -24,6 +25,19 @@ class Visitor {
   void PressPencil(double wait = 1) {  // to edit, or to play again
     stage.Click("ToolRail/Edit");
     Run(wait);
+  }
+  bool EditStudio(Vector2 screen) {  // on one of this size
+    Screen::Set(screen);
+    if (!EnterStudio()) return false;
+    Run(1);
+    PressPencil();
+    return true;
+  }
+  void PressInTool(const std::string& tool, const std::string& button) {
+    for (const std::string& next : {std::string("ToolRail/Creator_tools"), tool, button}) {
+      Run(0.5);
+      stage.Click(next);
+    }
   }
   bool EnterReadyMade(const std::string& space);  // such as "Studio"
   bool Arrive() {

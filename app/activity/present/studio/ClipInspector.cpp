@@ -16,6 +16,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -45,9 +46,6 @@ const std::vector<std::string> Colours{"#000000", "#FFFFFF", "#1E3A5F", "#7A1F2B
 
 std::string Typed(float number) { return QueltNumbers::Say(number, "0.##"); }
 float Percent(float share) { return Numbers::Round(share * 100); }
-
-// A button alone starts where the fields do.
-void BelowField(Box& row) { row.node().Get<RowLayout>()->SetPadding({Labels + 12, 0, 0, 0}); }
 
 template <class Place>
 std::vector<Place*> WithId(std::vector<Place*> places) {
@@ -409,9 +407,8 @@ void ClipInspector::Add(const MusicClip& clip) {
     Action<const std::string&> added(this, [this](const std::string& track) {
       Change<MusicClip>([&](MusicClip& open) { open.cue.track = track; });
     });
-    Box& buttons = CreatorUI::Row(page, "TrackButtons", 8, 36);
-    if (!pieces.tracks.empty()) BelowField(buttons);
-    CreatorUI::Button(buttons, "present.panel.addTrack", ButtonVariant::Link, "add",
+    CreatorUI::Button(pieces.tracks.empty() ? CreatorUI::Row(page, "TrackButtons", 0) : AmongFields(page, Labels),
+                      "present.panel.addTrack", ButtonVariant::Link, "add",
                       Action<>([added] { PresentWindows::AddTrack(added); }), ControlSize::Small)
         .node()
         .name = "AddTrack";

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltThemed.h"
+#include "base/Rects.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
@@ -30,7 +31,7 @@ bool Trash::Contains(const PointerEvent& event) const {
   if (!point || !shown_) return false;
   Rect area = box.rect();
   float more = area.width / 4;
-  return Rect{area.x - more, area.y - more, area.width + 2 * more, area.height + 2 * more}.Contains(*point);
+  return Grown(area, more).Contains(*point);
 }
 
 void Trash::Show(bool shown) {

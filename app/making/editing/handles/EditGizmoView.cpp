@@ -8,6 +8,7 @@
 #include "app/making/editing/handles/PartInHand.h"
 #include "app/space/nodes/DrawnSurface.h"
 #include "app/space/nodes/EditBounds.h"
+#include "base/Rects.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 
@@ -235,7 +236,7 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
         high{std::max(thing.right(), at.x), std::max(thing.top(), at.y)};
     thing = {low.x, low.y, high.x - low.x, high.y - low.y};
   }
-  if (thing.width >= 0) thing = {thing.x - Air, thing.y - Air, thing.width + 2 * Air, thing.height + 2 * Air};
+  if (thing.width >= 0) thing = Grown(thing, Air);
   FindOthers();
   const Vector3 ways[]{Orientation() * Right, Orientation() * Up, Orientation() * Forward};
   float lengths[3]{}, longest = 0;
