@@ -37,7 +37,8 @@ Framed FillFrame(Image& frame, float iconSize) {
   frame.node().Add<ShapeMask>();
   Node& placeholder = Factory::Rect(frame, "Placeholder");
   Factory::Stretch(*placeholder.Get<Box>());
-  Image& icon = QueltIconSprites::Make(placeholder, "Icon", "image", iconSize, Of(ColorRole::Border));
+  Quelt::Creator::LitStage::Under(placeholder);  // a dark one would look like a hole
+  Image& icon = QueltIconSprites::Make(placeholder, "Icon", "public", iconSize, Quelt::Creator::LitStage::Ink);
   icon.box().SetAnchors({0.5f, 0.5f});
   Box& picture = Factory::Rect(frame, "Cover");
   Factory::Stretch(picture);
