@@ -14,6 +14,7 @@
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/LazyGrid.h"
 #include "app/network/hub/ClosesWithRoom.h"
+#include "app/space/media/PdfControls.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -90,15 +91,16 @@ void DocReader::BuildPage() {
 
 void DocReader::BuildFooter() {
   Node& footer = modal_->footer->node();
-  const auto turn = [&](const char* name, const char* icon, const char* tip, int step) {
-    return Ref(CreatorUI::IconButton(footer, name, icon, tip, {this, [this, step] { Turn(page_ + step); }}));
+  const auto turn = [&](const char* name, const char* tip, int step) {
+    return Ref(CreatorUI::IconButton(footer, name, PdfControls::Sign(step > 0), tip,
+                                     {this, [this, step] { Turn(page_ + step); }}));
   };
-  before_ = turn("Prev", "arrow_back", "docs.reader.prev.tip", -1);
+  before_ = turn("Prev", "docs.reader.prev.tip", -1);
   ::Label& page = CreatorUI::Words(footer, "", TextRole::BodyStrong);
   page.SetAlign(AlignX::Center, AlignY::Middle).SetWrap(false);
   Factory::Size(page, 90, 24, 0);
   pageLabel_ = page;
-  after_ = turn("Next", "arrow_forward", "docs.reader.next.tip", 1);
+  after_ = turn("Next", "docs.reader.next.tip", 1);
   recording_ = DocRecording::Build(footer, node().Need<SoundSource>());
   CreatorUI::Spring(footer);
   CreatorUI::IconButton(footer, "ZoomOut", "remove", "docs.reader.zoomOut.tip",

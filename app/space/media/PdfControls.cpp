@@ -18,8 +18,7 @@ QueltButton& PdfControls::Arrow(Node& row, bool forward, float side, float pictu
                                             forward ? "pdf.next" : "pdf.previous");
   button.node().Need<Box>().SetSize({side, side});
   Factory::Size(button, side, side, 0, 0);
-  if (Image* icon = button.ShowPicture(forward ? "chevron_right" : "chevron_left"))
-    icon->box().SetSize({picture, picture});
+  if (Image* icon = button.ShowPicture(Sign(forward))) icon->box().SetSize({picture, picture});
   if (auto* lock = button.node().Get<QueltPressLock>()) lock->cooldown = 0;
   return button;
 }

@@ -11,6 +11,8 @@ class PdfControls final : public Component {
   static PdfControls& Build(QueltPdfBoard& board);
   void Show(const QueltPdfBoard& board);  // as the board stands now
 
+  // What turns the pages of all that one reads.
+  static constexpr std::string_view Sign(bool forward) { return forward ? "chevron_right" : "chevron_left"; }
   // An arrow that turns a page with each press, however quickly.
   static Quelt::UI::QueltButton& Arrow(Node& row, bool forward, float side, float picture);
 

@@ -1,5 +1,6 @@
 #include "app/space/media/QueltPdfViewerPager.h"
 
+#include "app/interface/kit/QueltLoc.h"
 #include "app/space/media/PdfControls.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "engine/input/Keyboard.h"
@@ -21,27 +22,25 @@ void QueltPdfViewerPager::Build(Node& footer, const QueltTheme& theme, float sca
     return Ref<QueltButton>(arrow);
   };
   pager.back = turns(false);
-  Label& counter = Factory::Text(row, "Counter", TextRole::BodySmall, "", "", Align::MiddleCenter);
-  auto* themed = counter.node().Get<QueltThemedText>();
-  themed->keepAuthoredSize = true;
-  themed->SetColor(ColorRole::TextSecondary);
-  counter.SetSize(theme.typography.bodySmall * scale).SetWrap(false);
-  Factory::Size(counter, 118 * scale);
+  Label& counter = Factory::Text(row, "Counter", TextRole::BodyStrong, "", "", Align::MiddleCenter);
+  counter.node().Get<QueltThemedText>()->keepAuthoredSize = true;
+  counter.SetSize(theme.typography.body * scale).SetWrap(false);
+  Factory::Size(counter, 90 * scale);
   pager.counter = counter;
   pager.next = turns(true);
   row.SetActive(false);
 }
 
-// With pages to turn, the foot is that of all documents: pages at the left, the size in the middle. The hint has the
-// rest.
+// With pages to turn, the foot is that of all documents: pages at the left, the size in the middle. The hint's place
+// stays free at the right, so that the buttons between them are in the middle.
 void QueltPdfViewerPager::Arrange(bool hasPages) {
   group->SetActive(hasPages);
   Node* hint = node().Child("Hint");
   if (!hint) return;
   const auto last = static_cast<int>(node().children().size()) - 1;
   hint->SetIndex(hasPages ? last : 0);
-  hint->Get<Label>()->SetAlign(hasPages ? AlignX::Right : AlignX::Left, AlignY::Middle);
-  Factory::Size(*group, 0, -1, 1);  // as the hint: so the buttons between them are in the middle
+  hint->Get<Label>()->SetEnabled(!hasPages);
+  Factory::Size(*group, 0, -1, 1);  // as the hint
 }
 
 void QueltPdfViewerPager::OnFrame() {
@@ -54,7 +53,7 @@ void QueltPdfViewerPager::OnFrame() {
   next->node().SetActive(turns);
   back->SetInteractable(board->Page() > 1);
   next->SetInteractable(board->Page() < board->Count());
-  counter->SetText(QueltPdfLibrary::Saying(board->Page(), board->Count()));
+  counter->SetText(QueltLoc::Get("pdf.pageShort", {int64_t{board->Page()}, int64_t{board->Count()}}));
   if (!turns) return;
   if (Keyboard::WentDown(Key::Right) || Keyboard::WentDown(Key::PageDown))
     board->Step(1);

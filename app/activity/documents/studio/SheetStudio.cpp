@@ -10,6 +10,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
+#include "app/space/media/PdfControls.h"
 #include "base/Text.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -118,12 +119,14 @@ void SheetStudio::BuildStage() {
   Image& dock = Factory::Panel(stage, "Pager", ColorRole::SurfaceRaised, 16);
   dock.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 12}).SetSize({230, 60});
   Factory::Row(dock, 8, {8, 8, 8, 8}, Align::MiddleCenter);
-  CreatorUI::IconButton(dock, "Prev", "arrow_back", "docs.reader.prev.tip", {this, [this] { Turn(page_ - 1); }});
+  CreatorUI::IconButton(dock, "Prev", PdfControls::Sign(false), "docs.reader.prev.tip",
+                        {this, [this] { Turn(page_ - 1); }});
   ::Label& label = CreatorUI::Words(dock, "", TextRole::BodyStrong);
   label.SetAlign(AlignX::Center, AlignY::Middle).SetWrap(false);
   Factory::Size(label, 90, 24, 0);
   pageLabel_ = label;
-  CreatorUI::IconButton(dock, "Next", "arrow_forward", "docs.reader.next.tip", {this, [this] { Turn(page_ + 1); }});
+  CreatorUI::IconButton(dock, "Next", PdfControls::Sign(true), "docs.reader.next.tip",
+                        {this, [this] { Turn(page_ + 1); }});
 }
 
 void SheetStudio::ShowName() {
