@@ -237,6 +237,10 @@ Slider& CreatorUI::SliderRow(Node& parent, std::string_view labelKey, float from
   bar.SetRange(from, to);
   bar.SetQuietly(value);
   Factory::Size(bar, -1, 24, 1);
+  // The line begins where the other fields of its column do, and is no louder than they are.
+  for (const char* part : {"Track", "Fill Area"})
+    bar.node().Child(part)->Get<Box>()->SetOffsetMin({0, -3}).SetOffsetMax({0, 3});
+  bar.node().Child("Fill Area/Fill")->Get<UI::QueltThemedImage>()->SetRole(ColorRole::TextSecondary);
   ::Label& words = Words(row, "", TextRole::BodySmall);
   words.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
   Factory::Size(words, 52, 22, 0);
