@@ -114,10 +114,14 @@ void CallCard::AddFace(bool rings) {
   pulse_ = AddDisc(face, "Pulse", Green.WithAlpha(0.45f), Disc);
   pulse_->node().SetActive(rings);
   Image& round = AddDisc(face, "Round", UI::QueltPaper::At(face, ColorRole::SurfaceRaised), Disc);
-  ::Label& letters = CreatorUI::Words(round, Letters(caller_), TextRole::Heading);
-  letters.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-  letters.SetTags(false).SetSize(30).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
-  letters.box().Fill();
+  if (const std::string initials = Letters(caller_); Text::Length(caller_) <= Text::Length(initials) + 1) {
+    CreatorUI::Icon(round, "person", 48).box().SetAnchors({0.5f, 0.5f});  // "V." above "V." would say it twice
+  } else {
+    ::Label& letters = CreatorUI::Words(round, initials, TextRole::Heading);
+    letters.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+    letters.SetTags(false).SetSize(30).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
+    letters.box().Fill();
+  }
   if (rings) {
     Image& badge = AddDisc(face, "Ringing", Green, Badge);
     badge.box().SetAnchoredPosition({36, -32});
