@@ -136,6 +136,8 @@ void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podiu
   if (ranked) podium_->Show(winners, {width, height});
   card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
   modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - around, 0.0f));
+  // A podium is high: what little there may be to say stands beside its middle.
+  modal.body->node().Get<ColumnLayout>()->SetAlign(ranked ? Align::MiddleLeft : Align::UpperLeft);
 }
 
 void EndMoment::Leave(CreatorModal& modal) {
@@ -150,6 +152,7 @@ void EndMoment::Leave(CreatorModal& modal) {
   if (moment->figure_) moment->figure_->node().parent()->SetActive(false);
   if (moment->podium_) DestroyNow(moment->podium_->node());  // the next one rises anew
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
+  modal.body->node().Get<ColumnLayout>()->SetAlign(Align::UpperLeft);
   MicInWindow::Show(modal.canvas->node(), true);
   SetRole(*modal.title, TextRole::Title);
   UI::Repaint(card);
