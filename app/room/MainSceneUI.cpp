@@ -226,17 +226,12 @@ void MainSceneUI::changeMicStatus() {
 // ---- leaving
 
 Routine MainSceneUI::SaveThenAsk() {
-  if (co_await UnsavedWork::MayGo()) AskLeave();
+  if (co_await UnsavedWork::MayGo()) Run(AskLeave());
 }
 
-void MainSceneUI::AskLeave() {
-  PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get();
-  if (controls && controls->leaveUI) return controls->showLeaveUI();  // a phone has a panel for thumbs
-  Run(AskInPopup());
-}
-
-Routine MainSceneUI::AskInPopup() {
+Routine MainSceneUI::AskLeave() {
   enableUpperMenu(false);
+  if (PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get()) controls->hideAnalogs();
   QueltMoveLock::Hold(this);  // nobody walks on behind the question
   const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("scene.leaveRoom.title"),
                                                   .message = QueltLoc::Get("scene.leaveRoom.body"),
@@ -251,6 +246,7 @@ Routine MainSceneUI::AskInPopup() {
 }
 
 void MainSceneUI::CancelLeaveRoom() {
+  if (PCPlayerUiManager* controls = PCPlayerUiManager::Instance.Get()) controls->returnAnalogsToOriginalStatus();
   QueltMoveLock::Drop(this);
   enableUpperMenu(true);
 }

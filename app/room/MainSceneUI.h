@@ -19,7 +19,6 @@ class MainSceneUI final : public Component {
   void enableUpperMenu(bool usable) { upperMenu->SetInteractable(usable); }
   void enableRotation();
   void OnClickLeaveRoom() { Run(SaveThenAsk()); }
-  void AskLeave();
   void LeaveRoom();
   void CancelLeaveRoom();
   void OnClickResetPosition();
@@ -32,5 +31,5 @@ class MainSceneUI final : public Component {
 
  private:
   Routine SaveThenAsk();
-  Routine AskInPopup();
+  Routine AskLeave();
 };

@@ -171,7 +171,7 @@ PICTURE("reactions") {
     Microphones::Play("", tone, 48000);
     mila.Until([] { return false; }, 0.3);
     Picture::Shoot(phone ? "leaving-phone.png" : "own-eyes.png");
-    if (phone) mila.stage.Click("LeaveUI/Card/Buttons/Stay");
+    if (phone) mila.stage.Click("CancelButton");
     mila.GoHome();
   }
 }

@@ -150,7 +150,7 @@ void DialogueStart::Fill() {
   BuildModes(right);
 
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_->Show(false); }});
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Secondary, "", {this, [this] { modal_->Show(false); }});
   const int count = static_cast<int>(People().size());
   QueltButton& go =
       CreatorUI::Button(footer, "dialogues.start.go", ButtonVariant::Primary, "play_arrow", {this, &DialogueStart::Go});

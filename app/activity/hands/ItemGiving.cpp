@@ -96,7 +96,7 @@ Task<> Ask(std::string id, ItemOnWay way) {
   UI::QueltUIFactory::FillWidth(words);
   Label& left = CreatorUI::Words(*modal.footer, "", TextRole::BodySmall, ColorRole::TextMuted);
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "items.give.no", ButtonVariant::Ghost, "",
+  CreatorUI::Button(*modal.footer, "items.give.no", ButtonVariant::Secondary, "",
                     {offer.Get(), [offer = offer.Get()] { offer->Answer(false); }});
   CreatorUI::Button(*modal.footer, "items.give.accept", ButtonVariant::Primary, "check",
                     {offer.Get(), [offer = offer.Get()] { offer->Answer(true); }});
@@ -161,7 +161,7 @@ void ItemGiving::Choose(int slot) {
     UI::QueltUIFactory::FillWidth(button);
   }
   CreatorUI::Spring(*modal.footer);
-  CreatorUI::Button(*modal.footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(close));
+  CreatorUI::Button(*modal.footer, "common.cancel", ButtonVariant::Secondary, "", Action<>(close));
   modal.Show(true);
 }
 

@@ -119,7 +119,7 @@ void ReadyScriptsWindow::Build() {
   Node& footer = modal_->footer->node();
   note_ = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   Factory::Size(*note_, -1, 24, 1);
-  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, {}, Action<>(&ReadyScriptsWindow::Close));
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Secondary, {}, Action<>(&ReadyScriptsWindow::Close));
   add_ = CreatorUI::Button(footer, "ready.add", ButtonVariant::Primary, "add", {this, [this] { Add().Forget(); }});
   add_->node().name = "ready.add";
   FollowsDocuments::On(*cards_, {this, &ReadyScriptsWindow::FillCards});  // some need a quiz, or an item

@@ -80,7 +80,7 @@ void QuizLaunch::Fill() {
   BuildHow(left, right);
   Node& footer = modal_->footer->node();
   CreatorUI::Spring(footer);
-  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", {this, [this] { modal_ = nullptr; }});
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Secondary, "", {this, [this] { modal_ = nullptr; }});
   CreatorUI::Button(footer, "quiz.launch.go", ButtonVariant::Primary, "play_arrow", {this, &QuizLaunch::Go});
 }
 

@@ -49,7 +49,7 @@ void CopyPlayers::Open(QueltPlayerSetupPanel& panel) {
   CreatorUI::Hint(*copy.modal_->body, "players.copy.hint");
   copy.scenes_ = CreatorUI::Column(*copy.modal_->body, "Scenes", 8).node();
   CreatorUI::Spring(*copy.modal_->footer);
-  CreatorUI::Button(*copy.modal_->footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(&Close));
+  CreatorUI::Button(*copy.modal_->footer, "common.cancel", ButtonVariant::Secondary, "", Action<>(&Close));
   copy.modal_->Show(true);
   copy.List().Forget();
 }

@@ -160,14 +160,14 @@ void QueltRolePicker::Build() {
 
   // Who came into the wrong room needn't choose first.
   if (!wanted_.change)
-    CreatorUI::Button(footer, "common.home", ButtonVariant::Ghost, "home", {this, [this] { Run(GoHome()); }},
+    CreatorUI::Button(footer, "common.home", ButtonVariant::Secondary, "home", {this, [this] { Run(GoHome()); }},
                       ControlSize::Medium, "scene.home.tip")
         .node()
         .name = "Home";
   countdown_ = CreatorUI::Words(footer, "", TextRole::BodyStrong, ColorRole::TextPrimary);
   Factory::Size(countdown_->node(), -1, 24, 1);
   if (wanted_.change)
-    CreatorUI::Button(footer, "common.close", ButtonVariant::Ghost, "", Action<>(&QueltRolePicker::Close));
+    CreatorUI::Button(footer, "common.close", ButtonVariant::Secondary, "", Action<>(&QueltRolePicker::Close));
   confirm_ = CreatorUI::Button(footer, "players.picker.choose", ButtonVariant::Primary, "",
                                {this, &QueltRolePicker::Confirm}, ControlSize::Large);
   confirm_->node().name = "Confirm";

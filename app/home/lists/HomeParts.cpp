@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/questions/QuestionCard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
@@ -335,23 +336,12 @@ Sheet BuildSheet(Node& panel) {
 
 Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
   Image& scrim = QueltDialogFrame::Veil(panel, std::move(name));
-  Image& card = Factory::Panel(scrim, "Card", ColorRole::Surface, 20);
-  card.box().SetSize({480, 240});
-  Factory::Column(card, 16, {28, 28, 28, 28});
-  card.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  Box& card = QuestionCard::Make(scrim, "Card");
+  card.node().SetLocalScale(One * QueltPhoneSize::Growth());  // as questions on canvases of their own
   card.node().Add<QueltAppear>();
-  Factory::Text(card, "Title", TextRole::Heading, titleKey);
+  QuestionCard::Title(card, titleKey);
   scrim.node().SetActive(false);
-  return card.box();
-}
-
-QueltButton& AddAnswer(Node& card, std::string name, std::string_view key, ButtonVariant variant) {
-  Node* actions = card.Child("Actions");
-  if (!actions) {
-    actions = &Factory::Rect(card, "Actions").node();
-    Factory::Row(*actions, 12, {}, Align::MiddleRight);
-  }
-  return Factory::Button(*actions, std::move(name), key, variant);
+  return card;
 }
 
 }  // namespace HomeParts

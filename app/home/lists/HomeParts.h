@@ -54,9 +54,8 @@ struct Sheet {
 void PlaceSign(Quelt::UI::QueltButton& button, int fromRight);  // one of its round buttons; 0: the last
 Sheet BuildSheet(Node& panel);
 
-// A card over everything else in the panel, hidden at first, with its answers side by side at its foot.
+// The card of a question over everything else in the panel, hidden at first.
 Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey);
-Quelt::UI::QueltButton& AddAnswer(Node& card, std::string name, std::string_view key, Quelt::UI::ButtonVariant variant);
 
 }  // namespace HomeParts
 

@@ -13,6 +13,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/interface/questions/QuestionCard.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -183,12 +184,12 @@ void BuildPassword(Node& panel, TPSLoader& list) {
   Box& card = BuildDialog(panel, "Password", "browse.password.title");
   Node& scrim = *card.node().parent();
   scrim.Add<Group>([](Group& group) { group.SetIgnoresParents(true); });
-  Factory::Text(card, "Body", TextRole::Body, "browse.password.body");
+  QuestionCard::Words(card, "Body", "browse.password.body");
   QueltFieldRefs field = Factory::Field(card, "Field", "browse.password.label", "", true);
   list.passwordField = field.input;
   list.passwordError = field.error;
-  QueltButton& cancel = AddAnswer(card, "Cancel", "common.cancel", ButtonVariant::Secondary);
-  QueltButton& open = AddAnswer(card, "Open", "browse.password.open", ButtonVariant::Primary);
+  QueltButton& cancel = QuestionCard::Answer(card, "Cancel", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& open = QuestionCard::Answer(card, "Open", "browse.password.open", ButtonVariant::Primary);
   cancel.clicked.Listen(&list, &TPSLoader::onClickCancelPassword);
   open.clicked.Listen(&list, &TPSLoader::onClickConfirmPassword);
   card.node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = open; });

@@ -7,8 +7,10 @@
 #include "app/home/lists/RoomJoinPhoton.h"
 #include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/questions/QuestionCard.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
@@ -88,20 +90,20 @@ Node& BuildDetails(Node& panel, QueltSpaceManager& screen) {
 
 void BuildDownload(Node& panel, QueltSpaceManager& screen) {
   Box& question = BuildDialog(panel, "ConfirmDownload", "worlds.download.title");
-  Label& needs = Factory::Text(question, "Needs", TextRole::Body);
-  QueltButton& decline = AddAnswer(question, "Decline", "common.cancel", ButtonVariant::Secondary);
-  QueltButton& begin = AddAnswer(question, "Start", "worlds.download.start", ButtonVariant::Primary);
+  Label& needs = QuestionCard::Words(question, "Needs", "");
+  QueltButton& decline = QuestionCard::Answer(question, "Decline", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& begin = QuestionCard::Answer(question, "Start", "worlds.download.start", ButtonVariant::Primary);
 
   Box& progress = BuildDialog(panel, "Download", "loading.downloading");
-  Slider& bar = Factory::Slider(progress, "Progress", 0);
-  bar.fades = nullptr;  // nobody moves it, but it counts
-  bar.SetInteractable(false);
-  for (const char* part : {"Track", "Fill Area"})
-    bar.node().Child(part)->Get<Box>()->SetOffsetMin({0, -3}).SetOffsetMax({0, 3});
-  if (bar.handle()) bar.handle()->node().SetActive(false);
+  ProgressBar& bar = ProgressBar::Add(progress, "Progress");
+  Slider& reached = bar.node().Add<Slider>([](Slider& slider) {  // says the amount
+    slider.tinted = false;
+    slider.SetInteractable(false);
+  });
+  reached.changed.Listen(Action<float>(&bar, [&bar](float share) { bar.Set(share); }));
   Label& far = Factory::Text(progress, "Far", TextRole::BodySmall);
   far.SetEvenDigits(true);
-  QueltButton& cancel = AddAnswer(progress, "Cancel", "common.cancel", ButtonVariant::Secondary);
+  QueltButton& cancel = QuestionCard::Answer(progress, "Cancel", "common.cancel", ButtonVariant::Secondary);
 
   screen.confirmDownloadMenu = *question.node().parent();
   screen.downloadMenu = *progress.node().parent();
@@ -114,7 +116,7 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
     card.confrimDownloadMessage = needs;
     card.declineDownloadBtn = decline;
     card.startDownloadBtn = begin;
-    card.downloadSlider = bar;
+    card.downloadSlider = reached;
     card.downloadingMessage = far;
     card.cancelDownloadBtn = cancel;
   });

@@ -7,13 +7,13 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/questions/QuestionCard.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "app/interface/widgets/QueltSwitch.h"
-#include "app/interface/widgets/Repaint.h"
 #include "base/Only.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -25,7 +25,6 @@ namespace Quelt::UI {
 namespace {
 Only<QueltPopup> instance;
 using Factory = QueltUIFactory;
-constexpr float Width = 560, Beside = 28;  // of the card, and of its content from its edges
 }  // namespace
 
 void QueltPopup::Bootstrap() { Ensure(); }
@@ -45,8 +44,7 @@ bool QueltPopup::IsBusy() { return instance.Get() && instance->busy_; }
 void QueltPopup::Build() {
   Image& blocker = QueltDialogFrame::Veil(node(), "Blocker");
   blocker.node().Add<Group>();
-  Box& panel = QueltDialogFrame::Card(blocker.node(), "Panel", {Width, 0}, &QueltLift::Dialog);
-  Factory::Column(panel.node(), 16, {Beside, Beside, 28, 24}, Align::UpperCenter);
+  Box& panel = QuestionCard::Make(blocker.node(), "Panel");
 
   Box& frame = Factory::Rect(panel.node(), "ScenePicture");
   Factory::Size(frame.node(), -1, PictureHeight, 1);
@@ -60,26 +58,19 @@ void QueltPopup::Build() {
   pictureBox.node().Add<QueltThumbFill>();
   pictureBox.node().Add<QueltShowWhenSprited>();  // it may still be on its way
 
-  auto text = [&](std::string name, TextRole role) -> Label& {  // names that people gave may stand in them
-    return Factory::Text(panel.node(), std::move(name), role, "", "", Align::UpperCenter).SetTags(false);
-  };
-  Label& title = text("Title", TextRole::Heading);
-  Label& message = text("Message", TextRole::Body);
-  Label& description = text("Description", TextRole::BodySmall);
+  Label& title = QuestionCard::Title(panel.node(), "");
+  Label& message = QuestionCard::Words(panel.node(), "Message", "");
+  Label& description = QuestionCard::Words(panel.node(), "Description", "");
   description.SetOverflow(Overflow::Ellipsis).SetMaxLines(DescriptionLines);
-  description.node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
 
   Box& busy = Factory::Rect(panel.node(), "Busy");
   Factory::Size(busy.node(), -1, 44);
   Label& wheel = Factory::Icon(busy.node(), "Icon", 0xE627, 30, ColorRole::Accent);
-  wheel.box().SetSize({32, 32});
+  wheel.box().SetAnchors({1, 0.5f}).SetPivot({1, 0.5f}).SetSize({32, 32});  // where the answers stand
   wheel.node().Add<QueltSpinner>();
 
-  Box& row = Factory::Rect(panel.node(), "Buttons");
-  Factory::Row(row.node(), 12, {0, 0, 8, 0}, Align::MiddleCenter);
   auto button = [&](std::string name, ButtonVariant variant) -> QueltButton& {
-    QueltButton& made = Factory::Button(row.node(), std::move(name), "", variant);
-    made.node().Need<LayoutSize>().SetMinWidth(150);
+    QueltButton& made = QuestionCard::Answer(panel.node(), std::move(name), "", variant);
     DestroyNow(*made.node().Get<QueltPressLock>());  // it answers at once
     return made;
   };
@@ -101,15 +92,11 @@ void QueltPopup::Build() {
     view.busyIndicator = busy.node();
     view.picture = picture;
   });
-  QueltPhoneSize::On(*node().Get<Canvas>(), {Width, 0});
+  QueltPhoneSize::On(*node().Get<Canvas>(), {QuestionCard::Width, 0});
   QueltFitOnScreen::On(&panel);
   panel.node().SetActive(false);
   blocker.node().SetActive(false);
   panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
-  panel.node().Add<QueltPaper>([](QueltPaper& paper) {
-    paper.window = true;
-    paper.SetEnabled(false);
-  });
 }
 
 Task<Answer> QueltPopup::Ask(const Question& question) { return Ensure().Show(question); }
@@ -168,7 +155,6 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
   view.titleText->node().SetActive(!question.title.empty());
   view.messageText->SetText(question.message);
   view.messageText->node().SetActive(!question.message.empty());
-  for (Label* words : {view.titleText.Get(), view.messageText.Get()}) QueltEvenLines::Fit(*words, Width - 2 * Beside);
 
   view.picture->node().parent()->SetActive(question.picture || question.bringPicture);
   view.picture->SetSprite(question.picture);
@@ -189,14 +175,7 @@ Task<Answer> QueltPopup::Show(const Question& question, Action<> onConfirm, Acti
     themed->SetVariant(question.destructive ? ButtonVariant::Danger : ButtonVariant::Primary);
   }
   view.panel->node().Get<QueltHoldsFocus>()->first = question.destructive ? view.cancelButton : view.confirmButton;
-  if (!wasOpen) {  // it looks like the window that it is about
-    const QueltHoldsFocus* under = QueltHoldsFocus::Current();
-    Node& panel = view.panel->node();
-    const bool light = under ? QueltPaper::IsWindow(under->node()) : (*OverPlay)();
-    panel.Get<QueltPaper>()->SetEnabled(!busy && light);
-    panel.Child("Plate")->Get<QueltThemedImage>()->role = !busy && light ? ColorRole::Background : ColorRole::Surface;
-    Repaint(panel);
-  }
+  if (!wasOpen) QuestionCard::BeLight(view.panel->node(), !busy && QuestionCard::IsAboutPlay());
   view.blocker->node().SetActive(true);
   view.panel->node().SetActive(true);
   view.panel->SetAnchors({0.5f, 0.5f});

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSkeleton.h"
+#include "app/interface/questions/QuestionCard.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -35,15 +36,17 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
   prompt.check_ = std::move(validate);
   prompt.answered_ = std::move(done);
   prompt.cancelled_ = std::move(cancel);
+  const bool light = QuestionCard::IsAboutPlay();
   prompt.node().Add<QueltHoldsFocus>().escape = {&prompt, &QueltPrompt::Cancel};
   prompt.Build(title, message, fields, confirmKey);
+  QuestionCard::BeLight(*prompt.node().Child("Card"), light);
 }
 
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields,
                         std::string_view confirmKey) {
   QueltPhoneSize::On(*node().Get<Canvas>(), {Width, 0});
   Image& dim = QueltDialogFrame::Veil(node(), "Dim");
-  Box& card = QueltDialogFrame::Card(node(), "Card", {Width, 0}, &QueltLift::Dialog);
+  Box& card = QuestionCard::Make(node(), "Card");
   QueltBackdropDismiss& dismiss =
       dim.node().Add<QueltBackdropDismiss>([&](QueltBackdropDismiss& made) { made.dialog = card; });
   std::vector<std::string> given;
@@ -58,24 +61,17 @@ void QueltPrompt::Build(std::string_view title, std::string_view message, const 
     Cancel();
   }));
 
-  Factory::Column(card.node(), 16, {28, 28, 26, 24});
-
-  // Names that people gave may stand in them.
-  Factory::Text(card.node(), "Title", TextRole::Subheading, "", title, Align::MiddleLeft).SetTags(false);
-  if (!message.empty()) Factory::Text(card.node(), "Message", TextRole::BodySmall, "", message).SetTags(false);
+  QuestionCard::Title(card.node(), "", title);
+  if (!message.empty()) QuestionCard::Words(card.node(), "Message", "", message);
   for (size_t i = 0; i < fields.size(); ++i) AddField(card.node(), fields[i], i);
 
-  Box& row = Factory::Rect(card.node(), "Buttons");
-  Factory::Row(row.node(), 12, {0, 0, 8, 0}, Align::MiddleRight);
-  Factory::Size(row.node(), -1, 52, 1);
-  auto button = [&](std::string name, std::string_view key, ButtonVariant variant, float width) -> QueltButton& {
-    QueltButton& made = Factory::Button(row.node(), std::move(name), key, variant);
-    Factory::Size(made.node(), -1, 44).SetMinWidth(width);
+  auto button = [&](std::string name, std::string_view key, ButtonVariant variant) -> QueltButton& {
+    QueltButton& made = QuestionCard::Answer(card.node(), std::move(name), key, variant);
     DestroyNow(*made.node().Get<QueltPressLock>());  // it answers at once
     return made;
   };
-  button("Cancel", "common.cancel", ButtonVariant::Ghost, 140).clicked.Listen(this, &QueltPrompt::Cancel);
-  button("Confirm", confirmKey, ButtonVariant::Primary, 160).clicked.Listen(this, &QueltPrompt::Submit);
+  button("Cancel", "common.cancel", ButtonVariant::Secondary).clicked.Listen(this, &QueltPrompt::Cancel);
+  button("Confirm", confirmKey, ButtonVariant::Primary).clicked.Listen(this, &QueltPrompt::Submit);
 
   Layout::Rebuild(card.node());
   QueltMotion::Rise(&card, 16);

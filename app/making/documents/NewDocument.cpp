@@ -20,7 +20,7 @@ constexpr int LongestNew = 80;  // as in the studios
 void NewDocument::AskName(CreatorModal& dialog, TextField& field, const std::string& kind, const Action<>& cancel,
                           const Action<const std::string&>& create) {
   CreatorUI::Spring(*dialog.footer);
-  CreatorUI::Button(*dialog.footer, "common.cancel", ButtonVariant::Ghost, "", cancel);
+  CreatorUI::Button(*dialog.footer, "common.cancel", ButtonVariant::Secondary, "", cancel);
   QueltButton& button = CreatorUI::Button(*dialog.footer, kind + ".new.create", ButtonVariant::Primary, "check", {});
   const Action<> go(&dialog, [&field, &button, kind, create] {
     if (!button.interactable()) return;

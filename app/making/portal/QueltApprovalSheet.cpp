@@ -94,7 +94,7 @@ void QueltApprovalSheet::Fill() {
   CreatorUI::Spring(footer);
   const Action<> close(&QueltApprovalSheet::Close);
   if (canAsk) {
-    CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", close);
+    CreatorUI::Button(footer, "common.cancel", ButtonVariant::Secondary, "", close);
     sendButton_ =
         CreatorUI::Button(footer, "approval.send", ButtonVariant::Primary, "send", {this, &QueltApprovalSheet::Send});
   } else {

@@ -202,7 +202,7 @@ void QueltVisibilitySheet::DrawFooter() {
   CreatorUI::Spring(footer);
   const Action<> close(&QueltVisibilitySheet::Close);
   if (!Editable()) return (void)Creator::CloseButton(footer, close);
-  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Ghost, "", close);
+  CreatorUI::Button(footer, "common.cancel", ButtonVariant::Secondary, "", close);
   saveButton_ =
       CreatorUI::Button(footer, "common.save", ButtonVariant::Primary, "check", {this, &QueltVisibilitySheet::Save});
 }

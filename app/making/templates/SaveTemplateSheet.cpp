@@ -46,7 +46,7 @@ SaveTemplateSheet::SaveTemplateSheet() {
   Factory::Size(*who.node().Child("Who"), -1, -1, 1);
   CreatorUI::Hint(body, "templates.save.hint");
   CreatorUI::Spring(*modal_->footer);
-  CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Ghost, "",
+  CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Secondary, "",
                     {modal_.Get(), &CreatorModal::RaiseClosing});
   button_ = CreatorUI::Button(*modal_->footer, "templates.save.go", ButtonVariant::Primary, "save",
                               {this, &SaveTemplateSheet::Save});

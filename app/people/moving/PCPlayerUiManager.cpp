@@ -3,21 +3,19 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
-#include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/VisualArea.h"
-#include "app/interface/widgets/QueltButton.h"
-#include "app/interface/widgets/QueltDialogFrame.h"
-#include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "base/Numbers.h"
 #include "base/Rects.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
+#include "engine/interface/controls/Control.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -175,33 +173,11 @@ void PCPlayerUiManager::BuildScreen() {
   };
   runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);
   jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{473, 125}, &PCPlayerUiManager::onClickJump);
-  BuildLeavePanel(screen);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
     player->rotationJoystick = rotationan;
     if (player->mainCamera) player->mainCamera->node().Need<CameraOrbit>().joystick = rotationan;
   }
-}
-
-void PCPlayerUiManager::BuildLeavePanel(Node& screen) {
-  Image& veil = QueltDialogFrame::Veil(screen, "LeaveUI");
-  Box& card = QueltDialogFrame::Card(veil.node(), "Card", {400, 0});
-  card.node().SetLocalScale(One * (QueltPhoneSize::IsPhone() ? 2.5f : 1.9f));  // for thumbs
-  Factory::Column(card, 8, {20, 20, 20, 20}, Align::UpperCenter);
-  Factory::Text(card, "Title", TextRole::Subheading, "scene.leaveRoom.title", "", Align::MiddleCenter);
-  Factory::Text(card, "Body", TextRole::Body, "scene.leaveRoom.body", "", Align::MiddleCenter);
-  Node& row = Factory::Rect(card, "Buttons");
-  Factory::Row(row, 12, {0, 0, 10, 0}, Align::MiddleCenter);
-  auto button = [&](std::string name, std::string_view key, ButtonVariant variant, void (PCPlayerUiManager::*press)()) {
-    QueltButton& made = Factory::Button(row, std::move(name), key, variant);
-    Factory::Size(made, 150);
-    made.clicked.Listen(this, press);
-  };
-  button("Stay", "common.stay", ButtonVariant::Secondary, &PCPlayerUiManager::showLeaveUI);
-  button("Leave", "scene.leaveRoom.confirm", ButtonVariant::Primary, &PCPlayerUiManager::onClickLeaveRoom);
-  Quelt::Creator::PlayPaper::Under(card.node());
-  veil.node().SetActive(false);
-  leaveUI = veil.node();
 }
 
 void PCPlayerUiManager::OnFrame() {
@@ -244,17 +220,6 @@ void PCPlayerUiManager::hideAnalogs() {
   oldAnalogsState = movean && movean->node().active();
   enableAllAnalogs(false);
 }
-
-void PCPlayerUiManager::showLeaveUI() {
-  if (!leaveUI) return;
-  if (!leaveUI->active()) hideAnalogs();
-  leaveUI->SetActive(!leaveUI->active());
-  // Its veil covers the bars and cards of the room, too.
-  Canvas::Of(*leaveUI)->SetOrder(leaveUI->active() ? ScreenPlaces::AllOfPlay : 0);
-  if (!leaveUI->active()) returnAnalogsToOriginalStatus();
-}
-
-void PCPlayerUiManager::onClickLeaveRoom() { VirtualWorldManager::LeaveRoomAndLoadHomeScene(); }
 
 void PCPlayerUiManager::onClickRun() {
   if (PlayerMovement* player = PlayerMovement::Instance()) player->isRunning = !player->isRunning;

@@ -14,7 +14,6 @@ class PCPlayerUiManager final : public Component {
 
   Ref<FixedJoystick> rotationan, movean;
   Ref<Node> runbtn, jumpBtn;
-  Ref<Node> leaveUI;            // asks whether to leave the room
   bool oldAnalogsState = true;  // what they return to
   float zoomValue = 0, zoomValueIncreament = 0.1f;
 
@@ -25,8 +24,6 @@ class PCPlayerUiManager final : public Component {
   void enableRotationOnly();
   void hideAnalogs();
   void returnAnalogsToOriginalStatus() { enableAllAnalogs(oldAnalogsState); }
-  void showLeaveUI();  // or hides it
-  void onClickLeaveRoom();
   void setZoomValue(bool in) { zoomValue = in ? zoomValueIncreament : -zoomValueIncreament; }
   void onClickRun();
   void onClickJump();
@@ -37,7 +34,6 @@ class PCPlayerUiManager final : public Component {
 
  private:
   void BuildScreen();
-  void BuildLeavePanel(Node& screen);
   void Show(bool look, bool move);
   void ShowRunning();
   bool showsRunning_ = false;

@@ -538,7 +538,7 @@ TEST_F(HomeTest, AProtectedSpaceOpensWithItsPassword) {
   stage_.Run(0.5);
   ASSERT_TRUE(list.passwordPopUp->shown());
   stage_.TypeInto("Password/Card/Field/Box", "guess");
-  stage_.Click("Password/Card/Actions/Open");
+  stage_.Click("Password/Card/Buttons/Open");
   ASSERT_TRUE(Until([&] { return !list.passwordError->text().empty(); }));
   EXPECT_TRUE(list.passwordPopUp->shown());
   stage_.Run(1);          // buttons rest for a moment

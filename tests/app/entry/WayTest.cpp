@@ -167,7 +167,7 @@ class Way {
     }
     list.passwordField->SetText("open sesame");
     stage.Run(1);  // buttons rest for a moment
-    stage.Click("Password/Card/Actions/Open");
+    stage.Click("Password/Card/Buttons/Open");
   }
   // The line drops while the rooms are asked, for the reason that it would give.
   void Join() {

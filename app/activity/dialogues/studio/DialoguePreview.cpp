@@ -73,7 +73,7 @@ void DialoguePreview::ChooseCast() {
   }
   CreatorUI::Hint(*modal_->body, here.empty() ? "dialogues.preview.noneHere" : "dialogues.preview.hint");
   CreatorUI::Spring(*modal_->footer);
-  CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Ghost, "", close);
+  CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Secondary, "", close);
   CreatorUI::Button(*modal_->footer, "dialogues.preview.play", ButtonVariant::Primary, "play_arrow",
                     {this, &DialoguePreview::Play});
   modal_->Show(true);

@@ -53,7 +53,7 @@ Own<CreatorModal> QuizRowsWindow::Open(QuizStudio& studio) {
   TextField& rows = CreatorUI::Area(*modal->body, "quiz.paste.placeholder", "", {}, 240);
   rows.node().name = "PastedRows";
   CreatorUI::Spring(*modal->footer);
-  CreatorUI::Button(*modal->footer, "common.cancel", ButtonVariant::Ghost, "", close);
+  CreatorUI::Button(*modal->footer, "common.cancel", ButtonVariant::Secondary, "", close);
   CreatorUI::Button(*modal->footer, "quiz.paste.add", ButtonVariant::Primary, "check",
                     {&studio, [&studio, types, chosen, &rows, close] {
                        const std::string typed = rows.text(), section = studio.CurrentSection();

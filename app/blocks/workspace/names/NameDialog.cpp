@@ -33,7 +33,7 @@ void NameDialog::Open(const Own<NameDialog>& dialog, std::string name, std::stri
       Action<const std::string&>(dialog.Get(), [dialog = dialog.Get()](const std::string&) { dialog->Submit(); }));
   dialog->name_ = field.field;
   dialog->Fill(*modal.body);
-  CreatorUI::Button(*modal.footer, "common.cancel", ButtonVariant::Ghost, "", Action<>(&NameDialog::Close));
+  CreatorUI::Button(*modal.footer, "common.cancel", ButtonVariant::Secondary, "", Action<>(&NameDialog::Close));
   QueltButton& create = CreatorUI::Button(*modal.footer, "flow.create", ButtonVariant::Primary, "add",
                                           {dialog.Get(), &NameDialog::Submit});
   create.node().name = "Create";

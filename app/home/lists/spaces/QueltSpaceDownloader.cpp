@@ -27,7 +27,7 @@ void QueltSpaceDownloader::OnDownloadComplete() {
 
 Button* QueltSpaceDownloader::CancelButton(Node* dialog) {
   if (cancelDownloadBtn || !dialog) return cancelDownloadBtn.Get();
-  Node* named = dialog->Child("Card/Actions/Cancel");
+  Node* named = dialog->Child("Card/Buttons/Cancel");
   if (named) cancelDownloadBtn = Ref<Button>(named->Get<Button>());
   for (Button* button : dialog->AllBelow<Button>()) {
     if (!cancelDownloadBtn && button->node().name == "Cancel") cancelDownloadBtn = Ref<Button>(button);
