@@ -60,6 +60,14 @@ struct Signs {
   static float BesideCover() { return QueltPhoneSize::IsPhone() ? 2 * (Now().size + Now().apart) : 0; }
 };
 
+// Under fingers, questions are larger than the home screen is. It is only known once one is asked how large that is.
+class AsLargeAsQuestions final : public Component {
+ public:
+  void OnEnable() override {
+    node().SetLocalScale(One * (QueltPhoneSize::Growth() / QueltPhoneSize::Of(*Canvas::Of(node()))));
+  }
+};
+
 // In a low sheet its picture is smaller, so that there is room for words. Where few are said, it is whole, and a sheet
 // that has nothing to scroll ends with them.
 class CoverGivesWay final : public Component {
@@ -337,7 +345,7 @@ Sheet BuildSheet(Node& panel) {
 Box& BuildDialog(Node& panel, std::string name, std::string_view titleKey) {
   Image& scrim = QueltDialogFrame::Veil(panel, std::move(name));
   Box& card = QuestionCard::Make(scrim, "Card");
-  card.node().SetLocalScale(One * QueltPhoneSize::Growth());  // as questions on canvases of their own
+  card.node().Add<AsLargeAsQuestions>();
   card.node().Add<QueltAppear>();
   QuestionCard::Title(card, titleKey);
   scrim.node().SetActive(false);
