@@ -58,18 +58,14 @@ void AddReaction(Node& wheel, const InteractionAnimation& reaction, float size) 
 
   Image& picture = QueltIconSprites::Make(node, "Picture", reaction.animImage, size * 0.4f, {1, 1, 1, 1});
   picture.pointerTarget = false;
-  picture.box().SetAnchoredPosition({0, size * 0.06f});
+  picture.box().SetAnchoredPosition({0, size * 0.1f});
   button.iconImage = picture;
   std::string key = "reaction." + std::to_string(reaction.animID);
   bool known = QueltLoc::Exists(key);
-  Image& plate = Factory::Panel(node, "Plate", ColorRole::Background, 10);
-  plate.pointerTarget = false;
-  plate.node().Get<QueltThemedImage>()->opacity = 0.82f;
-  plate.box().SetAnchoredPosition({0, size * -0.44f}).SetSize({60, 34});
-  Factory::Row(plate, 0, {12, 12, 0, 0}, Align::MiddleCenter);
-  plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
-  Label& name = Factory::Text(plate, "Name", TextRole::BodyStrong, known ? key : "", known ? "" : reaction.animName,
+  Label& name = Factory::Text(node, "Name", TextRole::BodyStrong, known ? key : "", known ? "" : reaction.animName,
                               Align::MiddleCenter);
+  name.pointerTarget = false;
+  name.box().SetAnchoredPosition({0, size * -0.24f}).SetSize({size * 0.8f, 34});
   name.SetWrap(false);
   if (!DeviceManager::IsMobile()) node.Need<QueltTooltipTarget>().key = "reaction.play.tip";
   node.Add<QueltReactionSpoke>([&](QueltReactionSpoke& spoke) { spoke.ring = ring; });

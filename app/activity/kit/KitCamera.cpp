@@ -7,6 +7,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/ReadBack.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/ScreenMessage.h"
@@ -169,35 +170,51 @@ void KitCamera::BuildBar() {
   PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, BarFoot});
-  plate.box().SetSizeDelta({DeviceManager::IsMobile() ? 720.0f : 900, BarHeight});  // tablets are narrow
+  plate.box().SetSizeDelta({0, BarHeight});
+  plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
   auto words = [&](TextRole role, AlignX align) -> Label& {
     Label& label = CreatorUI::Words(plate, "", role);
     label.SetWrap(false).SetAlign(align, AlignY::Middle).pointerTarget = false;
-    Factory::Size(label, 260, 30, 0);
+    Factory::Size(label, -1, 30, 0);
     return label;
   };
   count_ = words(TextRole::BodyStrong, AlignX::Right);
   count_->node().name = "Count";
-  shutter_ = CreatorUI::IconButton(plate, "Shutter", "photo_camera_lg", "kit.camera.shutter.tip",
+  // Whoever holds the screen in both hands has a thumb at its right edge.
+  const bool atEdge = DeviceManager::IsMobile();
+  constexpr float Size = 76;
+  Node* holder = &plate.node();
+  if (atEdge) {
+    Box& edge = Factory::Rect(node(), "Edge").SetAnchors({1, 0.5f}).SetPivot({1, 0.5f});
+    edge.SetAnchoredPosition({-10, 0}).SetSize({Size, Size});
+    holder = &edge.node();
+    holder->SetLocalScale(One * UI::QueltPhoneSize::Growth());
+    holder->Add<UI::QueltPaper>().window = true;
+  }
+  shutter_ = CreatorUI::IconButton(*holder, "Shutter", "photo_camera_lg", "kit.camera.shutter.tip",
                                    {this, &KitCamera::Shoot}, ControlSize::Large, ButtonVariant::Primary);
-  Factory::Size(*shutter_, 76, 76, 0, 0);
+  Factory::Size(*shutter_, Size, Size, 0, 0);
+  if (atEdge) Factory::Stretch(*shutter_->node().Get<Box>());
   Label& keys = words(TextRole::BodySmall, AlignX::Left).SetWrap(true);
   Factory::Size(keys, 260, 60, 0);
   SayKeys(keys, "kit.camera.keys");
 }
 
 void KitCamera::BuildSaved() {
+  // Below the frame: one aims at the next one already.
   saved_ = CreatorUI::Card(node(), "Saved", ColorRole::Surface, 14, 12, 8);
   PlayPaper::Under(saved_->node());
-  saved_->SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-140, -150}).SetSizeDelta({320, 100});
+  saved_->SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-22, BarFoot}).SetSizeDelta({330, BarHeight});
   saved_->node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
   CreatorUI::Edge(*saved_, CreatorUI::C(ColorRole::Success));
-  savedPicture_ = CreatorUI::Column(*saved_, "Picture", 0);
-  Factory::Size(*savedPicture_, -1, 166, 1, 0);
-  CreatorUI::Label(*saved_, "kit.camera.saved", TextRole::BodyStrong);
-  savedWords_ = CreatorUI::Words(*saved_, "", TextRole::Caption, ColorRole::TextSecondary);
+  Box& row = CreatorUI::Row(*saved_, "Row", 10);
+  savedPicture_ = CreatorUI::Column(row, "Picture", 0);
+  Factory::Size(*savedPicture_, 100, 72, 0, 0);
+  Box& words = CreatorUI::Column(row, "Words", 2);
+  CreatorUI::Label(words, "kit.camera.saved", TextRole::BodyStrong);
+  savedWords_ = CreatorUI::Words(words, "", TextRole::Caption, ColorRole::TextSecondary);
   savedWords_->SetTags(false).SetWrap(true);
   saved_->node().Add<UI::ScreenMessage>();
   saved_->node().SetActive(false);
@@ -352,7 +369,7 @@ void KitCamera::ShowSaved(const std::string& words, const std::string& link) {
   if (!node().shown()) return;
   CreatorUI::Clear(*savedPicture_);
   Image& frame = Factory::Panel(*savedPicture_, "Frame", ColorRole::SurfaceSunken, 8);
-  Factory::Size(frame, -1, 166, 1, 0);
+  Factory::Size(frame, -1, 72, 1, 0);
   CreatorPicture::Show(frame, link, {.longest = 640});
   savedWords_->SetText(words);
   saved_->node().Get<UI::ScreenMessage>()->Begin({});
