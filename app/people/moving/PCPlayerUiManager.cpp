@@ -156,8 +156,9 @@ void PCPlayerUiManager::BuildScreen() {
   };
   place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick);
   place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
-  // In an arc around the thumb. On a tablet what is said reaches as far as the stick: there they stand above it, and
-  // words keep clear of them. On a narrow phone words have no other place.
+  // In an arc around the thumb, above the bars that open at the foot of a phone: nothing moves from under a finger. On
+  // a tablet what is said reaches as far as the stick: there they stand above it, and words keep clear of them. On a
+  // narrow phone words have no other place.
   const bool above = QueltPhoneSize::IsTablet();
   auto button = [&](std::string name, char32_t glyph, Vector2 at, void (PCPlayerUiManager::*press)()) -> Node& {
     Image& touched = Disc(screen, std::move(name), ColorRole::Background, ButtonSize, 0);
@@ -171,8 +172,8 @@ void PCPlayerUiManager::BuildScreen() {
     RestFaintly(touched.node(), plate.node());
     return touched.node();
   };
-  runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{438, 315}, &PCPlayerUiManager::onClickRun);
-  jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{473, 125}, &PCPlayerUiManager::onClickJump);
+  runbtn = button("Run", RunGlyph, above ? Vector2{158, 390} : Vector2{405, 422}, &PCPlayerUiManager::onClickRun);
+  jumpBtn = button("Jump", JumpGlyph, above ? Vector2{300, 390} : Vector2{440, 290}, &PCPlayerUiManager::onClickJump);
   if (PlayerMovement* player = PlayerMovement::Instance()) {
     player->positionJoystick = movean;
     player->rotationJoystick = rotationan;
