@@ -4,6 +4,7 @@
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltParts.h"
+#include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenPlaces.h"
@@ -17,6 +18,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltMusic.h"
+#include "app/interface/widgets/Repaint.h"
 #include "app/interface/widgets/lists/QueltScroll.h"
 #include "engine/interface/graphics/IconSize.h"
 #include "engine/scene/Program.h"
@@ -38,6 +40,7 @@ void StartInterface(Start& start) {
   start.Reset(QueltParts::Forget);
   start.Reset(QueltDesignSpace::ForgetShown);
   start.BeforeFirstScene([] { IconSize::Least = &LeastIcon; });
+  start.BeforeFirstScene([] { FaintFrame::Turned->Listen(Action<Node&>(&Repaint)); });
   start.BeforeFirstScene(QueltEventSystem::Bootstrap);
   start.BeforeFirstScene(QueltAudio::Bootstrap);
   start.BeforeFirstScene(QueltNumbers::Boot);

@@ -2,6 +2,8 @@
 
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/WordsInRoom.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/people/moving/CameraManager.h"
@@ -64,6 +66,8 @@ LeftMenuManager& LeftMenuManager::Build(Node& rail) {
   QueltButton& tools = Factory::IconButton(rail, "Tools", ToolsGlyph, "tools.tip");
   tools.clicked.Listen(Action<>(&QueltToolsPanel::Toggle));
   BarWord::AddToRail(tools, "tools.title");
+  // On phones it is all that is left of the rail while that rests: it has the same place before and after.
+  if (QueltPhoneSize::IsPhone()) tools.node().SetIndex(reactions.node().index());
   Factory::Size(Factory::Divider(rail).node(), 28, 1);
   return menu;
 }
@@ -78,12 +82,13 @@ void LeftMenuManager::OnFrame() {
   const auto show = [&](const char* name, bool shown) {
     if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);
   };
-  show("Animations", !editing && !(*PlayerMovement::Led)() && !QueltSharedHud::RailRests());  // who sits can't play any
-  show("Tools", !editing);
+  const bool works = editing || WordsInRoom::IsCloseWork();                                 // with both hands
+  show("Animations", !works && !(*PlayerMovement::Led)() && !QueltSharedHud::RailRests());  // who sits can't play any
+  show("Tools", !works);
   // The line parts them from what features have added below.
   const Node* line = node().Child("Divider");
   const bool more = std::ranges::any_of(node().children(), [line](const Node* child) {
     return child->active() && child->index() > line->index() && child->Get<QueltButton>();
   });
-  show("Divider", !editing && more);
+  show("Divider", !works && more);
 }

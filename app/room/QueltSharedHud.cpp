@@ -3,7 +3,6 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -31,9 +30,6 @@ namespace {
 constexpr double Every = 0.25;  // seconds
 PerRun<bool> besidePanel;       // which has the place of the top bar
 
-// Under fingers, all of it is larger.
-float RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : QueltPhoneSize::IsPhone() ? 76 : 68; }
-
 // It is on, or has news.
 bool IsUrgent(const RoomTool& tool) { return tool.IsLit() || (tool.badge && tool.badge() > 0); }
 
@@ -58,6 +54,7 @@ bool QueltSharedHud::IsFolded(const KeptTool& tool) {
 bool QueltSharedHud::RailRests() { return Current && Current->railRests_; }
 
 float QueltSharedHud::Growth() { return QueltUiScale::PhoneBars(); }
+float QueltSharedHud::RailWidth() { return QueltPhoneSize::IsTablet() ? 64 : QueltPhoneSize::IsPhone() ? 76 : 68; }
 
 float QueltSharedHud::PanelGrowth(float width) {
   constexpr float OnPhones = 464, OnTablets = 418;
@@ -166,16 +163,15 @@ void QueltSharedHud::OnLateFrame() {
 void QueltSharedHud::RestRail() {
   constexpr double Stays = 6;  // seconds
   const double now = Clock::RealTime();
-  const bool isUsed = !QueltPhoneSize::IsPhone() || *QueltLoadingCover::IsShowing || EditMode::IsOn() ||
-                      QueltToolsPanel::IsOpen() || (*FaintFrame::IsPointedOut)() ||
-                      (!railRests_ && FaintFrame::WakeUnder(*rail_));
-  if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
+  const bool isUsed = !QueltPhoneSize::IsPhone() || EditMode::IsOn() || QueltToolsPanel::IsOpen() ||
+                      (*FaintFrame::IsPointedOut)() || (!railRests_ && FaintFrame::WakeUnder(*rail_));
+  if (isUsed) railUsedAt_ = now;
   const auto isInSpace = [](const Finger& finger) {
     return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
   };
   const bool makesWay = (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
   unfolded_ = unfolded_ && makesWay && std::ranges::none_of(Fingers::All(), isInSpace);
-  const bool folds = makesWay && !unfolded_, rests = folds || now > railUsedAt_ + Stays;
+  const bool folds = makesWay && !unfolded_, rests = folds || railUsedAt_ < 0 || now > railUsedAt_ + Stays;
   Node& unfold = *rail_->node().Child("Unfold");
   if (unfold.active() != folds) unfold.SetActive(folds);
   if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;

@@ -31,6 +31,7 @@ class QueltSharedHud final : public Component {
   static bool TopIsShown() { return Current && Current->top_->node().shown(); }
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
+  static float RailWidth();              // before it grows
   static Vector2 Corner(float top);      // of what stands at this height from above, at the left
   static Vector2 BesideRail(float top);  // of a panel that the rail opens
   // Puts it there, or as far from the right edge if it hangs there. It follows the screen's shape.

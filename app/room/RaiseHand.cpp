@@ -1,6 +1,7 @@
 #include "app/room/RaiseHand.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/FixedViews.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -46,7 +47,7 @@ void RaiseHand::AddTools() {
                       [] {
                         if (Instance) Instance->RaiseHandOnce();
                       },
-                  .shown = [] { return Allowed() && !EditMode::IsOn(); },
+                  .shown = [] { return Allowed() && !EditMode::IsOn() && !Quelt::UI::WordsInRoom::IsCloseWork(); },
                   .lit = [] { return Instance && Instance->isWaving; },
                   .inPlay = true,
                   .wrist = {.label = "wrist.hand"}});

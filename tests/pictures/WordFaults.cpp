@@ -14,7 +14,6 @@
 #include "app/gallery/Gallery.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenCard.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/DotGrid.h"
@@ -296,7 +295,7 @@ class Finder {
   // Whether words stand on a plate that is fainter than those of a room's bars: a sign behind it would be read with
   // them. What fades as a whole comes or goes.
   bool ShinesThrough(const Rect& words, float alpha) const {
-    constexpr float Bare = 0.3f, Enough = Quelt::UI::QuietPlate::Solid - 0.01f;
+    constexpr float Bare = 0.3f, Enough = 0.98f;
     float open = 1;
     for (const auto& [area, strength] : plates_) {
       if (Size(Common(words, area)) > 0.9f * Size(words)) open *= 1 - std::min(strength / alpha, 1.0f);

@@ -10,12 +10,15 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/screen/VisualArea.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Environment.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -31,7 +34,7 @@ struct FrameRest {
   double touchedAt = 0, awakeUntil = 0, nextLook = 0, eyeSince = -1;
   float rest = 0;  // 0 to 1: how far all parts have stepped back
   float gone = 0;  // the same for who talks with the person here
-  bool isNeeded = false;
+  bool isNeeded = false, isRoomLight = true;
 };
 PerRun<FrameRest> frameRest;
 
@@ -49,6 +52,16 @@ bool Reads() {
   const Vector2 screen = Screen::Size();
   return std::ranges::any_of(
       WordsInRoom::Now(), [&](const Rect& words) { return words.width * words.height > Share * screen.x * screen.y; });
+}
+
+// Whether a pale wall would look so where the view is. Between day and evening it stays as it was.
+bool IsRoomLight(bool before) {
+  constexpr float Wall = 0.8f, Dark = 0.5f, Light = 0.6f;
+  const Camera* eye = Camera::Main();
+  if (!eye) return before;
+  const Environment& around = Environment::Now();
+  const Vector3 seen = around.tone.Shown(around.AmbientAt(eye->node().position()).At(Up) * (Wall / Pi));
+  return ToDisplay(Dot(seen, {0.2126f, 0.7152f, 0.0722f})) > (before ? Dark : Light);
 }
 
 // It goes calmly, and comes back quickly.
@@ -72,6 +85,7 @@ void Decide(FrameRest& now) {
       now.eyeSince = time;
     now.isNeeded = EditMode::IsOn() || (*FaintFrame::IsPointedOut)();
     if (now.isNeeded) now.awakeUntil = time + 2 * AskEvery;
+    now.isRoomLight = IsRoomLight(now.isRoomLight);
   }
   const bool rests =
       time >= now.awakeUntil && (now.eyeSince >= 0 ? time >= now.eyeSince + Settles : time >= now.touchedAt + IdleFor);
@@ -91,15 +105,14 @@ void FaintFrame::Add(Image& plate) {
   if (!DeviceManager::IsHeadset()) plate.node().Add<FaintFrame>();
 }
 
-void FaintFrame::AddPicture(Image& plate) {
-  if (!DeviceManager::IsHeadset()) plate.node().Add<FaintFrame>([](FaintFrame& made) { made.isPicture_ = true; });
-}
-
 void FaintFrame::Wake() { frameRest->awakeUntil = Clock::RealTime() + IdleFor; }
 
 void FaintFrame::OnStart() {
   frameRest->touchedAt = Clock::RealTime();  // who comes in sees all of it
-  solidUntil_ = Clock::RealTime() + IdleFor;
+  if (QueltPhoneSize::IsPhone())             // there, the bars would be most of what one sees first
+    faint_ = 1;
+  else
+    solidUntil_ = Clock::RealTime() + IdleFor;
   const Image& plate = *node().Get<Image>();
   Box& box = QueltUIFactory::Rect(node(), "Rest").Fill();
   QueltUIFactory::Size(box).SetIgnored(true);
@@ -108,8 +121,11 @@ void FaintFrame::OnStart() {
     made.SetSprite(plate.sprite()).SetMode(plate.mode()).SetMultiplier(plate.multiplier());
   });
   veil_->SetEnabled(false);
-  if (isPicture_) return;
   node().Need<QueltThemedImage>().role = ColorRole::None;  // its colour is ours
+  if (QueltPaper::At(node(), ColorRole::TextPrimary).g > 0.5f) {
+    slate_ = node().Need<QueltPaper>();
+    slate_->slate = true;
+  }
   QueltThemes::Changed().Listen(this, &FaintFrame::Paint);
   Paint();
 }
@@ -129,15 +145,16 @@ void FaintFrame::StepBack() {
   const double time = Clock::RealTime();
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
-  if (std::exchange(faint_, faint) == faint) return;
-  constexpr float Picture = 0.97f;
-  if (isPicture_)
-    node().Need<Group>().SetAlpha(Lerp(1.0f, Picture, faint));
-  else
-    Paint();
+  const bool isGlass = slate_ && faint > 0.5f && RestNow().isRoomLight;
+  if (std::exchange(faint_, faint) == faint && isGlass == isGlass_) return;
+  if (std::exchange(isGlass_, isGlass) != isGlass) {
+    slate_->slate = !isGlass;
+    Turned.Get()(node());
+  }
+  Paint();
 }
 
-// Nearer to a bright wall than a plate in use. If it were any lighter, its words couldn't be read there.
+// Nearer to a bright wall than a plate in use. Light words need it dark enough, dark ones don't.
 Color FaintFrame::Grey() const {
   constexpr float Share = 0.16f;
   return Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised), QueltPaper::At(node(), ColorRole::TextPrimary), Share);
@@ -145,17 +162,17 @@ Color FaintFrame::Grey() const {
 
 void FaintFrame::Paint() {
   const Color solid = QueltPaper::At(node(), ColorRole::Background);
-  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_).WithAlpha(QuietPlate::Solid));
+  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_));
 }
 
 void FaintFrame::OnFrame() {
   StepBack();
-  constexpr float Strength = 0.1f, Mist = 0.06f;  // more of it turns a lawn khaki
-  const float veiled = Strength * RestNow().rest + (isPicture_ ? Mist * faint_ : 0);
+  constexpr float Strength = 0.1f;
+  const float veiled = Strength * RestNow().rest;
   if (const bool rests = veiled > 0; rests != veil_->enabled()) veil_->SetEnabled(rests);
   if (veiled == 0) return;
   if (node().children().back() != &veil_->node()) veil_->node().SetIndex(INT32_MAX);  // more has come since
-  veil_->SetColor((isPicture_ ? Grey() : node().Get<Image>()->color()).WithAlpha(veiled));
+  veil_->SetColor(node().Get<Image>()->color().WithAlpha(veiled));
 }
 
 }  // namespace Quelt::UI

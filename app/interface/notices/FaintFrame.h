@@ -1,25 +1,28 @@
 #pragma once
+#include "app/interface/kit/QueltPaper.h"
 #include "base/AnyOf.h"
+#include "base/Event.h"
 #include "base/PerRun.h"
 #include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {
 
-// What frames the view of a room, its bars and the map, steps back for who plays: it turns grey and pale, as if one saw
-// the room through it, but lets hardly anything through, which would lie between the letters of its words. Under a
-// finger or the pointer, and while one edits, a plate is solid. While something in the middle has one's eye, or once
+// What frames the view of a room, its bars, steps back for who plays. In a light room it turns to pale glass with dark
+// signs, in a dark one it becomes greyer; hardly anything of the room shows between the letters of its words. Under a
+// finger or the pointer, and while one edits, a plate is slate. While something in the middle has one's eye, or once
 // nobody has touched anything for a while, its signs turn faint, too. It can be used all the same, and comes back under
 // a finger or the pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
   static void Add(Image& plate);
-  static void AddPicture(Image& plate);        // what lies on the plate covers all of it, and steps back with it
   static void Wake();                          // there is news on it
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
   static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
   static inline PerRun<AnyOf<>> FacesTalker;   // the view is on who talks with the person here: see AwayInTalk
-  static float Gone();                         // how far it has gone for them, up to 1
-  static bool WakeUnder(const Box& box);       // if the pointer or a finger is there
+  // The ground of a plate has turned light or dark: what lies on it is painted anew.
+  static inline PerRun<Event<Node&>> Turned;
+  static float Gone();                    // how far it has gone for them, up to 1
+  static bool WakeUnder(const Box& box);  // if the pointer or a finger is there
 
   void OnStart() override;
   void OnFrame() override;
@@ -28,7 +31,8 @@ class FaintFrame final : public Component {
   void StepBack();
   void Paint();
   Color Grey() const;
-  bool isPicture_ = false;  // it keeps its colours
+  Ref<QueltPaper> slate_;  // none: it lies on a light card, and is always light
+  bool isGlass_ = false;
   double solidUntil_ = 0;
   float faint_ = 0;  // 0 to 1
   Ref<Image> veil_;  // in the colour of the plate, over all that lies on it

@@ -4,10 +4,6 @@
 
 namespace Quelt::UI {
 
-void QuietPlate::Make(Image& plate) {
-  auto& look = plate.node().Need<QueltThemedImage>();
-  look.opacity = Solid;
-  look.SetRole(ColorRole::Background);
-}
+void QuietPlate::Make(Image& plate) { plate.node().Need<QueltThemedImage>().SetRole(ColorRole::Background); }
 
 }  // namespace Quelt::UI

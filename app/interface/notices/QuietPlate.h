@@ -4,10 +4,9 @@
 namespace Quelt::UI {
 
 // A plate that lies over the room all the time steps back behind what one plays: it is darker than cards and has no
-// edge. No letters of the room show through it. `FaintFrame` makes it greyer for who plays.
+// edge. No letters of the room show through it. `FaintFrame` makes it paler for who plays.
 class QuietPlate {
  public:
-  static constexpr float Solid = 0.99f;
   static void Make(Image& plate);
 };
 

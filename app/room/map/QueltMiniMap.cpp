@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltMotion.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
@@ -20,6 +21,7 @@
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
 #include "app/room/map/MapBlip.h"
+#include "content/spaces/ObjectsInMesh.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
@@ -32,6 +34,7 @@ namespace {
 
 constexpr float High = 40;  // metres above oneself that the camera hangs
 constexpr Vector2 Letter{22, 17};
+constexpr float NorthInside = 11;  // the middle of the letter, from the rim
 
 void Middle(Box& box, float size, Vector2 at = {}) {
   box.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition(at).SetSize({size, size});
@@ -46,18 +49,16 @@ Image& Disc(Node& parent, std::string name, ColorRole role, float size, float op
   return disc;
 }
 
-// Of the bar below the disc: under fingers, its buttons share all the width that the disc has.
-Vector2 BarSize(bool onlyFold) {
-  const bool wide = DeviceManager::IsMobile();
-  return {(wide ? QueltMiniMap::Diameter : 112) / (onlyFold ? 3.0f : 1.0f), wide ? 60.0f : 34.0f};
-}
+// How much larger than the map its buttons are drawn: as large as those of the rail.
+float ButtonGrowth() { return QueltUiScale::PhoneBars() / QueltUiScale::PhoneMap(); }
 
-// Of all of it. Under fingers, what is folded takes no more room than its button, and the open one has its buttons now
-// and then.
-Vector2 SizeOf(bool open, bool buttons = true) {
-  constexpr float Beside = 4, Diameter = QueltMiniMap::Diameter;
-  if (!DeviceManager::IsMobile()) return {Diameter, open ? QueltMiniMap::Height : QueltMiniMap::FoldedHeight};
-  return open ? Vector2{Diameter, Diameter + (buttons ? Beside + BarSize(false).y : 0)} : BarSize(true);
+// Of all of it. Under fingers its button has the corner, and the disc opens beside that.
+Vector2 SizeOf(bool open) {
+  constexpr float Beside = 8, Diameter = QueltMiniMap::Diameter;
+  const Vector2 button = Vector2{QueltSharedHud::RailWidth(), QueltMiniMap::FoldedHeight} * ButtonGrowth();
+  if (!open) return button;
+  return DeviceManager::IsMobile() ? Vector2{Diameter + Beside + button.x, Diameter}
+                                   : Vector2{Diameter, QueltMiniMap::Height};
 }
 
 }  // namespace
@@ -67,9 +68,9 @@ Vector2 SizeOf(bool open, bool buttons = true) {
 QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   Box& root = Factory::Rect(screen, "Map");
   root.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize(SizeOf(true));
-  constexpr float MoreForLetter = 10;  // it is larger on phones and tablets
-  QueltSharedHud::PutInCorner(root, BelowBar + (DeviceManager::IsMobile() ? MoreForLetter : 0));
+  QueltSharedHud::PutInCorner(root, BelowBar);
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
+  root.node().Add<QueltPaper>();
   ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
   root.node().Add<AwayInTalk>();
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
@@ -80,12 +81,17 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   });
 }
 
+// The ground is pale, whatever the room looks like, and has a rim: one finds it at once on leaves or posters.
 void QueltMiniMap::BuildDisc() {
-  const auto top = [](Box& box) { box.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({}); };
-  Image& ground = Disc(*root_, "background", ColorRole::SurfaceSunken, Diameter);
-  top(ground.box());
+  constexpr float Rim = 2, Paleness = 0.3f;
+  const float side = DeviceManager::IsMobile() ? 0 : 0.5f;  // where it stands in all of it
+  const auto place = [&](Box& box, float rim = 0) {
+    box.SetAnchors({side, 1}).SetPivot({side, 1}).SetAnchoredPosition({side == 0 ? -rim : 0, rim});
+  };
+  place(Disc(*root_, "MapRim", ColorRole::SurfaceRaised, Diameter + 2 * Rim).box(), Rim);
+  Image& ground = Disc(*root_, "background", ColorRole::SurfaceRaised, Diameter);
+  place(ground.box());
   ground.node().Add<ShapeMask>();
-  disc_ = ground.box();
   if (DeviceManager::IsMobile()) {
     ground.pointerTarget = true;
     ground.node()
@@ -96,9 +102,9 @@ void QueltMiniMap::BuildDisc() {
   Factory::Stretch(view);
   picture_ = view.node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   picture_->SetEnabled(false);
-  FaintFrame::AddPicture(ground);
+  Disc(ground, "Image-shade", ColorRole::SurfaceRaised, Diameter, Paleness);
   Box& marks = Factory::Rect(*root_, "MapChrome");
-  top(marks.SetSize({Diameter, Diameter}));
+  place(marks.SetSize({Diameter, Diameter}));
   marks_ = marks;
 }
 
@@ -106,7 +112,7 @@ void QueltMiniMap::BuildMarks() {
   constexpr char32_t ArrowGlyph = 0xE5C7;
   Image& north = Factory::Panel(*marks_, "North", ColorRole::Background, 9);
   north.pointerTarget = false;
-  north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, 2}).SetSize(Letter);  // on the rim
+  north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -NorthInside}).SetSize(Letter);
   Label& letter = Factory::Text(north, "Letter", TextRole::Caption, "map.north", "", Align::MiddleCenter);
   letter.node().Get<QueltThemedText>()->SetColor(ColorRole::TextPrimary);
   letter.pointerTarget = false;
@@ -115,39 +121,49 @@ void QueltMiniMap::BuildMarks() {
   Box& you = Factory::Rect(*marks_, "You");
   Middle(you, 34);
   you_ = you;
-  Disc(you, "Halo", ColorRole::TextPrimary, 24, 0.3f);
-  Label& arrow = Factory::Icon(you, "Arrow", ArrowGlyph, 30, ColorRole::TextPrimary);
-  arrow.pointerTarget = false;
-  arrow.node().SetLocalRotation(Quaternion::Euler({0, 0, 180}));  // its glyph points down
-  Middle(arrow.box(), 34, {0, 11});
-  Disc(you, "Edge", ColorRole::Background, 13);
-  Disc(you, "Dot", ColorRole::TextPrimary, 10);
+  Disc(you, "Halo", ColorRole::Accent, 44, 0.2f);
+  // A disc with a tip ahead: the glyph is a flat triangle, which is drawn out until its sides touch the disc.
+  const auto drop = [&](std::string name, std::string tipName, ColorRole role, float radius, float tip) {
+    constexpr float Half = 5 / 24.0f, Below = 2 / 24.0f;  // of the glyph's size: half its width, and its foot
+    const float foot = radius * radius / tip, half = std::sqrt(radius * radius - foot * foot), size = half / Half,
+                stretch = (tip - foot) / half;
+    Disc(you, std::move(name), role, 2 * radius);
+    Label& arrow = Factory::Icon(you, std::move(tipName), ArrowGlyph, size, role);
+    arrow.pointerTarget = false;
+    arrow.node().SetLocalScale({1, stretch, 1});
+    Middle(arrow.box(), size, {0, foot + Below * size * stretch});
+  };
+  drop("Edge", "ArrowEdge", ColorRole::SurfaceRaised, 11, 25);
+  drop("Dot", "Arrow", ColorRole::Accent, 8, 19);
 }
 
 void QueltMiniMap::BuildControls() {
   const bool mobile = DeviceManager::IsMobile();
-  const float asBars = QueltUiScale::PhoneBars() / QueltUiScale::PhoneMap();
-  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, mobile ? std::round(16 * asBars) : 10);
+  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, mobile ? 16 : 10);
+  bar.node().Add<QueltPaper>().slate = true;
+  bar.node().SetLocalScale(One * ButtonGrowth());
   QuietPlate::Make(bar);
   FaintFrame::Add(bar);
   controls_ = bar.node().Add<Group>();
-  bar.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({}).SetSize(BarSize(false));
-  Factory::Row(bar, 2, {}, Align::MiddleCenter);
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {
     QueltButton& made = Factory::IconButton(bar, name, glyph, tip, ControlSize::Small);
-    Factory::Size(made, mobile ? BarSize(true).x - 2 : 32, BarSize(true).y - 4);
-    made.icon->SetSize(mobile ? 26 : 17);
+    Factory::Size(made, mobile ? -1 : 32, mobile ? 40 : 30);
+    made.icon->SetSize(mobile ? 22 : 17);
     made.clicked.Listen(this, press);
     return &made;
   };
   button("ZoomIn", 0xE145, "map.zoomIn", &QueltMiniMap::ZoomIn);
   button("ZoomOut", 0xE15B, "map.zoomOut", &QueltMiniMap::ZoomOut);
   fold_ = button("Fold", 0xE8F5, "map.hide", &QueltMiniMap::Fold);
-  if (!mobile) return;
   BarWord::AddToRail(*fold_, "map.word");
-  Factory::Size(*fold_, -1, BarSize(true).y - 4);
-  fold_->label->SetSize(fold_->label->format().size * asBars);  // as large as theirs
-  SayMap(false);
+  if (mobile) {  // the others come and go below it
+    fold_->node().SetIndex(0);
+    Factory::Column(bar, 0, {3, 3, 6, 6}, Align::UpperCenter);
+    bar.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
+  } else {
+    Factory::Row(bar, 2, {}, Align::MiddleCenter);
+  }
+  ShowDisc();
 }
 
 // ---- what one does with it
@@ -160,15 +176,7 @@ void QueltMiniMap::SetSize(float metres) {
 void QueltMiniMap::Fold() {
   open_ = !open_ || aside_;
   aside_ = false;
-  OfferButtons();
   ShowDisc();
-}
-
-// Alone, its sign has a word, as those of the bars do.
-void QueltMiniMap::SayMap(bool alone) {
-  if (!fold_->label) return;
-  fold_->label->node().SetActive(alone);
-  fold_->icon->box().Fill(0, alone ? BarWord::High : 0, 0, 0);
 }
 
 void QueltMiniMap::OfferButtons() {
@@ -176,15 +184,21 @@ void QueltMiniMap::OfferButtons() {
   buttonsUntil_ = Clock::RealTime() + Offered;
 }
 
+// Its button looks like those of the rail, and has the corner: under fingers always, else while it is alone.
 void QueltMiniMap::ShowDisc() {
-  const bool shown = open_ && !aside_, mobile = DeviceManager::IsMobile();
+  const bool shown = open_ && !aside_, mobile = DeviceManager::IsMobile(), inCorner = mobile || !shown;
   root_->SetSize(SizeOf(open_));
-  for (const char* part : {"background", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
-  for (const char* part : {"ZoomIn", "ZoomOut"}) root_->node().Child("MapControls")->Child(part)->SetActive(shown);
-  // Without the disc, its button would hang alone in the view.
-  const Vector2 end{!shown && mobile ? 1 : 0.5f, aside_ ? 1.0f : 0.0f};
-  controls_->node().Get<Box>()->SetAnchors(end).SetPivot(end).SetAnchoredPosition({}).SetSize(BarSize(!shown));
-  SayMap(!shown);
+  for (const char* part : {"MapRim", "background", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
+  for (const char* part : {"ZoomIn", "ZoomOut"}) controls_->node().Child(part)->SetActive(shown && !mobile);
+  const Vector2 end = inCorner ? Vector2{1, 1} : Vector2{0.5f, 0};
+  const float width = QueltSharedHud::RailWidth();
+  controls_->node().Get<Box>()->SetAnchors(end).SetPivot(end).SetAnchoredPosition({}).SetSize(
+      inCorner ? Vector2{width, FoldedHeight} : Vector2{112, 34});
+  if (!mobile) {
+    fold_->label->node().SetActive(inCorner);
+    fold_->icon->SetSize(inCorner ? 22 : 17).box().Fill(0, inCorner ? BarWord::High : 0, 0, 0);
+    Factory::Size(*fold_, inCorner ? width - 4 : 32, inCorner ? FoldedHeight - 4 : 30);
+  }
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
@@ -205,8 +219,8 @@ bool QueltMiniMap::IsInTheWay(const Rect& area) {
 // It would hide half a board. Its place stays its own: nothing else moves when one turns.
 void QueltMiniMap::KeepOffWords() {
   const Rect now = PixelArea(root_->node(), root_->rect());
-  const Vector2 size = SizeOf(true) * (now.height / root_->height());  // also while it is folded
-  const Rect area{now.right() - size.x, now.top() - size.y, size.x, size.y};
+  const float unit = now.height / root_->height(), disc = Diameter * unit;
+  const Rect area{now.right() - SizeOf(true).x * unit, now.top() - disc, disc, disc};  // also while it is folded
   behind_.HaveChanged(area);
   const bool aside = IsInTheWay(area) || behind_.AreRead();
   if (std::exchange(makesWay_, aside) == aside) return;  // somebody may have opened it all the same
@@ -221,19 +235,19 @@ bool QueltMiniMap::Seen() const {
          !WordsInRoom::IsCloseWork();
 }
 
-// With a pointer, its buttons come when that is on the map, under fingers with a tap on it; a folded one needs its
-// button to be found again.
+// With a pointer, its buttons come when that is on the map, under fingers those to zoom with a tap on it.
 void QueltMiniMap::ShowControls() {
-  behindControls_.HaveChanged(PixelArea(controls_->node(), controls_->node().Get<Box>()->rect()));
-  const bool mobile = DeviceManager::IsMobile(),
-             alone = !open_ || (aside_ && !behindControls_.AreRead()),  // else it would hide what the map made way for
-      shown = alone || (mobile ? Clock::RealTime() < buttonsUntil_ : QueltScreen::PointerOver(root_.Get()));
-  const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f), goal = shown ? 1 : 0,
-              now = controls_->alpha();
+  const bool isShown = open_ && !aside_;
+  if (DeviceManager::IsMobile()) {
+    const bool offered = isShown && Clock::RealTime() < buttonsUntil_;
+    for (const char* zoom : {"ZoomIn", "ZoomOut"}) {
+      if (Node& button = *controls_->node().Child(zoom); button.active() != offered) button.SetActive(offered);
+    }
+    return;
+  }
+  const float step = Clock::RealDelta() / std::max(QueltMotion::Fast(), 0.01f),
+              goal = !isShown || QueltScreen::PointerOver(root_.Get()) ? 1 : 0, now = controls_->alpha();
   if (now != goal) controls_->SetAlpha(now + std::clamp(goal - now, -step, step));
-  if (!mobile) return;
-  controls_->SetBlocksHits(shown);
-  if (open_) root_->SetSize(SizeOf(true, shown || controls_->alpha() > 0));
 }
 
 void QueltMiniMap::OnLateFrame() {
@@ -262,6 +276,42 @@ Own<RenderTarget> QueltMiniMap::TakenFor(int pixels) {
   return taken_;
 }
 
+namespace {
+// Floors, paths, water and rugs, land with its hills, and what is as long as a wall.
+bool IsOnMap(const Bounds& thing, bool isFurniture) {
+  constexpr float Flat = 0.15f, Wall = 2.5f, Land = 12;  // metres
+  const Vector3 size = thing.size();
+  return size.y < Flat || std::max(size.x, size.z) > (isFurniture ? Land : Wall);
+}
+}  // namespace
+
+// Chairs and books would be specks there.
+void QueltMiniMap::LeaveOutThings() {
+  constexpr double LookEvery = 1;  // seconds
+  if (Clock::RealTime() < nextLook_) return;
+  nextLook_ = Clock::RealTime() + LookEvery;
+  leftOut_->view = above_.Get();
+  leftOut_->seen = 0;
+  leftOut_->Clear();
+  std::vector<Renderer*> all(Renderer::All().begin(), Renderer::All().end());
+  std::ranges::sort(all, std::less<>());  // as the glass keeps them
+  std::map<uint32_t, Bounds> furniture;
+  for (const Renderer* one : all) {
+    const auto* objects = one->node().Get<ObjectsInMesh>();
+    if (!objects) continue;
+    for (const ObjectsInMesh::One& part : objects->all) furniture[part.object].Add(part.bounds);
+  }
+  for (Renderer* one : all) {
+    if (const auto* objects = one->node().Get<ObjectsInMesh>()) {
+      for (const ObjectsInMesh::One& part : objects->all) {
+        if (!IsOnMap(furniture[part.object], true)) leftOut_->Add(*one, part.triangles);
+      }
+    } else if (!IsOnMap(one->WorldBounds(), false)) {
+      leftOut_->Add(*one);
+    }
+  }
+}
+
 void QueltMiniMap::Take(const Node& person, int pixels) {
   if (!above_) {
     above_ = node().AddChild("MapEye").Add<Camera>([](Camera& camera) {
@@ -279,10 +329,12 @@ void QueltMiniMap::Take(const Node& person, int pixels) {
     above_->SetTarget(taken_);
     picture_->SetSprite(Make<Sprite>(taken_));
     picture_->SetEnabled(true);
-    disc_->node().Get<ShapeMask>()->SetShowsGraphic(false);  // the dark ground would be a thin edge at one side
     seen_ = 0;
   }
-  above_->background = QueltThemes::Current()->palette.surfaceSunken;
+  constexpr float Shade = 0.2f;  // where nothing is, so that floors stand out
+  above_->background =
+      Lerp(QueltPaper::At(*root_, ColorRole::Background), QueltPaper::At(*root_, ColorRole::TextPrimary), Shade);
+  LeaveOutThings();
   above_->size = size_;
   above_->node().SetPosition(person.position() + Up * High);
   above_->node().SetRotation(Quaternion::Euler({90, 0, 0}));
@@ -317,7 +369,7 @@ struct Placed {
 void SpreadOut(std::span<Placed> marks) {
   constexpr float Smallest = 0.75f, Oneself = 7;
   constexpr int Rounds = 8;
-  constexpr Vector2 North{0, QueltMiniMap::Diameter / 2 + 2};
+  constexpr Vector2 North{0, QueltMiniMap::Diameter / 2 - NorthInside};
   for (Placed& one : marks) {
     for (const Placed& other : marks) {
       if (&one == &other) continue;

@@ -4,12 +4,13 @@
 #include "base/Only.h"
 #include "engine/device/RenderTarget.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Glass.h"
 
 class MapBlip;
 
 // The round map at the upper right of a room: what is around oneself, seen from above, with a mark for everybody. A
-// camera takes its picture a few times a second, and only where something has changed. On small screens its buttons
-// come with a tap on it.
+// camera takes its picture a few times a second, and only where something has changed: floors, walls and water, but no
+// furniture. Under fingers, the button that opens and folds it stays beside it.
 class QueltMiniMap final : public Component {
  public:
   static constexpr float Diameter = 176, Inset = 22, BelowBar = 100, Height = 222, FoldedHeight = 46;
@@ -38,26 +39,27 @@ class QueltMiniMap final : public Component {
   void SetSize(float metres);
   bool Seen() const;
   void ShowControls();
-  void SayMap(bool alone);
   void OfferButtons();
   void ShowDisc();
   bool IsInTheWay(const Rect& area);
   void KeepOffWords();
   void Take(const Node& person, int pixels);
+  void LeaveOutThings();
   void PlaceMarks();
   Node& AddMark(const MapBlip& blip);
 
-  Ref<Box> root_, disc_, marks_, you_;
+  Ref<Box> root_, marks_, you_;
   Ref<Image> picture_;
   Ref<Camera> above_;
   Ref<Quelt::UI::QueltButton> fold_;
   Ref<Group> controls_;
   Own<RenderTarget> taken_;
+  Live<Glass> leftOut_;
   float size_ = Across;
   bool open_ = true;
   bool aside_ = false;  // it has made way for words
-  Quelt::UI::WordsBehind behind_, behindControls_;
+  Quelt::UI::WordsBehind behind_;
   bool makesWay_ = false, hides_ = false;  // the second: on phones, something that one reads or listens to
-  double next_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
+  double next_ = 0, nextLook_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
   uint64_t seen_ = 0;
 };

@@ -118,17 +118,26 @@ TEST_F(RoomScreenTest, TheMapIsDrawnAnewOnlyWhenItShowsSomethingElse) {
   };
   EXPECT_GT(drawn(1), 0);
   EXPECT_EQ(drawn(2), 0) << "nobody moves";
-  Node& box = stage.Add("Box");
-  box.SetPosition(player->position() + Right * 3);
-  box.Add<MeshRenderer>([](MeshRenderer& made) {
-    made.SetMesh(Mesh::Box());
-    made.SetMaterial(Make<Material>(Shader::Lit()));
-  });
+  const auto addBox = [&](float wide) -> Node& {
+    Node& box = stage.Add("Box");
+    box.SetPosition(player->position() + Right * 3);
+    box.SetLocalScale({1, 1, wide});
+    box.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Box());
+      made.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+    return box;
+  };
+  Node& wall = addBox(4);
   EXPECT_GT(drawn(0.5), 0);
   EXPECT_EQ(drawn(1), 0);
-  box.SetPosition(player->position() + Right * 4);
+  wall.SetPosition(player->position() + Right * 4);
   EXPECT_GT(drawn(0.5), 0);
   EXPECT_EQ(drawn(1), 0);
+  Node& chair = addBox(0.5f);
+  stage.Run(2);
+  chair.SetPosition(player->position() + Right * 2);
+  EXPECT_EQ(drawn(1), 0) << "furniture isn't on it";
 }
 
 TEST_F(RoomScreenTest, TheMapGivesWayToPanelsAndComesBackAsItWas) {
@@ -175,9 +184,8 @@ TEST_F(RoomScreenTest, TheBarsTurnFaintWhileNobodyNeedsThem) {
   };
   const auto areFaint = [&](double seconds) {
     stage.Run(seconds);
-    const float bar = strength("TopBar"), map = strength("Map/background");
-    EXPECT_GE(map, bar);
-    EXPECT_LT(map, 0.5f) << "one still finds everything";
+    const float bar = strength("TopBar");
+    EXPECT_LT(bar, 0.5f) << "one still finds everything";
     return bar > 0;
   };
   const auto point = [&](Vector2 pixel) {
@@ -203,7 +211,7 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   };
   stage.MoveMouse(Screen::Size() / 2);
   stage.Run(12);
-  for (const char* name : {"TopBar", "ToolRail", "UpperMenu", "Map/background"}) EXPECT_FALSE(isSolid(name)) << name;
+  for (const char* name : {"TopBar", "ToolRail", "UpperMenu"}) EXPECT_FALSE(isSolid(name)) << name;
 
   const auto light = [](const Color& colour) {
     const auto linear = [](float part) { return std::pow(part, 2.2f); };
@@ -218,9 +226,12 @@ TEST_F(RoomScreenTest, TheBarsStepBackForWhoPlaysAndCanBeReadOverAnyRoom) {
   EXPECT_LT(light({Wall, Wall, Wall, 1}) / light(groundOver(Wall)), 4.5f) << "it doesn't draw the eye from the task";
   for (const float room : {0.0f, 1.0f}) {
     const Color ground = groundOver(room);
+    const auto contrast = [&](const Color& a, const Color& b) {
+      return std::max(light(a), light(b)) / std::min(light(a), light(b));
+    };
     for (const Label* word : stage.Find("TopBar").AllBelow<Label>(false)) {
       if (!word->text().empty())
-        EXPECT_GE(light(over(veil.color(), word->color())) / light(ground), 4.5f) << word->text() << " over " << room;
+        EXPECT_GE(contrast(over(veil.color(), word->color()), ground), 4.5f) << word->text() << " over " << room;
     }
   }
 
@@ -468,10 +479,13 @@ TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
 TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   Open(DeviceManager::MOBILE);
   stage.Run(1);
-  EXPECT_EQ(stage.Find("MapControls").Get<Group>()->alpha(), 0) << "it alone is worth its place";
+  const auto place = [&] { return stage.Reach("MapControls/Fold"); };
+  const Vector2 before = place();
+  EXPECT_FALSE(stage.Find("MapControls/ZoomIn").shown());
   stage.Click("Map/background");
   stage.Run(0.5);
-  EXPECT_EQ(stage.Find("MapControls").Get<Group>()->alpha(), 1);
+  EXPECT_TRUE(stage.Find("MapControls/ZoomIn").shown());
+  EXPECT_EQ(place(), before) << "nothing moves from under a finger";
   const Rect map = PixelArea(stage.Find("Map"), stage.Find("Map").Get<Box>()->rect());
   bool reads = true;
   Quelt::UI::WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& areas) {
@@ -483,6 +497,7 @@ TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   };
   EXPECT_TRUE(isShown(0.3)) << "a sign may only pass as one looks around";
   EXPECT_FALSE(isShown());
+  EXPECT_EQ(place(), before);
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown()) << "one wants it all the same";
   reads = false;
@@ -593,12 +608,12 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
 TEST_F(RoomScreenTest, OnPhonesTheRailFoldsWhileNobodyUsesIt) {
   Open(DeviceManager::MOBILE);
   const auto isUnfolded = [&] { return stage.Find("ToolRail/Animations").shown(); };
-  EXPECT_TRUE(isUnfolded());  // who comes in sees what there is
-  stage.Run(8);
-  EXPECT_FALSE(isUnfolded());
+  EXPECT_FALSE(isUnfolded());  // who comes in sees the room
+  const Vector2 more = stage.Reach("ToolRail/Tools");
   stage.Click("ToolRail/Tools");
   stage.Run(0.5);
   EXPECT_TRUE(isUnfolded());
+  EXPECT_EQ(stage.Reach("ToolRail/Tools"), more) << "nothing else comes under the finger";
   stage.Click("ToolRail/Tools");
   stage.Run(2);
   stage.Click("ToolRail/Animations");
