@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -19,6 +20,7 @@
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "engine/input/Mouse.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -245,6 +247,13 @@ bool GoesOn(const Node& parent) {
   ::Label& label = Label(parent, key, DeviceManager::IsMobile() ? TextRole::BodySmall : TextRole::Caption,
                          ColorRole::TextMuted, arguments);
   label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
+  label.node().Add<BelongsTo>();
+  return label;
+}
+
+Label& FieldName(Node& parent, std::string_view key) {
+  ::Label& label = CreatorUI::Label(parent, key, TextRole::BodySmall);
+  label.node().Add<BelongsTo>().side = BelongsTo::Below;
   return label;
 }
 

@@ -3,9 +3,7 @@
 
 namespace Quelt::Creator {
 
-// The name of what one fills in or chooses: beside it or above it, it looks the same.
-inline Label& FieldName(Node& parent, std::string_view key) {
-  return CreatorUI::Label(parent, key, TextRole::BodySmall);
-}
+// The name of what one fills in or chooses: beside it or above it, it looks the same. Above it, it stands near.
+Label& FieldName(Node& parent, std::string_view key);
 
 }  // namespace Quelt::Creator

@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/widgets/QueltColourPicker.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -259,7 +260,7 @@ Node& SelectionRows::Paint(std::string_view key, Value<Color> value) {
 }
 
 TextField& SelectionRows::Write(std::string_view key, int longest, Value<std::string> value) {
-  CreatorUI::Label(*page_, key, TextRole::BodySmall);
+  FieldName(*page_, key);
   TextField& field = CreatorUI::Area(*page_, "inspector.varies", value.read(leading()), {});
   field.limit = longest;
   field.ended.Listen(Action<const std::string&>(&field, [this, &field, value](const std::string& typed) {

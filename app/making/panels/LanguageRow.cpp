@@ -2,6 +2,7 @@
 
 #include "app/interface/panels/FieldName.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/BelongsTo.h"
 
 namespace Quelt::Creator {
 
@@ -14,6 +15,7 @@ LanguageRow::Codes LanguageRow::All() {
 void LanguageRow::Named(Node& page, std::string_view labelKey, std::string_view chosen,
                         const Action<const std::string&>& choose, const Codes& codes) {
   Box& row = CreatorUI::Row(page, "Languages", 6, 34);
+  row.node().Add<BelongsTo>().side = BelongsTo::Below;
   UI::QueltUIFactory::FillWidth(FieldName(row, labelKey));
   Add(row, chosen, choose, codes);
 }

@@ -1,5 +1,7 @@
 #include "engine/interface/canvas/LayoutGroup.h"
 
+#include "engine/interface/canvas/BelongsTo.h"
+
 void LayoutGroup::Mark() {
   if (ActiveAndEnabled()) Layout::Mark(node());
 }
@@ -58,6 +60,27 @@ bool HugsContent(const Box& item, int axis) {
   return fitter && fitter->enabled() && (axis ? fitter->height() : fitter->width()) == ContentFitter::Preferred;
 }
 
+// Between two items of a column.
+float GapBetween(const Box& upper, const Box& lower, float spacing) {
+  constexpr float Tight = 6;
+  if (spacing <= Tight) return spacing;
+  const auto *above = upper.node().Get<BelongsTo>(), *below = lower.node().Get<BelongsTo>();
+  if ((above && above->side == BelongsTo::Below) || (below && below->side == BelongsTo::Above)) return BelongsTo::Near;
+  return above || below ? std::max(spacing, BelongsTo::Apart) : spacing;
+}
+
+// Before each item, along the line.
+float GapBefore(std::span<Box* const> items, size_t at, int axis, float spacing) {
+  if (at == 0) return 0;
+  return axis ? GapBetween(*items[at - 1], *items[at], spacing) : spacing;
+}
+
+float AllGaps(std::span<Box* const> items, int axis, float spacing) {
+  float all = 0;
+  for (size_t at = 1; at < items.size(); ++at) all += GapBefore(items, at, axis, spacing);
+  return all;
+}
+
 }  // namespace
 
 Sizes LineLayout::Expanded(Box& item, int axis) const {
@@ -79,7 +102,7 @@ Sizes LineLayout::Wants(int axis) {
     }
   }
   float extra = padding().Along(axis);
-  if (axis == along_ && !items.empty()) extra += spacing_ * static_cast<float>(items.size() - 1);
+  if (axis == along_) extra += AllGaps(items, axis, spacing_);
   all.min += extra;
   all.preferred += extra;
   return all;
@@ -113,7 +136,7 @@ void LineLayout::Arrange(int axis) {
     Sizes wants = Expanded(*item, axis);
     all = {all.min + wants.min, all.preferred + wants.preferred, all.flexible + wants.flexible};
   }
-  room -= spacing_ * static_cast<float>(items.size() - 1);
+  room -= AllGaps(items, axis, spacing_);
   // A box that hugs its content has exactly that room, but for rounding: a text must not wrap for that.
   float over = room - all.preferred, each = 0, kept = 1;
   if (over > 0.01f) {
@@ -125,11 +148,12 @@ void LineLayout::Arrange(int axis) {
   } else if (over < -0.01f && all.preferred > all.min) {
     kept = std::max((room - all.min) / (all.preferred - all.min), 0.0f);
   }
-  for (Box* item : items) {
-    Sizes wants = Expanded(*item, axis);
+  for (size_t i = 0; i < items.size(); ++i) {
+    Sizes wants = Expanded(*items[i], axis);
     float size = Lerp(wants.min, wants.preferred, kept) + wants.flexible * each;
-    place(*item, size, size);
-    at += size + spacing_;
+    at += GapBefore(items, i, axis, spacing_);
+    place(*items[i], size, size);
+    at += size;
   }
 }
 

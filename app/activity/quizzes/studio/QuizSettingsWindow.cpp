@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
@@ -149,7 +150,7 @@ void QuizSettingsWindow::AddLanguages(Node& page) {
 void QuizSettingsWindow::AddSharing(Node& page) {
   CreatorUI::Overline(page, "quiz.settings.sharing");
   Switch(page, "quiz.settings.coCreators", &Settings::coCreatorsCanEdit);
-  CreatorUI::Label(page, "quiz.settings.scenarioName", TextRole::BodySmall);
+  FieldName(page, "quiz.settings.scenarioName");
   CreatorUI::Field(
       page, "quiz.settings.scenarioName.placeholder", studio_->quiz().scenarioName.value_or(""),
       {this,

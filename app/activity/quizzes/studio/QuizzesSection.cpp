@@ -3,6 +3,7 @@
 #include "app/activity/quizzes/QuizLaunch.h"
 #include "app/activity/quizzes/results/QuizResults.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -83,7 +84,7 @@ void QuizzesSection::AskNew() {
   new_ = {.language = QueltLoc::Language() == "fr" ? "fr" : "en"};
   TextField& name = StartDialog("QueltNewQuiz", 640);
   Node& body = dialog_->body->node();
-  CreatorUI::Label(body, "quiz.kind", TextRole::BodySmall);
+  FieldName(body, "quiz.kind");
   std::vector<std::string> keys;
   for (const std::string_view kind : QuizDef::Kinds) keys.push_back(KindKey(kind));
   CreatorUI::ChoiceGrid(body, "Kind", {keys.begin(), keys.end()}, 0, 2,
