@@ -191,7 +191,13 @@ std::vector<QueltButton*> CreatorUI::Tabs(Node& parent, std::string name, const 
   if (tabs.empty()) return tabs;
   Node& row = *tabs[0]->node().parent();
   row.Get<Image>()->SetEnabled(false);  // the plate of values
-  row.Get<EvenRow>()->together = !UI::QueltPhoneSize::IsPhone();
+  auto& line = *row.Get<EvenRow>();
+  line.together = !UI::QueltPhoneSize::IsPhone();
+  if (line.together) {  // the first words begin where the page does
+    Padding padding = line.padding();
+    padding.left = -tabs[0]->node().Get<RowLayout>()->padding().left;
+    line.SetPadding(padding);
+  }
   return tabs;
 }
 

@@ -133,6 +133,8 @@ void WordsInLine::Settle() {
   const float room = RoomAt(left ? Left : Right);
   if (room < LeastRoom) return;
   const float out = std::min(padding.left, room - Air);
+  if (auto* size = node().Get<LayoutSize>(); size && size->width().min > padding.left)
+    size->SetMinWidth(size->width().min - padding.left);  // or the words would stay in the middle of their old place
   (left ? padding.left : padding.right) = 0;
   inside->SetPadding(padding);
 

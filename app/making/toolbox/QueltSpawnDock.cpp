@@ -102,7 +102,7 @@ void QueltSpawnDock::Build() {
 
 void QueltSpawnDock::BuildHead(Node& card) {
   Box& head = CreatorUI::Row(card, "Head", 8, 44);
-  head.node().Get<RowLayout>()->SetPadding({8, 2, 0, 0});
+  head.node().Get<RowLayout>()->SetPadding({0, 2, 0, 0});
   Label& title = CreatorUI::Label(head, "toolbox.title", TextRole::Subheading);
   title.SetWrap(false);
   count_ = CreatorUI::Words(head, "", TextRole::BodySmall, ColorRole::TextMuted);

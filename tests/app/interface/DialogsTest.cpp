@@ -3,7 +3,9 @@
 #include "app/Start.h"
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -275,6 +277,42 @@ TEST_F(DialogsTest, AllInAWindowEndsAtOneEdge) {
   EXPECT_NEAR(end(outer), end(done.node()), 1);
   EXPECT_NEAR(end(inner), end(done.node()), 1) << "a list beside the bar of another one";
   EXPECT_NEAR(end(window->close->iconImage->node()), end(done.node()), 5) << "the cross has air around it";
+}
+
+TEST_F(DialogsTest, AllInAWindowBeginsAtOneEdge) {
+  using Quelt::Creator::CreatorUI;
+  const Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", 600, 500);
+  const auto tabs = CreatorUI::Tabs(*window->body, "Tabs", {"common.save", "common.close"}, 0, {});
+  const Label& line = CreatorUI::Hint(*window->body, "common.save");
+  window->Show(true);
+  Quelt::Creator::WayBack::ToPage(*window, "common.back", {&owner, &Owner::Confirm});
+  stage.Run(0.6);
+  const auto begin = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()).x; };
+  const auto& back = *window->head->node().Child("Back")->Get<QueltButton>();
+  EXPECT_NEAR(begin(tabs[0]->label->node()), begin(line.node()), 1);
+  EXPECT_NEAR(begin(back.iconImage->node()), begin(line.node()), 4) << "the arrow has air around it";
+}
+
+TEST_F(DialogsTest, WordsStandNearWhatTheyBelongTo) {
+  using Quelt::Creator::CreatorUI;
+  const Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", 600);
+  Node& page = *window->body;
+  const Node& row = CreatorUI::LabelledRow(page, "common.save");
+  const Node& about = CreatorUI::Hint(page, "common.save");
+  const Node& name = Quelt::Creator::FieldName(page, "common.close");
+  const Node& field = CreatorUI::FieldBoxOf(CreatorUI::Field(page, "", "", {}));
+  const Node& next = CreatorUI::LabelledRow(page, "common.save");
+  window->Show(true);
+  stage.Run(0.6);
+  const auto between = [](const Node& upper, const Node& lower) {
+    return PixelArea(upper, upper.Get<Box>()->rect()).y - PixelArea(lower, lower.Get<Box>()->rect()).top();
+  };
+  const float apart = between(about, name);
+  EXPECT_GT(between(row, about), 0);
+  EXPECT_LT(2 * between(row, about), apart);
+  EXPECT_LT(2 * between(name, field), apart);
+  EXPECT_GT(between(field, next), between(name, field));
+  EXPECT_LE(PixelArea(page, page.Get<Box>()->rect()).y, PixelArea(next, next.Get<Box>()->rect()).y + 1) << "all fits";
 }
 
 TEST_F(DialogsTest, AWindowThatOpensFromAnotherTakesItsPlaceAndLeadsBack) {
