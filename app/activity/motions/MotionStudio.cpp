@@ -142,6 +142,7 @@ void MotionStudio::AddFacts(Node& page) {
          Text::Upper(motion.source.format.value_or("fbx")) +
              (QueltLoc::Exists(family) ? " · " + QueltLoc::Get(family) : ""));
   }
+  Factory::Divider(page);
   CreatorUI::Overline(page, "motions.usedIn");
   Box& uses = CreatorUI::Column(page, "UsedIn", 4);
   CreatorUI::Hint(uses, "motions.usedIn.loading");

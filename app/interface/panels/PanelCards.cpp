@@ -26,9 +26,10 @@ Box& ChoiceCard(Node& parent, std::string name, std::string_view key, bool chose
 }
 
 Box& SettingsGroup(Node& parent, std::string name, std::string_view titleKey) {
-  const bool onPlate = GroundOf(parent) == ColorRole::Surface;  // that of the window is enough
-  Box& group = CreatorUI::Card(parent, std::move(name), onPlate ? ColorRole::Transparent : ColorRole::SurfaceRaised, 14,
-                               onPlate ? 0 : 16, 10);
+  // Windows have room between their groups; the long pages of studios have a line there.
+  const bool goesOn = parent.Get<ColumnLayout>() && std::ranges::any_of(parent.children(), &Node::active);
+  if (goesOn && GroundOf(parent) != ColorRole::Surface) Factory::Divider(parent);
+  Box& group = CreatorUI::Card(parent, std::move(name), ColorRole::Transparent, 14, 0, 10);
   CreatorUI::Overline(group, titleKey);
   return group;
 }

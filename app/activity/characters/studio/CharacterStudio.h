@@ -22,7 +22,7 @@ class CharacterStudio final : public Object {
   static constexpr const char *Body = "body", *Motions = "animations", *Phrases = "phrases", *Behaviour = "behaviour";
   static constexpr std::array<std::string_view, 2> Languages{"en", "fr"};  // that phrases are written in
   static constexpr size_t LongestName = 80;
-  static constexpr float PageWidth = 810;  // of each tab but the phrases, which have a list beside them
+  static constexpr float PageWidth = 780;  // of each tab but the phrases, which have a list beside them
 
   static Own<CharacterStudio> Open(CharacterDef character);
   // Changes the character that a studio has, or had, open: there or in the library. For what was on its way. Its id may
