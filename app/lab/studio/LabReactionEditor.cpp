@@ -6,6 +6,7 @@
 #include "app/lab/studio/LabTry.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Interactables {
@@ -39,7 +40,8 @@ void LabReactionEditor::Fill(Node& footer) {
 
 bool LabReactionEditor::IsChanged() const { return Record::Write(Result()) != before_; }
 
-void LabReactionEditor::Pick(const char* key, std::string& id) {
+void LabReactionEditor::Pick(const char* key, Share& share) {
+  std::string& id = share.id;
   std::vector<std::string> ids{""}, words{QueltLoc::Get("lab.value.none")};
   int chosen = 0;
   for (const SubstanceDef& one : LabSubstances::All()) {
@@ -57,33 +59,33 @@ void LabReactionEditor::Pick(const char* key, std::string& id) {
                        }})
       .node()
       .name = key;
+  share.warning = CreatorUI::Words(node(), "", TextRole::BodySmall, ColorRole::Warning).SetTags(false).SetWrap(true);
+  share.warning->node().Add<BelongsTo>();
 }
 
 void LabReactionEditor::AddIngredients() {
   CreatorUI::Overline(node(), "lab.studio.when");
-  Pick("lab.studio.a", a_.id);
-  Pick("lab.studio.b", b_.id);
+  Pick("lab.studio.a", a_);
+  Pick("lab.studio.b", b_);
   const FormRows rows(node(), LabStudio::LabelWidth);
   rows.Number("lab.studio.ratioA", a_.amount, 0.1f, 10, {this, [this](float to) { a_.amount = to; }});
   rows.Number("lab.studio.ratioB", b_.amount, 0.1f, 10, {this, [this](float to) { b_.amount = to; }});
   rows.Number("lab.studio.minTemp", std::isnan(draft.minTemp) ? 0 : draft.minTemp, -50, 400,
               {this, [this](float to) { draft.minTemp = to > 0 ? to : ReactionDef().minTemp; }});
   CreatorUI::Overline(node(), "lab.studio.then");
-  Pick("lab.studio.makes", product_.id);
-  warning_ = CreatorUI::Words(node(), "", TextRole::Body, ColorRole::Warning).SetTags(false).SetWrap(true);
+  Pick("lab.studio.makes", product_);
   Check();
 }
 
 // Reactions count the amount of a substance. A liquid without a concentration has none.
 void LabReactionEditor::Check() {
-  std::string names;
   for (const Share* share : {&a_, &b_, &product_}) {
     const SubstanceDef* substance = LabSubstances::Get(share->id);
-    if (substance && substance->conc <= 0) names += (names.empty() ? "" : ", ") + substance->Name();
+    const bool warns = substance && substance->conc <= 0;
+    if (!share->warning) continue;
+    if (warns) share->warning->SetText(QueltLoc::Get("lab.studio.noConc", {substance->Name()}));
+    share->warning->node().SetActive(warns);
   }
-  if (!warning_) return;
-  warning_->SetText(names.empty() ? "" : QueltLoc::Get("lab.studio.noConc", {names}));
-  warning_->node().SetActive(!names.empty());
 }
 
 void LabReactionEditor::AddEffects() {

@@ -23,16 +23,16 @@ class LabReactionEditor final : public Component {
   struct Share {
     std::string id;  // empty: none
     float amount = 1;
+    Ref<Label> warning;  // below the field in which one chooses it
   };
   void AddIngredients();
   void AddEffects();
   void AddSolid();
-  void Pick(const char* key, std::string& id);
+  void Pick(const char* key, Share& share);
   void Check();
 
   Share a_, b_, product_;
   ByName<float> otherUses_, otherMakes_;
-  Ref<Label> warning_;
   Ref<Node> solid_;
   std::string before_;  // as it was when the window opened
   bool saving_ = false;
