@@ -1,6 +1,7 @@
 #include "app/lab/studio/LabStationTab.h"
 
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/AddsMore.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/kits/OwnKits.h"
 #include "app/making/panels/FormRows.h"
@@ -37,20 +38,20 @@ void LabStationTab::Build(Node& page, RuntimeMadeObject& object) {
 }
 
 void LabStationTab::AddCopies(Node& page, LabStation& station) {
-  CreatorUI::Label(page, "lab.station.duplicate", TextRole::BodyStrong);
-  const FormRows rows(page, 170);
+  CreatorUI::Overline(page, "lab.station.duplicate");
+  const FormRows rows(page, LabelWidth);
   const auto count = [&](const char* key, int StationCopies::* value, int most) {
     rows.Count(key, copies_.*value, 1, most, {this, [this, value](int number) { copies_.*value = number; }});
   };
   count("lab.station.copies", &StationCopies::count, 40);
   count("lab.station.columns", &StationCopies::columns, 20);
   rows.Number("lab.station.gap", copies_.gap, 0, 5, {this, [this](float gap) { copies_.gap = gap; }});
-  Factory::FillWidth(CreatorUI::Button(page, "lab.station.duplicateGo", ButtonVariant::Primary, "library_add",
-                                       {&station, [this, &station] { copies_.Make(station); }}, ControlSize::Small));
+  CreatorUI::Button(AmongFields(page, LabelWidth), "lab.station.duplicateGo", ButtonVariant::Primary, "library_add",
+                    {&station, [this, &station] { copies_.Make(station); }}, ControlSize::Small);
 }
 
 void LabStationTab::AddKit(Node& page, LabStation& station) {
-  CreatorUI::Label(page, "lab.station.kit", TextRole::BodyStrong);
+  CreatorUI::Overline(page, "lab.station.kit");
   Box& row = CreatorUI::Row(page, "Kit", 8, 40);
   CreatorUI::Field(row, "lab.station.kitName", kitName_,
                    {this, [this](const std::string& typed) { kitName_ = typed; }});
@@ -59,12 +60,13 @@ void LabStationTab::AddKit(Node& page, LabStation& station) {
 }
 
 void LabStationTab::AddTools(Node& page, LabStation& station) {
-  Box& row = CreatorUI::Column(page, "Tools", 8);
-  Factory::FillWidth(CreatorUI::Button(row, "lab.a.station.reset", ButtonVariant::Secondary, "restart_alt",
-                                       {&station, &LabStation::RequestReset}, ControlSize::Small));
-  Factory::FillWidth(CreatorUI::Button(row, "lab.a.station.free", ButtonVariant::Secondary, "lock_open",
-                                       {&station, [&station] { LabClaims::Free(station.Lab().Id()); }},
-                                       ControlSize::Small));
+  Factory::Divider(page);
+  const auto add = [&, &row = CreatorUI::Column(page, "Tools", 0)](const char* key, const char* icon,
+                                                                   const Action<>& press) {
+    AddsMore::BeQuietRow(CreatorUI::Button(row, key, ButtonVariant::Ghost, icon, press, ControlSize::Small), 0);
+  };
+  add("lab.a.station.reset", "restart_alt", {&station, &LabStation::RequestReset});
+  add("lab.a.station.free", "lock_open", {&station, [&station] { LabClaims::Free(station.Lab().Id()); }});
 }
 
 }  // namespace Quelt::Interactables
