@@ -16,7 +16,7 @@ using UI::QueltNumbers;
 
 namespace {
 
-constexpr float RuleLabels = 190, RuleLists = 420;
+constexpr float RuleLabels = 150;
 constexpr std::array<std::string_view, 3> ForWhom{ScoreRule::ForPlayer, ScoreRule::ForTeam, ScoreRule::ForRoom};
 constexpr auto AllRules = &ScoringSetup::rules;
 
@@ -95,8 +95,11 @@ void ScoreSetupPanel::BuildRules(Node& body) {
 
 void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   Box& card = CreatorUI::Card(body, "RuleEditor", ColorRole::SurfaceRaised, 12, 14, 8);
+  Box& halves = CreatorUI::Row(card, "Halves", 32, -1, Align::UpperLeft);
+  Box *when = &CreatorUI::Column(halves, "When", 8), *then = &CreatorUI::Column(halves, "Then", 8), *half = when;
+  for (Box* one : {when, then}) Factory::Size(*one, 10, -1, 1);
   const auto drop = [&](std::string_view key, const Labels& labels, int chosen, auto set) {
-    FormRows(card, RuleLabels, RuleLists).Pick(key, labels, chosen, On<int>(AllRules, rule.id, set));
+    FormRows(*half, RuleLabels).Pick(key, labels, chosen, On<int>(AllRules, rule.id, set));
   };
   // One of these by its id; the first means any or none.
   const auto choose = [&](std::string_view key, const char* noneKey, const Choices& choices,
@@ -111,10 +114,10 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
       if (clearsDetail) one.detail.clear();
     });
   };
-  const auto number = [&](const char* key, const std::string& value, float width, auto set) {
-    Box& row = CreatorUI::LabelledRow(card, key, RuleLabels, IfThere(std::string(key) + ".tip"));
+  const auto number = [&](const char* key, const std::string& value, auto set) {
+    Box& row = CreatorUI::LabelledRow(*half, key, RuleLabels, IfThere(std::string(key) + ".tip"));
     CreatorUI::Field(row, IfThere(std::string(key) + ".placeholder"), value,
-                     On<const std::string&>(AllRules, rule.id, set), width, true);
+                     On<const std::string&>(AllRules, rule.id, set), -1, true);
   };
 
   Labels events, eventIds;
@@ -135,25 +138,26 @@ void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {
   if (event && event->details && !rule.target.empty())
     choose(event->detailKey, "score.rules.anyDetail", event->details(rule.target), &ScoreRule::detail, false);
 
+  drop("score.rules.for", TextsOf("score.for.", ForWhom), CreatorLists::PlaceIn(ForWhom, rule.forWho),
+       [](ScoreRule& one, int at) { one.forWho = ForWhom[static_cast<size_t>(at)]; });
+  half = then;
   Labels scores;
   for (const ScoreDef& score : draft_->scores) scores.push_back(score.id);
   if (!scores.empty())
     drop("score.rules.score", ScoreNames(), CreatorLists::PlaceIn(scores, rule.score, -1),
          [scores](ScoreRule& one, int at) { one.score = scores[static_cast<size_t>(at)]; });
   if (event && !event->valueKey.empty())
-    CreatorUI::SwitchRow(card, "score.rules.useValue", event->valueKey, rule.useValue,
+    CreatorUI::SwitchRow(*half, "score.rules.useValue", event->valueKey, rule.useValue,
                          On<bool>(AllRules, rule.id, [](ScoreRule& one, bool on) { one.useValue = on; }));
   if (!rule.useValue)
-    number("score.rules.amount", NumberShown(rule.amount), 140,
+    number("score.rules.amount", NumberShown(rule.amount),
            [](ScoreRule& one, const std::string& typed) { QueltNumbers::TryParse(typed, one.amount); });
   Choices skills;
   for (const SkillDef& skill : draft_->skills) skills.push_back({skill.id, skill.Name()});
   choose("score.rules.skill", "score.rules.noSkill", skills, &ScoreRule::skill, false);
   if (!rule.skill.empty())
-    number("score.rules.possible", rule.possible > 0 ? NumberShown(rule.possible) : "", 220,
+    number("score.rules.possible", rule.possible > 0 ? NumberShown(rule.possible) : "",
            [](ScoreRule& one, const std::string& typed) { one.possible = std::max(QueltNumbers::Parse(typed), 0.0f); });
-  drop("score.rules.for", TextsOf("score.for.", ForWhom), CreatorLists::PlaceIn(ForWhom, rule.forWho),
-       [](ScoreRule& one, int at) { one.forWho = ForWhom[static_cast<size_t>(at)]; });
   DeleteButton(card, "score.rules.delete", AllRules, rule.id);
 }
 
