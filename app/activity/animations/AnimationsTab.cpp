@@ -130,7 +130,8 @@ void AnimationsTab::ShowList(Node& page) {
     words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
     Factory::Size(words, 0, -1, 1);
     const bool plays = system->IsPlaying(name);
-    CreatorUI::IconButton(row, "Play", plays ? "stop" : "play_arrow", plays ? "animations.stop" : "animations.play.tip",
+    CreatorUI::IconButton(row, "Play", plays ? "stop_circle" : "play_arrow",
+                          plays ? "animations.stop" : "animations.play.tip",
                           {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
                           ControlSize::Small);
   }

@@ -163,7 +163,7 @@ void PathTab::AddTools(Node& page) {
   using Mode = QueltPathDrawer::Mode;
   constexpr std::tuple<Mode, const char*, const char*, const char*> Tools[]{
       {Mode::Click, "paths.draw.click", "ads_click", "paths.draw.click.tip"},
-      {Mode::Record, "paths.draw.record", "fiber_manual_record", "paths.draw.record.tip"},
+      {Mode::Record, "paths.draw.record", "directions_walk", "paths.draw.record.tip"},
       {Mode::Chain, "paths.draw.chain", "link", "paths.draw.chain.tip"}};
   for (const auto& [mode, key, icon, tip] : Tools) {
     AddsMore::BeQuietRow(CreatorUI::Button(page, key, ButtonVariant::Ghost, icon,
