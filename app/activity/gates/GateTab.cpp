@@ -189,7 +189,6 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   CreatorUI::Hint(page, "gates.kind." + block.kind + ".hint");
   if (drawn || block.kind == GateBlock::Turnstile) AddSizes(page);
   AddOpening(page);
-  AddMore(page);
   if (block.kind != GateBlock::Turnstile) AddKey(page);
   Factory::Divider(page);
   AddMessage(page);
@@ -197,6 +196,7 @@ void GateTab::Show(Node& page, QueltGate& gate) {
       page, "gates.admins", {GateBlock::Pass, GateBlock::Same}, block.admins,
       [](GateBlock& now, const std::string& value) { now.admins = value; }, false, "zones.admins");
   if (block.kind == GateBlock::Door || block.kind == GateBlock::Barrier) AddTry(page);
+  AddMore(page);
   if (drawn) return;
   Factory::FillWidth(CreatorUI::Button(page, "gates.remove", ButtonVariant::Ghost, "delete",
                                        {this,
