@@ -161,8 +161,9 @@ void QueltScrollbarFeel::Apply(bool now) {
   float wanted = lit ? Lit : Rest, step = now ? Rest : 30 * Clock::RealDelta();
   inset_ += std::clamp(wanted - inset_, -step, step);
   if (slidingArea_) {
+    constexpr float Outer = 1;  // the handle keeps away from what scrolls
     float low = slidingArea_->offsetMin().y, high = slidingArea_->offsetMax().y;
-    slidingArea_->SetAnchors({0, 0}, {1, 1}).SetOffsetMin({inset_, low}).SetOffsetMax({-inset_, high});
+    slidingArea_->SetAnchors({0, 0}, {1, 1}).SetOffsetMin({2 * inset_ - Outer, low}).SetOffsetMax({-Outer, high});
   }
   ColorRole role = lit ? ColorRole::TextMuted : ColorRole::BorderStrong;
   if (themed_ && themed_->role != role) themed_->SetRole(role);
