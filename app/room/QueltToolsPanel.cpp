@@ -1,6 +1,7 @@
 #include "app/room/QueltToolsPanel.h"
 
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
@@ -29,7 +30,7 @@ Part PartOf(const RoomTool& tool) {
 void AddHeading(Node& list, const char* key) {
   Box& room = Factory::Rect(list, key);
   Factory::Row(room, 0, {7, 7, 12, 4});
-  Factory::Text(room, "Words", TextRole::Overline, key, "", Align::MiddleLeft);
+  Quelt::Creator::CreatorUI::Overline(room, key);
 }
 
 }  // namespace
