@@ -3,6 +3,7 @@
 #include "app/activity/animations/AnimationFiles.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/BelowField.h"
+#include "app/interface/panels/EndRow.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
@@ -138,10 +139,10 @@ void AnimationsTab::ShowList(Node& page) {
   Wide(page, "animations.add", ButtonVariant::Ghost, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
   AddFiles(page);
   Factory::Divider(page);
-  Wide(page, "animations.remove", ButtonVariant::Ghost, "delete", {this, [this] {
-                                                                     if (System()) System()->Stop();
-                                                                     if (feature()) feature()->Remove();
-                                                                   }});
+  EndRow(page, "animations.remove", "delete", {this, [this] {
+                                                 if (System()) System()->Stop();
+                                                 if (feature()) feature()->Remove();
+                                               }});
 }
 
 // Animations kept on this device, for use on other things and in other spaces.
@@ -225,24 +226,25 @@ void AnimationsTab::ShowAnimation(Node& page, const CustomAnimation& animation) 
        "animations.steps.add.tip");
   CreatorUI::Hint(page, "animations.steps.hint");
   Factory::Divider(page);
-  CreatorUI::Button(AmongFields(page, LabelWidth), "animations.files.keep", ButtonVariant::Secondary, "save",
-                    {this,
-                     [this] {
-                       if (!Open()) return;
-                       const bool kept = AnimationFiles::Keep(*Open());
-                       QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
-                                            kept ? ToastKind::Success : ToastKind::Error);
-                     }},
-                    ControlSize::Small, "animations.files.keep.tip");
-  Wide(page, "animations.delete", ButtonVariant::Ghost, "delete",
-       {this, [this] {
-          if (!System()) return;
-          KeyframesBlock block{System()->animations};
-          if (System()->Playing() && System()->Playing()->name == open_) System()->Stop();
-          std::erase_if(block.animations, [&](auto& one) { return one.animationName == open_; });
-          Edit([&](KeyframesBlock& now) { now = block; });
-          OpenOne("");
-        }});
+  EndRow(page, "animations.files.keep", "save",
+         {this,
+          [this] {
+            if (!Open()) return;
+            const bool kept = AnimationFiles::Keep(*Open());
+            QueltToasts::ShowKey(kept ? "animations.files.kept" : "animations.files.notKept",
+                                 kept ? ToastKind::Success : ToastKind::Error);
+          }},
+         "animations.files.keep.tip");
+  EndRow(page, "animations.delete", "delete", {this, [this] {
+                                                 if (!System()) return;
+                                                 KeyframesBlock block{System()->animations};
+                                                 if (System()->Playing() && System()->Playing()->name == open_)
+                                                   System()->Stop();
+                                                 std::erase_if(block.animations,
+                                                               [&](auto& one) { return one.animationName == open_; });
+                                                 Edit([&](KeyframesBlock& now) { now = block; });
+                                                 OpenOne("");
+                                               }});
 }
 
 void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {

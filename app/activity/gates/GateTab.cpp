@@ -9,6 +9,7 @@
 #include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/EndRow.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
@@ -198,14 +199,14 @@ void GateTab::Show(Node& page, QueltGate& gate) {
   if (block.kind == GateBlock::Door || block.kind == GateBlock::Barrier) AddTry(page);
   AddMore(page);
   if (drawn) return;
-  Factory::FillWidth(CreatorUI::Button(page, "gates.remove", ButtonVariant::Ghost, "delete",
-                                       {this,
-                                        [this] {
-                                          if (!feature()) return;
-                                          feature()->Remove();
-                                          QueltToasts::ShowKey("gates.removed");
-                                        }},
-                                       ControlSize::Small, "gates.remove.tip"));
+  EndRow(page, "gates.remove", "delete",
+         {this,
+          [this] {
+            if (!feature()) return;
+            feature()->Remove();
+            QueltToasts::ShowKey("gates.removed");
+          }},
+         "gates.remove.tip");
 }
 
 void GateTab::AddSizes(Node& page) {

@@ -123,13 +123,13 @@ void WordsInLine::Settle() {
   const auto* fitter = node().Get<ContentFitter>();
   const bool bare = button.variant == ButtonVariant::Ghost || button.variant == ButtonVariant::Link;
   const Node* row = node().parent();
-  if (!bare || button.selected() || !inside || !fitter || fitter->width() != ContentFitter::Preferred || !row ||
-      !row->Get<LineLayout>() || IsOneOfSeveral())
+  if (!bare || button.selected() || !inside || !fitter || (fitter->width() != ContentFitter::Preferred && !fillsRow) ||
+      !row || !row->Get<LineLayout>() || IsOneOfSeveral())
     return;
   Padding padding = inside->padding();
   if (padding.left != padding.right || padding.left <= Least) return;  // somebody has seen to it
   const bool left = Reaches(Left);
-  if (left == Reaches(Right)) return;  // it has the row to itself, or stands in its middle
+  if (!fillsRow && left == Reaches(Right)) return;  // it has the row to itself, or stands in its middle
   const float room = RoomAt(left ? Left : Right);
   if (room < LeastRoom) return;
   const float out = std::min(padding.left, room - Air);

@@ -26,6 +26,9 @@ class InLine : public Component {
 // A button without a frame has a margin that nobody sees. Where it begins or ends a row, its words stand in line with
 // what is above and below, and only the ground that it gets under the pointer reaches further.
 class WordsInLine final : public InLine {
+ public:
+  bool fillsRow = false;  // its words begin at the left, though it is as wide as the row
+
  protected:
   void Settle() override;
 

@@ -5,6 +5,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/EndRow.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -132,15 +133,14 @@ std::vector<RuntimeMadeObject*> QueltObjectParts::ChangedBy(const Node& page, Ru
 
 void QueltObjectParts::RemoveButton(Node& page, const ObjectRole& role, RuntimeMadeObject& object) {
   Factory::Divider(page);
-  QueltButton& button = CreatorUI::Button(page, "parts.remove.named", ButtonVariant::Ghost, "delete",
-                                          {&object,
-                                           [&page, &object, id = role.id] {
-                                             const std::vector<RuntimeMadeObject*> all = ChangedBy(page, object, id);
-                                             Remove(id, {all.begin(), all.end()}, true).Forget();
-                                           }},
-                                          ControlSize::Small, "parts.remove.tip");
+  QueltButton& button = EndRow(page, "parts.remove.named", "delete",
+                               {&object,
+                                [&page, &object, id = role.id] {
+                                  const std::vector<RuntimeMadeObject*> all = ChangedBy(page, object, id);
+                                  Remove(id, {all.begin(), all.end()}, true).Forget();
+                                }},
+                               "parts.remove.tip");
   UI::LocalizedText::Say(button.label.Get(), "parts.remove.named", {Registry::ChipOf(role, object)});
-  Factory::FillWidth(button);
 }
 
 Task<> QueltObjectParts::Remove(std::string roleId, std::vector<Ref<RuntimeMadeObject>> objects, bool fromOwnPage) {

@@ -1,6 +1,7 @@
 #include "app/making/look/GroundRole.h"
 
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/EndRow.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/look/QueltLookGallery.h"
@@ -120,14 +121,11 @@ void GroundRole::AddRows() {
   Slide("look.gloss", 0, 1, &QueltNumbers::Percent, Of(&Props::gloss), "look.gloss.tip");
   Slide("look.metal", 0, 1, &QueltNumbers::Percent, Of(&Props::metal), "look.metal.tip");
   Slide("look.reflect", 0, 1, &QueltNumbers::Percent, Of(&Props::reflect), "look.reflect.tip");
-  Factory::FillWidth(CreatorUI::Button(page(), "look.role.remove", ButtonVariant::Ghost, "delete",
-                                       {this,
-                                        [this] {
-                                          for (const Thing& thing : things()) {
-                                            if (thing.element) Remove(*thing.element);
-                                          }
-                                        }},
-                                       ControlSize::Small));
+  EndRow(page(), "look.role.remove", "delete", {this, [this] {
+                                                  for (const Thing& thing : things()) {
+                                                    if (thing.element) Remove(*thing.element);
+                                                  }
+                                                }});
 }
 
 void GroundRole::AddPicture() {
