@@ -84,7 +84,7 @@ void FieldTyping::Comment(BlockView& block) {
   if (IsOnComment(block) || !Workspace::MayEdit()) return;
   FieldTyping& typing = Open(block, nullptr, T::CommentText(), {[](TextField& text) {
                                text.label()->box().Fill();
-                               text.label()->SetSize(T::FontSmall()).SetAlign(AlignX::Left, AlignY::Top);
+                               text.label()->SetSize(T::FontBlock).SetAlign(AlignX::Left, AlignY::Top);
                                text.SetLines(TextField::Lines::EnterBreaks);
                                text.limit = LongestComment;
                              }});

@@ -15,9 +15,7 @@ constexpr size_t MostKept = 4000;
 using SharedWords = std::unordered_map<std::string, BlockWord::Shared>;
 
 float FontSize(BlockWord::Style style) {
-  return style == BlockWord::OnBlock   ? CobbleTheme::FontBlock
-         : style == BlockWord::InField ? CobbleTheme::FontField
-                                       : CobbleTheme::FontSmall();
+  return style == BlockWord::InField ? CobbleTheme::FontField : CobbleTheme::FontBlock;
 }
 
 }  // namespace
