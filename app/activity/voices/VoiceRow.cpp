@@ -35,7 +35,7 @@ void VoiceRow::Fill() {
         node(), "ListenVoice", "play_arrow", "characters.voice.listen.tip",
         {voices.Get(),
          [voices = voices.Get(), link = QueltVoices::LinkOf(*said, language)] { voices->Listen(link).Forget(); }},
-        ControlSize::Small, ButtonVariant::Primary);
+        ControlSize::Small, ButtonVariant::Secondary);
   if (voices->IsSending(place, language))
     CreatorUI::Label(node(), "characters.voice.saving", TextRole::BodySmall, ColorRole::TextSecondary);
   else if (has)
