@@ -16,6 +16,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CalmFields.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -359,6 +360,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
                             .words = reply.text.Get(),
                             .hintKey = "kit.clue.adds.reply.hint",
                             .part = studio_->Watched(place)});
+  CalmFields(more.node());
   if (openReply_.empty()) openReply_ = reply.id;
   more.node().SetActive(openReply_ == reply.id);
   words.selected.Listen(Action<const std::string&>(this, [this, id = reply.id, &page](const std::string&) {
