@@ -67,7 +67,7 @@ void KitSettingsPanel::BuildTools(Node& page) {
     const std::string tool(name);
     const bool on = draft_->Has(tool);
     Box& card = CreatorUI::Card(grid, "Tool_" + tool, ColorRole::SurfaceSunken, 12, 14, 8);
-    if (on) ShowChosen(card);
+    if (on) CreatorUI::Edge(card, CreatorUI::C(ColorRole::TextMuted));  // without a ground: there is a switch
     Box& head = CreatorUI::Row(card, "Head", 10, 32);
     CreatorUI::Icon(head, QueltKit::IconOf(tool), 22, on ? ColorRole::TextPrimary : ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(head, "kit.tool." + tool, TextRole::BodyStrong).SetWrap(false), 10, 26, 1);
