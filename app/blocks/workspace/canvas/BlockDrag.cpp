@@ -3,7 +3,7 @@
 #include "app/blocks/workspace/canvas/SnapGhost.h"
 #include "app/blocks/workspace/canvas/Trash.h"
 #include "app/blocks/workspace/canvas/Workspace.h"
-#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -13,7 +13,7 @@ BlockDrag& BlockDrag::Build(Workspace& page, Box& over) {
   drag.board_ = page.board();
   drag.over_ = over;
   drag.ghost_ = SnapGhost::Build(page.board().content->node());
-  drag.trash_ = Trash::Build(DeviceManager::IsMobile() ? over.node() : page.node());
+  drag.trash_ = Trash::Build(Quelt::UI::QueltPhoneSize::IsPhone() ? over.node() : page.node());
   page.board().changed.Listen(&drag, &BlockDrag::Rescale);
   page.board().grabbed.Listen(&drag, &BlockDrag::HearGrabbed);
   return drag;
@@ -62,7 +62,7 @@ void BlockDrag::Start(BlockStack& stack, PointerEvent& event) {
   grab_ = (pressed ? *pressed : Vector2{}) - Vector2{at.x, at.y};
   if (!from_) grab_ = grab_ * board_->zoom();  // the palette shows blocks in full size
   mayPan_ = false;
-  if (DeviceManager::IsMobile()) {  // on small screens it would lie on the script: it stands on the list of blocks
+  if (Quelt::UI::QueltPhoneSize::IsPhone()) {  // it would lie on the script: it stands on the list of blocks
     Box& bin = *trash_->node().Get<Box>();
     bin.SetAnchors({0, 0}).SetAnchoredPosition({board_->viewport().offsetMin().x / 2, bin.anchoredPosition().y});
   }
