@@ -5,7 +5,6 @@
 #include "app/blocks/workspace/canvas/Workspace.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 
@@ -14,8 +13,8 @@ using Quelt::Creator::CreatorUI;
 using Factory = QueltUIFactory;
 
 float ZoomPanel::Height() {
-  const float buttons = QueltPhoneSize::IsTablet() ? 1 : 3;
-  return buttons * EditorParts::PressHeight() + (buttons - 1) * Between + 2 * Pad;
+  constexpr float Buttons = 3;
+  return Buttons * EditorParts::PressHeight() + (Buttons - 1) * Between + 2 * Pad;
 }
 
 void ZoomPanel::Build(const Workspace& workspace) {
@@ -33,7 +32,7 @@ void ZoomPanel::Build(const Workspace& workspace) {
   };
   if (QueltPhoneSize::IsPhone()) {  // the bar has no room left there
     StepButtons::Add(panel, add);
-  } else if (!DeviceManager::IsMobile()) {  // fingers zoom by themselves
+  } else {
     add("Plus", "zoom_in", "flow.zoomIn.tip", {[] { Workspace::Instance->board().ZoomBy(1.2f); }});
     add("Minus", "zoom_out", "flow.zoomOut.tip", {[] { Workspace::Instance->board().ZoomBy(1 / 1.2f); }});
   }
