@@ -38,9 +38,11 @@ namespace {
 
 constexpr float FromEdges = 16;    // of the screen
 constexpr float Small = 640;       // and narrower: windows in which one answers or looks at little
-constexpr float Narrowest = 0.8f;  // on phones and tablets, a high window may give up the rest of its width
+constexpr float Narrowest = 0.8f;  // on phones, a high window may give up the rest of its width
 
 PerRun<std::vector<Ref<CreatorModal>>> all;
+
+float Room(const ::Canvas& canvas) { return canvas.node().Get<Box>()->width() - 2 * FromEdges; }
 
 Own<CreatorModal> OnCanvas(std::string name, int order) {
   auto modal = Make<CreatorModal>();
@@ -317,7 +319,13 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
                                        bool dismissOnScrim, int order) {
   Own<CreatorModal> modal = OnCanvas(std::move(name), order);
   ::Canvas& canvas = *modal->canvas;
-  UI::QueltPhoneSize::On(canvas, {height > 0 && UI::QueltPhoneSize::IsPhone() ? width * Narrowest : width, 0});
+  // On tablets, all windows have letters of one size: a wide one is narrower there.
+  const bool isTablet = UI::QueltPhoneSize::IsTablet();
+  UI::QueltPhoneSize::On(canvas, {isTablet                                      ? 0
+                                  : height > 0 && UI::QueltPhoneSize::IsPhone() ? width * Narrowest
+                                                                                : width,
+                                  0});
+  if (isTablet) width = std::min(width, Room(canvas));
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });
   if (dismissOnScrim)
@@ -497,7 +505,8 @@ void CreatorModal::About(std::string_view name) {
 // ---- its size
 
 void CreatorModal::NeedsWidth(float width) {
-  if (card && !UI::QueltPhoneSize::IsPhone()) card->SetSize(0, width);
+  if (!card || UI::QueltPhoneSize::IsPhone()) return;
+  card->SetSize(0, UI::QueltPhoneSize::IsTablet() ? std::min(width, Room(*canvas)) : width);
 }
 
 void CreatorModal::Hug(float least, float most) {
@@ -543,9 +552,6 @@ void CreatorModal::FillWindow() {
   }
   if (auto* fitter = body->node().Get<ContentFitter>()) DestroyNow(*fitter);
   Factory::Stretch(*body);
-  // It can't show less at a time. But on phones, all windows have letters of one size: there it gives way in any case.
-  auto* size = canvas->node().Get<UI::QueltPhoneSize>();
-  if (size && !UI::QueltPhoneSize::IsPhone()) size->SetCard(card->size());
 }
 
 }  // namespace Quelt::Creator

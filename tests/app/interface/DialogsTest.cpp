@@ -151,6 +151,25 @@ TEST_F(DialogsTest, OnATabletAWindowShowsAllItHolds) {
   }
 }
 
+TEST_F(DialogsTest, OnATabletAllWindowsHaveLettersOfOneSizeAndFitTheScreen) {
+  using Quelt::Creator::CreatorUI;
+  AsPhone(stage);
+  Screen::Set({1440, 1080});
+  float usual = 0;
+  for (const Vector2 size : {Vector2{460, 0}, {1160, 0}, {1240, 860}, {1240, -700}}) {
+    const auto modal = CreatorUI::MakeModal("Window", "common.confirm", size.x, std::abs(size.y));
+    if (size.y < 0) modal->FillWindow();
+    modal->Show(true);
+    stage.Run(0.5);
+    const Node& cross = modal->close->node();
+    const float high = PixelArea(cross, cross.Get<Box>()->rect()).height;
+    if (usual == 0) usual = high;
+    EXPECT_NEAR(high, usual, 0.5f) << size.x;
+    const auto corners = modal->card->Corners();
+    EXPECT_TRUE(corners[0].x >= 0 && corners[2].x <= 1440 && corners[0].y >= 0 && corners[2].y <= 1080) << size.x;
+  }
+}
+
 TEST_F(DialogsTest, OnPhonesAWindowTakesTheWholeWidthAndItsPartsStandBesideEachOther) {
   using Quelt::Creator::CreatorUI, Quelt::Creator::Halves;
   AsPhone(stage);
