@@ -6,6 +6,9 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/FingerReach.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "base/Numbers.h"
 #include "engine/device/Texture.h"
 
@@ -96,6 +99,7 @@ void QueltTrimBar::ShowTimes() {
 
 void QueltTrimBar::OnLateFrame() {
   const float width = node().Get<Box>()->width();
+  const bool isMobile = DeviceManager::IsMobile();
   if (width <= 1) return;
   if (const bool held = preview_ && preview_->held; std::exchange(showsHeld_, held) != held)
     play_->ShowPicture(held ? "play_arrow" : "pause");
@@ -103,8 +107,9 @@ void QueltTrimBar::OnLateFrame() {
   const auto place = [](Box& box, float x, float wide) { box.SetAnchoredPosition({x, 0}).SetSizeDelta({wide, 0}); };
   place(*before_, 0, at(part_.from));
   place(*after_, width, width - at(part_.to));
-  place(*start_, at(part_.from), 10);
-  place(*end_, at(part_.to), 10);
+  const auto end = [&](int which) { return UI::FingerReach::End(10) * (dragging_ == which && isMobile ? 1.5f : 1); };
+  place(*start_, at(part_.from), end(0));
+  place(*end_, at(part_.to), end(1));
   const CharacterMotion* motion = preview_ ? preview_->Motion() : nullptr;
   const float time = motion ? motion->GestureTime() : -1;
   ShowTimes();
@@ -119,8 +124,13 @@ float QueltTrimBar::TimeAt(const PointerEvent& event) const {
 }
 
 void QueltTrimBar::OnPointerDown(PointerEvent& event) {
-  const float time = TimeAt(event), near = Grip * length_;
-  dragging_ = std::abs(time - part_.from) <= near ? 0 : std::abs(time - part_.to) <= near ? 1 : -1;
+  // Each end lies within the part that is played, and a finger takes hold of it on both sides.
+  const float width = std::max(node().Get<Box>()->width(), 1.0f),
+              inside = UI::FingerReach::End(0) / 2 / width * length_;
+  const float near = std::max(Grip, UI::QueltFingerSize::Apart(node(), 0) * 0.6f / width) * length_;
+  const float time = TimeAt(event), start = std::abs(time - part_.from - inside),
+              end = std::abs(time - part_.to + inside);
+  dragging_ = std::min(start, end) > near ? -1 : start <= end ? 0 : 1;
   if (dragging_ < 0 && preview_ && preview_->Motion()) preview_->Motion()->Seek(time);
 }
 

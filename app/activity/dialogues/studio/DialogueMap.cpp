@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/screen/FingerReach.h"
 #include "base/Rects.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
@@ -186,6 +187,12 @@ void DialogueMap::FollowWords(const std::string& place) {
   if (node && card != cards_.end() && card->second) card->second->Show(LookOf(*node));
 }
 
+// With the dots at its right edge.
+Rect DialogueMap::WithDots(Rect card) {
+  card.width += UI::FingerReach::BesideCard() + UI::FingerReach::Dot() / 2;
+  return card;
+}
+
 Vector2 DialogueMap::PlaceOf(const std::string& step) const {
   const auto place = places_.find(step);
   return place == places_.end() ? Vector2() : place->second;
@@ -207,20 +214,20 @@ ZoomBoard::Cards DialogueMap::Cards() {
   const DialogueDef& dialogue = studio_->dialogue();
   ZoomBoard::Cards now;
   const auto choose = [&](const std::string& step) {
-    if (const DialogueNode* node = dialogue.Node(step)) now.chosen.push_back(AreaOf(*node));
+    if (const DialogueNode* node = dialogue.Node(step)) now.chosen.push_back(WithDots(AreaOf(*node)));
   };
   choose(studio_->selected());
   for (const DialogueLink& link : dialogue.links) {
     if (link.from == studio_->selected()) choose(link.to);
   }
-  for (const DialogueNode& node : dialogue.nodes) now.all.push_back(AreaOf(node));
+  for (const DialogueNode& node : dialogue.nodes) now.all.push_back(WithDots(AreaOf(node)));
   return now;
 }
 
 Rect DialogueMap::Bounds() {
   Vector2 from = Flipped(PlaceOf(DialogueDef::StartMarker)) - Vector2{0, 18}, to = from + Vector2{72, 36};
   for (const DialogueNode& node : studio_->dialogue().nodes) {
-    const Rect area = AreaOf(node);
+    const Rect area = WithDots(AreaOf(node));
     from = {std::min(from.x, area.x), std::min(from.y, area.y)};
     to = {std::max(to.x, area.right()), std::max(to.y, area.top())};
   }

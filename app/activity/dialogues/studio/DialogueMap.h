@@ -39,6 +39,7 @@ class DialogueMap final : public Object {
   void BuildCards();
   void DrawLinks();
   Vector2 PlaceOf(const std::string& step) const;
+  static Rect WithDots(Rect card);
   const DialogueCardLook& LookOf(const DialogueNode& node);
   Rect AreaOf(const DialogueNode& node);
   ZoomBoard::Cards Cards();

@@ -7,7 +7,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/FingerReach.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
@@ -16,8 +15,8 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float GrabSize = 44;
-
-float DotSize() { return UI::QueltPhoneSize::IsPhone() ? 32 : 18; }
+constexpr float Entry = 16;                                                          // at most: nobody drags it
+constexpr float Closed = DialogueCardLook::RowStep - DialogueCardLook::BetweenRows;  // no finger pulls it there
 
 void At(Box& box, Vector2 place, Vector2 size) {
   box.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(size).SetAnchoredPosition({place.x, -place.y});
@@ -44,9 +43,12 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
     made.map = map;
     made.step = std::move(step);
     made.port = std::move(port);
-    made.dot = CreatorUI::Dot(grab, CreatorUI::C(ColorRole::TextSecondary), DotSize());
+    made.dot = CreatorUI::Dot(grab, CreatorUI::C(ColorRole::TextSecondary), UI::FingerReach::Dot());
     CreatorUI::Loose(*made.dot);
-    made.dot->box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+    made.dot->box()
+        .SetAnchors({0.5f, 0.5f})
+        .SetPivot({0.5f, 0.5f})
+        .SetAnchoredPosition({UI::FingerReach::BesideCard(), 0});
   });
 }
 
@@ -54,12 +56,13 @@ void DialoguePort::Show(bool open, float height) {
   node().Get<UI::FingerReach>()->pointerTarget = height > 0;
   node().Get<::Button>()->SetEnabled(height > 0);
   if (height > 0) node().Get<Box>()->SetSize({std::max(GrabSize, height), height});
+  const float size = std::min(UI::FingerReach::Dot(), height > 0 ? height : Closed);
+  dot->box().SetSize({size, size});
   const Color colour = port.empty()                ? CreatorUI::C(ColorRole::TextSecondary)
                        : port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1}
                        : port == DialogueNode::No  ? Color{0.984f, 0.749f, 0.141f, 1}
                                                    : Color{0.133f, 0.827f, 0.933f, 1};
-  dot->SetSprite(open ? UI::QueltSprites::RoundedOutline(static_cast<int>(DotSize()) / 2, 3)
-                      : UI::QueltSprites::Circle(64));
+  dot->SetSprite(open ? UI::QueltSprites::RoundedOutline(static_cast<int>(size) / 2, 3) : UI::QueltSprites::Circle(64));
   dot->SetMode(open ? Image::Mode::Sliced : Image::Mode::Whole);
   dot->SetColor(open ? CreatorUI::C(ColorRole::Warning) : colour);
 }
@@ -93,7 +96,8 @@ DialogueMapCard& DialogueMapCard::Build(Node& board, DialogueMap& map, std::stri
   plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   Box& content = Factory::Rect(plate, "Content");
   Factory::Stretch(content);
-  Image& entry = CreatorUI::Dot(plate, CreatorUI::C(ColorRole::BorderStrong), DotSize() * 2 / 3);
+  Image& entry =
+      CreatorUI::Dot(plate, CreatorUI::C(ColorRole::BorderStrong), std::min(UI::FingerReach::Dot() * 2 / 3, Entry));
   entry.node().name = "In";
   entry.box().SetAnchors({0, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -DialogueCardLook::EntryY});
   return plate.node().Add<DialogueMapCard>([&](DialogueMapCard& card) {

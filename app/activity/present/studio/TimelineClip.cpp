@@ -5,8 +5,8 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/FingerReach.h"
 #include "app/interface/screen/QueltFingerSize.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 
 namespace Quelt::Creator {
 
@@ -18,8 +18,6 @@ constexpr float WordsLeft = 8, WordsRight = 10;
 constexpr float LeastForWords = 64;  // below that, a short one would show two letters and dots
 constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
-
-float HandleWidth() { return UI::QueltPhoneSize::IsPhone() ? 40 : 20; }
 
 class ClipHandle final : public Component, public DragReadyHandler, public DragHandler, public DragEndHandler {
  public:
@@ -84,7 +82,7 @@ void TimelineClip::AddHandle() {
 
 // One sees it within the clip. A finger may press beyond it, too, so far as the film goes on.
 void TimelineClip::PlaceHandle(float width) {
-  const float reach = UI::QueltFingerSize::Apart(*this, 0), seen = std::min(HandleWidth(), width / 2);
+  const float reach = UI::QueltFingerSize::Apart(*this, 0), seen = std::min(UI::FingerReach::End(20), width / 2);
   const float free = node().parent()->Get<Box>()->width() - span_.at * look_.scale - width;
   const float beyond = std::clamp(free, 0.0f, reach - seen);
   const float within = std::clamp(reach - beyond, seen, std::max(seen, width / 2));
@@ -131,7 +129,7 @@ void TimelineClip::Place(FilmLanes::Span span) {
 }
 
 void TimelineClip::FitWords() {
-  const float right = handle_ && handle_->node().active() ? HandleWidth() + 4 : WordsRight;
+  const float right = handle_ && handle_->node().active() ? UI::FingerReach::End(20) + 4 : WordsRight;
   words_->box().Fill(WordsLeft, 0, right, 0);
   words_->SetText(whole_);
   const float room = node().Get<Box>()->width() - WordsLeft - right;

@@ -79,10 +79,11 @@ class QuizMapGround final : public Component, public ClickHandler {
 
 // On the board, with its ports.
 Rect AreaOf(const Box& card) {
-  constexpr float Port = 10;
+  constexpr float In = 10;
+  const float port = UI::FingerReach::BesideCard() + UI::FingerReach::Dot() / 2 + 1;
   const Vector2 at = card.anchoredPosition();
   const float up = card.pivot().y < 1 ? card.height() / 2 : 0;
-  return {at.x - Port, at.y + up - card.height(), card.width() + 2 * Port, card.height()};
+  return {at.x - In, at.y + up - card.height(), card.width() + In + port, card.height()};
 }
 
 Image& Port(Box& card, const char* name, ColorRole tone, float side, float size) {
@@ -206,8 +207,9 @@ Box& QuizMap::MakeCard(const std::string& id, bool question) {
     node.id = id;
   });
   Port(plate.box(), "In", ColorRole::BorderStrong, 0, 12);
-  const Image& out = Port(plate.box(), "Out", ColorRole::BorderStrong, 1, question ? 18 : 12);
+  const Image& out = Port(plate.box(), "Out", ColorRole::BorderStrong, 1, question ? UI::FingerReach::Dot() : 12);
   if (question) {
+    out.box().SetAnchoredPosition({UI::FingerReach::BesideCard(), -PortDown});
     Box& grab = Factory::Rect(plate, "Port");
     CreatorUI::Loose(grab);
     grab.SetAnchors({1, 1}).SetPivot({0.5f, 0.5f}).SetSize({GrabSize, GrabSize}).SetAnchoredPosition({0, -PortDown});

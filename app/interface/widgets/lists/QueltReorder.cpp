@@ -7,12 +7,15 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/FingerReach.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::UI {
 
 namespace {
+
+constexpr float Lifted = 1.04f;  // under a finger, the row that is carried is larger than the others
 
 Node& AddEdge(Box& on, const Color& color, int thickness) {
   Box& box = QueltUIFactory::Rect(on.node(), "LiftEdge");
@@ -34,11 +37,14 @@ QueltReorder* QueltReorder::On(Box* row, std::string_view group, Action<int, int
   reorder.group = group;
   reorder.moved = std::move(moved);
   if (withGrip && !reorder.grip) {
-    Image& grip = QueltIconSprites::Make(gripIn ? *gripIn : row->node(), "Grip", "drag_indicator", 18,
-                                         QueltPaper::At(row->node(), ColorRole::TextMuted));
+    // Two wide lines, as on other tablets and phones: six small dots vanish below a finger.
+    const bool isMobile = DeviceManager::IsMobile();
+    Image& grip =
+        QueltIconSprites::Make(gripIn ? *gripIn : row->node(), "Grip", isMobile ? "drag_handle" : "drag_indicator",
+                               isMobile ? 30 : 18, QueltPaper::At(row->node(), ColorRole::TextMuted));
     grip.pointerTarget = true;
     grip.node().SetIndex(0);
-    QueltUIFactory::Size(grip.node(), 16, -1, 0);
+    QueltUIFactory::Size(grip.node(), isMobile ? 26 : 16, -1, 0);
     grip.node().Add<FingerReach>();
     QueltTooltipTarget::Explain(&grip, "common.reorder.tip");
     reorder.grip = grip.node();
@@ -183,6 +189,7 @@ void QueltReorder::Lift(const PointerEvent& event) {
   group.SetAlpha(1);
   group.SetBlocksHits(false);
   drag.edge = AddEdge(row, accent, 2);
+  if (DeviceManager::IsMobile()) node().SetLocalScale(One * Lifted);
   drag.grabOffset = node().localPosition().y - PointerHeight();
   Follow();
 }
@@ -241,6 +248,7 @@ void QueltReorder::Drop() {
   int place = drag.gap->node().index();
   DestroyNow(drag.gap->node());
   if (drag.edge) DestroyNow(*drag.edge);
+  node().SetLocalScale(One);
   node().Need<LayoutSize>().SetIgnored(drag.wasIgnored);
   Group& group = node().Need<Group>();
   group.SetAlpha(1);
