@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/panels/CreatorPanel.h"
 #include "app/room/QueltSharedHud.h"
@@ -32,7 +33,7 @@ void RightEdge::Place(Box& card, float width, const Node& list) {
   float height = std::max((screen - top - Quelt::Creator::CreatorPanel::Below()) / growth, 100.0f);
   const auto& view = *list.Get<ScrollView>();
   const float seen = view.viewport()->height();
-  if (!DeviceManager::IsMobile() && list.active() && seen > 0)
+  if (!Quelt::UI::QueltPhoneSize::IsPhone() && list.active() && seen > 0)
     height = std::min(height, card.height() - seen + std::max(view.content()->height(), Least));
   card.SetSize({width, height});
   if (card.node().localScale().x != growth) card.node().SetLocalScale(One * growth);
