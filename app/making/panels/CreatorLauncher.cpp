@@ -304,6 +304,9 @@ void CreatorLauncher::Place() {
       std::max(room.x + CardMargin, std::min(at->x + (right ? 14.0f : 0), room.right() - card_->width() - CardMargin));
   const float lowest = room.y + card_->height() * scale + (right ? 176 : CardMargin);
   const float y = std::min(std::max(lowest, at->y - (right ? 0.0f : 10)), room.top() - CardMargin);
+  // On a tablet it has nearly the whole screen: there it stands in the middle.
+  if (UI::QueltPhoneSize::IsTablet() && card_->width() * scale > 0.75f * room.width)
+    return (void)card_->SetAnchoredPosition(Vector2{-card_->width(), card_->height()} * (scale / 2));
   card_->SetAnchoredPosition(Vector2{x, y} - room.center());
 }
 
