@@ -160,7 +160,7 @@ void ZoomBoard::Fit(float least) {
   constexpr float Around = 28;
   // Smaller print than that can't be read. Cards have small print, and dots to drag: the board rather runs past the
   // edge.
-  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.86f;
+  constexpr float OnTablets = 0.88f, CardsOnTablets = 0.82f;
   if (Quelt::UI::QueltPhoneSize::IsPhone())
     least = std::max(least, cards ? CardsOnPhones : 1);
   else if (DeviceManager::IsMobile())

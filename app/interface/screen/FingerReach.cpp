@@ -12,7 +12,7 @@ void FingerReach::ShowHeld(Node& dot, bool held) {
   if (DeviceManager::IsMobile()) dot.SetLocalScale(One * (held ? Held : 1));
 }
 
-float FingerReach::Dot() { return QueltPhoneSize::IsPhone() ? 32 : QueltPhoneSize::IsTablet() ? 38 : 18; }
+float FingerReach::Dot() { return QueltPhoneSize::IsPhone() ? 32 : QueltPhoneSize::IsTablet() ? 40 : 18; }
 
 float FingerReach::BesideCard() {
   constexpr float Free = 11;  // from the edge to the words
