@@ -237,7 +237,7 @@ void DialogueHud::BuildInHeadset() {
       DialogueView::Look{.width = 724, .words = 32, .reply = 30, .rowHeight = 72, .keys = false, .tips = false});
 }
 
-// History and the ways out, at the end of the uppermost row; on phones above the card, so that faces stay in view.
+// History and the ways out, at the end of the uppermost row; under fingers above the card, so that faces stay in view.
 void DialogueHud::ShowTools() {
   const DialogueSettings& settings = run_->Def->settings;
   Box& row = CreatorUI::Row(DialogueView::HasToolsAbove() ? *frame_ : view_->HeadOfFirst(), "Tools", 6, -1,

@@ -1,6 +1,7 @@
 #include "app/activity/dialogues/DialogueView.h"
 
 #include "app/activity/dialogues/SharedDriver.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/KeyLine.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/panels/CardGround.h"
@@ -98,7 +99,9 @@ void DialogueView::BuildButtons(Node& parent) {
   foot_->SetActive(false);
 }
 
-bool DialogueView::HasToolsAbove() { return UI::QueltPhoneSize::IsPhone(); }
+bool DialogueView::HasToolsAbove() {
+  return UI::QueltPhoneSize::IsPhone() || (UI::QueltPhoneSize::IsTablet() && !EditMode::IsOn());
+}
 
 Node& DialogueView::HeadOfFirst() const {
   return said_->active() ? *saidHead_ : answers_->active() ? *answersHead_ : *foot_;
@@ -167,7 +170,8 @@ void DialogueView::BuildReplies(DialogueRun& run) {
     return (look_.width - ReplyGap * (count - 1)) / count - beside;
   };
   // Side by side, replies take less height, and one still sees who speaks. A phone has so little that long ones wrap.
-  const bool phone = DeviceManager::IsMobile();
+  // Elsewhere, whole sentences stand one below the other.
+  const bool phone = UI::QueltPhoneSize::IsPhone();
   const size_t count = run.Offered().size(), most = DeviceManager::IsHeadset() ? 1 : std::min<size_t>(count, 3);
   size_t columns = 1;
   float height = 0;
