@@ -95,8 +95,8 @@ Task<> FirstPages::Draw(Wanted next) {
     co_return (void) CreatorPicture::Show(host, link, {.icon = next.width / 2, .longest = 200, .covers = true});
   }
   constexpr float Least = 70, Letters = 13, Margin = 7;
-  // Its sign stays where such letters are too small, as on phones. The title stands beside it.
-  if (next.width < Least || UI::QueltPhoneSize::IsPhone()) co_return;
+  // Its sign stays where the title stands beside it, or such letters are too small.
+  if (next.title || next.width < Least || UI::QueltPhoneSize::IsPhone()) co_return;
   Label& title = CreatorUI::Words(host, view->title, TextRole::BodyStrong);
   auto& themed = *title.node().Get<UI::QueltThemedText>();
   themed.keepAuthoredSize = true;
