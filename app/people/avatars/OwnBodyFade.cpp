@@ -19,14 +19,17 @@ void OwnBodyFade::Undo(Node& player) {
   auto* fade = player.Get<OwnBodyFade>();
   if (!fade) return;
   fade->seen_ = fade->top_ = 1;
-  fade->thinUntil_ = 0;
+  fade->legs_ = 0;
+  fade->thinUntil_ = fade->allThinUntil_ = 0;
   fade->isNear_ = false;
   fade->glass_->reset();
 }
 
-void OwnBodyFade::SeeThrough(Node& player) {
+void OwnBodyFade::SeeThrough(Node& player, Part part) {
   constexpr double Stays = 0.8;  // seconds: it doesn't flicker while one sways
-  player.Need<OwnBodyFade>().thinUntil_ = Clock::RealTime() + Stays;
+  auto& fade = player.Need<OwnBodyFade>();
+  fade.thinUntil_ = Clock::RealTime() + Stays;
+  if (part == Part::All) fade.allThinUntil_ = fade.thinUntil_;
 }
 
 bool OwnBodyFade::Thin(const Node& player) {
@@ -49,24 +52,26 @@ void OwnBodyFade::OnLateFrame() {
   const auto towards = [step](float now, float goal) { return std::clamp(goal, now - step, now + step); };
   seen_ = towards(seen_, IsAway() ? 0 : 1);
   top_ = towards(top_, Clock::RealTime() < thinUntil_ ? Hair : 1);
+  legs_ = towards(legs_, Clock::RealTime() < allThinUntil_ ? 1 : 0);
   if (seen_ == 1 && top_ == 1) return glass_->reset();
   Dress();
 }
 
 void OwnBodyFade::Dress() {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
-  constexpr int LooksEvery = 8;  // frames: one may have put on something else
-  constexpr float Hips = 0.9f;   // metres
-  constexpr float Veil = 0.15f;  // less of a body isn't seen as one, but as a grey spot on the wall
+  constexpr int LooksEvery = 8;                // frames: one may have put on something else
+  constexpr float Hips = 0.9f, Ankles = 0.1f;  // metres
+  constexpr float Veil = 0.15f;                // less of a body isn't seen as one, but as a grey spot on the wall
   const bool isNew = !*glass_;
   if (isNew) glass_->emplace();
   Glass& glass = **glass_;
   glass.view = view_.Get();
   glass.seen = Clamp01((seen_ - Veil) / (1 - Veil));
   glass.middle = node().position() + Up * Hips;
-  const auto* body = node().Get<Animator>();
-  if (const Node* neck = QueltHumanoid::Head(body))
-    glass.top = {top_, body->Bone(HumanBone::Hips)->position().y, neck->position().y};
+  if (const Node* head = QueltHumanoid::HeadTop(node().Get<Animator>())) {
+    const float feet = node().position().y;
+    glass.top = {top_, feet - legs_ * Ankles, std::lerp(head->position().y, feet + Ankles, legs_)};
+  }
   if (!isNew && Clock::Frame() % LooksEvery != 0) return;
   glass.Clear();
   for (Renderer* part : node().AllBelow<Renderer>()) {

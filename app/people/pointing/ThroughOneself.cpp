@@ -17,27 +17,34 @@
 
 namespace {
 
-// One's own head and shoulders, as the view has them before what is beyond them. The rest of one stays solid anyway.
+// Oneself, as the view has one before what is beyond. Hips and legs hide little, and so only count before the one thing
+// that a prompt offers.
 class OwnFigure {
  public:
-  OwnFigure(const Camera& eye, Vector3 feet) : eye_(eye), away_(eye.ToScreen(feet + Up).z + Carried) {
+  OwnFigure(const Camera& eye, Vector3 feet)
+      : eye_(eye), parts_(OwnBack::PartsIn(eye)), away_(eye.ToScreen(feet + Up).z + Carried) {
     constexpr float Solid = 0.4f;  // of the trunk, from one's hands up
-    const OwnBack::Parts parts = OwnBack::PartsIn(eye);
-    const Rect& trunk = parts[1];
-    parts_ = {parts[0], {trunk.x, trunk.y + Solid * trunk.height, trunk.width, (1 - Solid) * trunk.height}};
+    const Rect& trunk = parts_[1];
+    shoulders_ = {trunk.x, trunk.y + Solid * trunk.height, trunk.width, (1 - Solid) * trunk.height};
   }
   // How much of an area it hides, in pixels, of what has its middle there.
-  float Hidden(const Rect& area, Vector3 middle) const {
-    if (eye_.ToScreen(middle).z < away_) return 0;
-    const auto hidden = [&](const Rect& part) { return SizeOf(Common(part, area)); };
-    return hidden(parts_[0]) + hidden(parts_[1]);
+  float Hidden(const Rect& area, Vector3 middle) const { return Hidden({parts_[0], shoulders_}, area, middle); }
+  float HiddenByAll(const Rect& area, Vector3 middle) const {
+    return Hidden({parts_[0], parts_[1], parts_[2]}, area, middle);
   }
   static float SizeOf(const Rect& area) { return area.width * area.height; }
 
  private:
   static constexpr float Carried = 0.4f;  // metres before oneself
+  float Hidden(std::initializer_list<Rect> parts, const Rect& area, Vector3 middle) const {
+    float hidden = 0;
+    if (eye_.ToScreen(middle).z < away_) return hidden;
+    for (const Rect& part : parts) hidden += SizeOf(Common(part, area));
+    return hidden;
+  }
   const Camera& eye_;
-  std::array<Rect, 2> parts_;
+  OwnBack::Parts parts_;
+  Rect shoulders_;
   float away_;
 };
 
@@ -67,20 +74,29 @@ bool HidesPeople(const OwnFigure& body, const Camera& eye) {
 }
 
 // What one sees at both sides of oneself isn't hidden, and nobody misses what would be tiny.
-bool HidesThings(const OwnFigure& body, const Camera& eye) {
+bool HidesThing(const QueltInteractable& one, const Camera& eye,
+                const std::function<float(const Rect& area, Vector3 middle)>& hidden) {
   constexpr float Farthest = 8, Most = 0.5f, Tiny = 0.0008f;  // metres; of it; of the square of the picture's height
   const Vector3 from = eye.node().position();
-  const float tiny = Tiny * eye.Area().height * eye.Area().height;
-  return std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
-    if (one->about != QueltInteractable::About::Thing || Distance(one->node().position(), from) > Farthest)
-      return false;
-    Node& thing = one->Target();
-    const Bounds bounds = QueltSight::DrawnArea(&thing);
-    const Rect area = QueltSight::OnScreen(eye, bounds);
-    const float size = OwnFigure::SizeOf(area);
-    return size > tiny && body.Hidden(area, bounds.center()) > Most * size && Presence::Of(thing) == Presence::Here &&
-           QueltSight::Line(from, bounds.center(), &thing);
-  });
+  if (one.about != QueltInteractable::About::Thing || Distance(one.node().position(), from) > Farthest) return false;
+  Node& thing = one.Target();
+  const Bounds bounds = QueltSight::DrawnArea(&thing);
+  const Rect area = QueltSight::OnScreen(eye, bounds);
+  const float size = OwnFigure::SizeOf(area), tiny = Tiny * eye.Area().height * eye.Area().height;
+  return size > tiny && hidden(area, bounds.center()) > Most * size && Presence::Of(thing) == Presence::Here &&
+         QueltSight::Line(from, bounds.center(), &thing);
+}
+
+bool HidesThings(const OwnFigure& body, const Camera& eye) {
+  const auto hidden = [&](const Rect& area, Vector3 middle) { return body.Hidden(area, middle); };
+  return std::ranges::any_of(InteractableFocus::Now->awake,
+                             [&](const QueltInteractable* one) { return HidesThing(*one, eye, hidden); });
+}
+
+bool HidesWhatIsOffered(const OwnFigure& body, const Camera& eye) {
+  const QueltInteractable* offered = QueltInteractable::Focused();
+  return offered &&
+         HidesThing(*offered, eye, [&](const Rect& area, Vector3 middle) { return body.HiddenByAll(area, middle); });
 }
 
 }  // namespace
@@ -96,5 +112,8 @@ void ThroughOneself::OnLateFrame() {
       Quelt::UI::WordsInRoom::StandsFor() < Stands)
     return;
   const OwnFigure body(*eye, node().position());
-  if (HidesWords(body, *eye) || HidesPeople(body, *eye) || HidesThings(body, *eye)) OwnBodyFade::SeeThrough(node());
+  if (HidesWhatIsOffered(body, *eye))
+    OwnBodyFade::SeeThrough(node(), OwnBodyFade::Part::All);
+  else if (HidesWords(body, *eye) || HidesPeople(body, *eye) || HidesThings(body, *eye))
+    OwnBodyFade::SeeThrough(node(), OwnBodyFade::Part::Upper);
 }

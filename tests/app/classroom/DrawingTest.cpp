@@ -52,7 +52,8 @@ TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
                {"a ball", Usable, 1.5f, true},
                {"a sign", Words, 1.5f, true},
                {"somebody", Person, 1.5f, true},
-               {"a sign behind one's legs", Words, 0.5f, false}};
+               {"a sign behind one's legs", Words, 0.5f, false},
+               {"a ball behind them, which a prompt offers", Usable, 0.5f, true}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;
