@@ -261,7 +261,7 @@ Vector2 CameraOrbit::AnglesTo(Vector3 point) const {
   const Vector3 way = point - HeadPoint(), angles = Quaternion::Looking(way).ToEuler();
   const float turn = turned_ * ToRadians, aside = aside_ * std::cos(turn) + behind_ * std::sin(turn);
   const float share = aside / std::max(std::hypot(way.x, way.z), 0.01f);
-  return {angles.y - turned_ - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x)};
+  return {angles.y - turned_ - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x) - down_};
 }
 
 // The eye from there. Before a wall it comes to rest at once, and goes back calmly.
@@ -292,7 +292,8 @@ Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
   return way * (current_ / distance);
 }
 
-// Who stands near the edge of the picture stays in it, and so does what they look at.
+// Who stands near the edge of the picture stays in it, and so does what they look at. From their side, where the view
+// is close, it looks down: without the floor below them, they would seem to hang in the air.
 void CameraOrbit::TurnToPerson(Vector3 way) {
   constexpr float Share = 0.45f, InHead = 0.3f, Outside = 1.1f;  // of half the picture; metres
   const Vector3 seen = Quaternion::Around(Up, -xDeg) * way;
@@ -306,6 +307,8 @@ void CameraOrbit::TurnToPerson(Vector3 way) {
   const float angle = std::atan2(aside_, deep) * ToDegrees;
   const float turn = std::max(std::abs(angle) - edge, 0.0f) * Clamp01((way.Length() - InHead) / (Outside - InHead));
   turned_ = -std::copysign(turn, angle);
+  constexpr float Down = 0.15f;  // degrees for each that it turns
+  down_ = Down * turn;
 }
 
 // As far as one's own head, which is right before the eye, no longer covers that face, and little of their body; over
@@ -349,7 +352,7 @@ void CameraOrbit::OnLateFrame() {
   ChooseLens(looksAtOwn);
   if (!isFirstPerson) {
     TurnToPerson(eye - head);
-    turned = Quaternion::Euler({yDeg, xDeg + turned_, 0});
+    turned = Quaternion::Euler({yDeg + down_, xDeg + turned_, 0});
   }
   if (view_) {
     std::optional<float> face;

@@ -95,7 +95,7 @@ class CameraOrbit final : public Component {
   ViewStand stand_;
   float desired_ = 5, current_ = 5, speed_ = 0;
   float over_ = 0, aside_ = 0, behind_ = 0;  // of the eye: above its person, to their right and behind them
-  float turned_ = 0, widest_ = 55;
+  float turned_ = 0, down_ = 0, widest_ = 55;
   std::optional<float> keptNear_;
   Vector3 left_;  // yaw, pitch and distance after the last frame
   uint32_t hiddenLayers_ = 0;

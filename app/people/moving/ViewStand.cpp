@@ -95,8 +95,8 @@ float ViewStand::Find(const CameraOrbit& orbit, Vector3 head, float aside) {
 }
 
 void ViewStand::Look(const CameraOrbit& orbit, Vector3 head, float aside) {
-  constexpr float Least = 1.3f, ClearlyMore = 0.35f;  // metres: from nearer, a head would fill the picture
-  constexpr double Stays = 0.4;                       // seconds
+  constexpr float Least = 1.65f, ClearlyMore = 0.35f;  // metres: from nearer, one's own body fades
+  constexpr double Stays = 0.4;                        // seconds
   const float room = Find(orbit, head, aside);
   free_ = room / LengthOf(orbit, goal_);
   const double now = Clock::Time();

@@ -84,6 +84,7 @@ TEST_F(ViewBehindTest, OneSeesOneselfAndWhatIsAheadWhereverThereIsRoom) {
       {"before a board", {{{-0.9f, 0.8f, -1}, {0.9f, 1.9f, -0.9f}}}, {}},
       {"before a shelf at a wall", {Behind, {{-0.5f, 0, -0.4f}, {0.5f, 1.9f, -0.1f}}}, {0, 0, 0.3f}},
       {"between walls", {Behind, AtLeft, AtRight}, {}, false},
+      {"in a niche", {Behind, {{-2, 0, -6}, {-1.8f, 3, 6}}, AtRight}, {}, false},
   };
   Vector3 at;
   for (const auto& place : places) {
