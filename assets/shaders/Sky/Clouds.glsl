@@ -22,25 +22,24 @@
 #include sky
 
 #ifdef FRAGMENT
-void Near(vec2 p, vec4 disc, inout vec2 best) {
-  if (disc.z <= 0.0) return;
-  float m = length(p - disc.xy) / disc.z;
-  if (m < best.x) best = vec2(m, (p.y - disc.y) / disc.z);
+void Part(vec2 p, vec4 disc, inout float thick) {
+  if (disc.z > 0.0) CloudPart(p, disc.xyz, thick);
 }
 
 void Cloud(vec3 way, vec4 cloud, inout vec3 light) {
   if (cloud.z <= 0.0) return;
   float aside = atan(way.z, -way.x) - cloud.x;
   aside -= 6.2831853 * floor(aside / 6.2831853 + 0.5);
-  vec2 p = vec2(aside, 1.15 * (way.y - cloud.y)) / cloud.z, best = vec2(9.0, 0.0);
+  vec2 p = vec2(aside, 1.15 * (way.y - cloud.y)) / cloud.z;
   if (abs(p.x) > 3.0 || abs(p.y) > 2.0) return;
-  Near(p, _Disc0, best);
-  Near(p, _Disc1, best);
-  Near(p, _Disc2, best);
-  Near(p, _Disc3, best);
-  Near(p, _Disc4, best);
-  float cover = 0.92 * (1.0 - smoothstep(0.9, 1.0, best.x)) * smoothstep(-0.1, 0.02, p.y);
-  light = mix(light, mix(_CloudLow.rgb, _CloudHigh.rgb, smoothstep(-0.5, 0.75, best.y + p.y / 4.0)), cover);
+  float high = p.y, thick = 0.0;
+  if (p.y < 0.0) p.y *= CloudBelow;
+  Part(p, _Disc0, thick);
+  Part(p, _Disc1, thick);
+  Part(p, _Disc2, thick);
+  Part(p, _Disc3, thick);
+  Part(p, _Disc4, thick);
+  light = mix(light, mix(_CloudLow.rgb, _CloudHigh.rgb, smoothstep(-0.5, 1.1, high)), CloudCover(thick));
 }
 
 vec4 Fragment() {

@@ -73,27 +73,19 @@ vec3 ByHeight(float high) {
   return Between(d, e, sd, vec3(0.0), 45.0, 90.0, high);
 }
 
-// Five discs make a cloud; all have a say in its light, or seams would show between them.
-void Disc(vec2 p, vec3 disc, inout float nearest, inout vec2 lit) {
-  vec2 at = (p - disc.xy) / disc.z;
-  float m = length(at), weight = max(0.0, 1.02 - m);
-  nearest = min(nearest, m);
-  lit += vec2(at.y, 1.0) * weight * weight;
-}
 void Cloud(vec3 way, vec4 cloud, inout vec3 light) {
   if (cloud.z <= 0.0) return;
   float aside = atan(way.x, way.z) - cloud.x;
   aside -= 6.2831853 * floor(aside / 6.2831853 + 0.5);
-  vec2 p = vec2(aside, 1.15 * (way.y - cloud.y)) / cloud.z, lit = vec2(0.0);
+  vec2 p = vec2(aside, 1.15 * (way.y - cloud.y)) / cloud.z;
   if (abs(p.x) > 1.2 || abs(p.y) > 0.8) return;
-  float nearest = 9.0;
-  Disc(p, vec3(-0.62, 0.0, 0.34), nearest, lit);
-  Disc(p, vec3(-0.2, 0.12, 0.44), nearest, lit);
-  Disc(p, vec3(0.28, 0.04, 0.4), nearest, lit);
-  Disc(p, vec3(0.66, -0.02, 0.26), nearest, lit);
-  float cover = 0.92 * (1.0 - smoothstep(0.9, 1.0, nearest)) * smoothstep(-0.1, 0.02, p.y);
-  float bright = smoothstep(-0.5, 0.75, lit.x / max(lit.y, 1e-4) + p.y / 4.0);
-  light = mix(light, mix(_CloudDark.rgb, _CloudBright.rgb, bright), cover);
+  float high = p.y, thick = 0.0;
+  if (p.y < 0.0) p.y *= CloudBelow;
+  CloudPart(p, vec3(-0.62, 0.0, 0.34), thick);
+  CloudPart(p, vec3(-0.2, 0.12, 0.44), thick);
+  CloudPart(p, vec3(0.28, 0.04, 0.4), thick);
+  CloudPart(p, vec3(0.66, -0.02, 0.26), thick);
+  light = mix(light, mix(_CloudDark.rgb, _CloudBright.rgb, smoothstep(-0.22, 0.45, high)), CloudCover(thick));
 }
 
 // One star in each cell of the cube's sides.
