@@ -205,7 +205,7 @@ Task<> QueltGround::LayPicture(std::string link) {
 }
 
 void QueltGround::BuildPlatform() {
-  constexpr float Rim = 0.05f, RimHigh = 0.002f;
+  constexpr float Rim = 0.4f, RimHigh = 0.002f;  // so broad that it looks like stone, not like a line
   Node& platform = node().AddChild("Platform");
   platform_ = platform;
   platform.SetLocalPosition({arrival_->centre.x, PlatformHigh, arrival_->centre.z});
@@ -222,5 +222,5 @@ void QueltGround::BuildPlatform() {
     });
   };
   part("Disc", 0, 0, Color::Hex(0xE6E2DA), 0.35f);
-  part("Ring", arrival_->radius - Rim, RimHigh, Color::Hex(0xB98D5F), 0.5f);
+  part("Ring", arrival_->radius - Rim, RimHigh, Color::Hex(0xCDC5B8), 0.35f);
 }
