@@ -223,6 +223,7 @@ Label& QuizQuestionView::AddSpoken(const std::string& speaker) {
   plate.node().Get<Image>()->SetColor({0, 0, 0, 0});
   line.SetWho(speaker);
   line.who().SetText(QueltLoc::Get("quiz.play.says", {speaker}));
+  line.words().SetBold(true);  // it leads, and its answers are bold
   return line.words();
 }
 
