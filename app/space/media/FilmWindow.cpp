@@ -30,8 +30,10 @@ namespace {
 
 constexpr Vector2 CardSize{1280, 800};
 constexpr float Near = 0.75f;  // seconds from where it was sent
-constexpr float Side = ViewingFrame::Side, HeadOnPhones = 100, BesideOnPhones = 255;
+constexpr float HeadOnPhones = 100, BesideOnPhones = 255;
 
+// The corners of phones are round, and palms lie there.
+float Side() { return QueltPhoneSize::IsPhone() ? 56 : ViewingFrame::Side; }
 float TransportHeight() { return QueltPhoneSize::IsPhone() ? 84 : 64; }  // what thumbs press is higher
 
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
@@ -97,7 +99,8 @@ void FilmWindow::Build() {
 void FilmWindow::LayHeadBeside(const ViewingFrame& frame) {
   Quelt::Creator::CreatorUI::Loose(frame.head);
   frame.head.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, HeadOnPhones}).SetAnchoredPosition({});
-  Widths(frame.title, BesideOnPhones - 2 * Side, -1);
+  frame.head.node().Get<RowLayout>()->SetPadding({Side(), Side(), 0, 0});
+  Widths(frame.title, BesideOnPhones - Side() - ViewingFrame::Side, -1);
   Quelt::Creator::CreatorUI::Spring(frame.head);
   frame.head.node().children().back()->SetIndex(1);
   frame.card.node().Child("HeadLine")->SetActive(false);
@@ -114,7 +117,7 @@ Vector2 FilmWindow::SizeOf(Vector2 shape) const {
 
 void FilmWindow::BuildTransport(Node& card) {
   Box& row = Factory::Rect(card, "Transport");
-  Factory::Row(row, 12, {Side, Side, 0, 0});
+  Factory::Row(row, QueltPhoneSize::IsPhone() ? 28 : 12, {Side(), Side(), 0, 0});  // knobs are larger on phones
   Factory::Size(row, -1, TransportHeight());
   QueltButton& play =
       Factory::IconButton(row, "Play", 0xE037, "look.play", ControlSize::Medium, ButtonVariant::Primary);
