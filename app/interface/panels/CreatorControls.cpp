@@ -249,7 +249,8 @@ Slider& CreatorUI::SliderRow(Node& parent, std::string_view labelKey, float from
   bar.node().Child("Fill Area/Fill")->Get<UI::QueltThemedImage>()->SetRole(ColorRole::TextSecondary);
   ::Label& words = Words(row, "", TextRole::BodySmall);
   words.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
-  Factory::Size(words, 52, 22, 0);
+  constexpr float Figure = 52, BesideKnob = 10;  // which reaches beyond the end of its bar
+  Factory::Size(words, Figure + (UI::QueltPhoneSize::IsPhone() ? BesideKnob : 0), 22, 0);
   bar.node().Add<SliderWords>([&](SliderWords& made) {
     made.label = words;
     made.say = std::move(say);
