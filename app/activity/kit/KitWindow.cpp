@@ -13,6 +13,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltSessions.h"
@@ -162,7 +163,8 @@ void KitWindow::BuildTool(Node& row, const std::string& tool) {
 
 void KitWindow::BuildPrivacy(Node& body) {
   if (!QueltKit::HasTool(KitSettings::Notebook) || PersonMemory::Int(ToldKey())) return;
-  Box& card = CreatorUI::Card(body, "Privacy", ColorRole::SurfaceSunken, 10, 0, 0);
+  const float edge = UI::QueltPhoneSize::IsPhone() ? 6 : 0;  // around a button that is as high as a finger needs
+  Box& card = CreatorUI::Card(body, "Privacy", ColorRole::SurfaceSunken, 10, edge, 0);
   Box& row = CreatorUI::Row(card, "Row", 10, 40);
   row.node().Get<RowLayout>()->SetPadding({14, 8, 0, 0});
   CreatorUI::Icon(row, "visibility", 20, ColorRole::Accent);
