@@ -14,6 +14,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QuestionCard.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
@@ -114,6 +115,8 @@ void BuildDetails(Node& panel, TPSLoader& list) {
   list.about = about;
   Node& words = about.content()->node();
   Factory::Column(words, 16);
+  // Phones are low: the title leaves with what is read below it.
+  if (QueltPhoneSize::IsPhone()) sheet.title.node().SetParent(&words, Keep::Local);
   Label& description = Factory::Text(words, "Description", TextRole::Body);
   description.SetTags(false).node().Add<LabelLinkHandler>();
   list.sceneDescriptionField = description;
