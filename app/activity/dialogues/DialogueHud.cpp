@@ -60,6 +60,23 @@ bool IsCovered() {
   return UI::QueltHoldsFocus::Current() || QueltEditPresenter::IsCovered();
 }
 
+constexpr float BetweenPlates = 8;
+
+// Where replies follow the words that ask for them, both lie on one plate: this fills the gap between theirs, and the
+// round corners beside it.
+void AddJoint(Node& offer) {
+  constexpr float Above = BetweenPlates + 12, Below = 16, Inset = 17;
+  Image& joint = Factory::Rect(offer, "Joint").node().Add<Image>();
+  joint.SetColor(SaidLine::Paper);
+  joint.pointerTarget = false;
+  CreatorUI::Loose(joint);
+  joint.box().SetAnchors({0, 1}, {1, 1}).SetOffsetMin({0, -Below}).SetOffsetMax({0, Above});
+  Image& line = Factory::Divider(joint, "Line");
+  line.box().SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 0.5f}).SetSizeDelta({-2 * Inset, 1});
+  line.box().SetAnchoredPosition({0, -Above});
+  joint.node().SetActive(false);
+}
+
 // What is said lies on white, the replies on a plate of their own. What holds both shows nothing itself.
 Node& Replies(Node& plate) {
   plate.Get<UI::QueltThemedImage>()->SetEnabled(false);
@@ -67,9 +84,10 @@ Node& Replies(Node& plate) {
   plate.Get<Image>()->pointerTarget = false;
   if (Node* edge = plate.Child("Edge")) edge->SetActive(false);
   plate.Get<ColumnLayout>()->SetPadding({});
-  Node& offer = CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, 8).node();
+  Node& offer = CreatorUI::Card(plate, "Offer", ColorRole::Surface, 16, 17, BetweenPlates).node();
   offer.Get<UI::QueltThemedImage>()->SetEnabled(false);
   offer.Get<Image>()->SetColor(SaidLine::Paper);  // as the words above
+  AddJoint(offer);
   return offer;
 }
 
@@ -317,7 +335,12 @@ void DialogueHud::Redraw() {
   view_->Show(*run_, subtitle_, bool(tools_));
   if (tools_ && !DialogueView::HasToolsAbove() && tools_->parent() != &view_->HeadOfFirst())
     tools_->SetParent(&view_->HeadOfFirst(), Keep::Local);
-  if (offer_) offer_->SetActive(view_->IsOffering());
+  if (offer_) {
+    const bool joined = view_->IsSaying() && view_->IsOffering();
+    offer_->SetActive(view_->IsOffering());
+    offer_->Child("Joint")->SetActive(joined);
+    if (Node* edge = offer_->Child("Edge")) edge->SetActive(!joined);
+  }
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
     frame_->SetActive(!paused);
     card_->body().SetActive(!view_->IsEmpty());
