@@ -100,7 +100,7 @@ float RoomBesideCards::Turn(const Camera& view, bool isTurned) {
     it.nextLook = time + Every;
     const bool isFree = !Cursor::Locked() && !EditMode::IsOn();
     it.wantedForPanels = isFree ? FreeMiddle() : 0;
-    if (!isFree || isReduced)
+    if (!isFree || isReduced || WordsInRoom::IsCloseWork())  // there, things would move under the finger
       it.wantedForSigns = 0;
     else if (it.signs == it.wantedForSigns && WordsInRoom::StandsFor() > Stands)
       it.wantedForSigns = StepForSigns();

@@ -1,5 +1,8 @@
 #include "app/worlds/practical/BenchThings.h"
 
+#include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/lab/glass/GlassShapes.h"
 #include "app/space/looks/DrawnPlan.h"
 #include "app/space/nodes/ElementText.h"
@@ -17,6 +20,7 @@
 using Quelt::Interactables::GlassShapes;
 using Quelt::Interactables::LabVessel;
 using Quelt::Interactables::LiquidCut;
+using namespace Quelt::UI;
 
 namespace {
 
@@ -151,11 +155,27 @@ void MakeBin(Node& bin) {
   bin.Add<SDK_Chimie_Posesaver>();
 }
 
+// On a phone, a larger one leans against the rack: paper, as all that things say of themselves there.
+void AddSign(ElementText& label) {
+  constexpr float Unit = 0.0005f;  // metres: fine enough for round corners
+  constexpr Vector2 Plate{184, 76};
+  label.node().SetLocalPose({0, 0.021f, -0.038f}, Quaternion::Around(Right, 35), One * Unit);
+  label.node().Need<Box>().SetSize(Plate);
+  label.node().Add<QueltPaper>().window = true;
+  label.SetColor(QueltPaper::At(label.node(), ColorRole::TextPrimary));
+  label.label->SetWrap(true).SetAutoSize(8, 43).SetMargins({.left = 8, .right = 8});
+  Image& plate = QueltUIFactory::Panel(label.node(), "Plate", ColorRole::Background, 12);
+  plate.pointerTarget = false;
+  plate.box().SetSize(Plate);
+  plate.node().SetIndex(0);
+}
+
 void MakeRack(Node& rack) {
   Draw(rack, "rack");
   AddArea(rack, {0.074f, 0.045f, 0.046f});
   AddPlace(rack, Up * 0.036f);
   ElementText& label = ElementText::Build(rack);
+  if (QueltPhoneSize::IsPhone()) return AddSign(label);
   label.node().Need<Box>().SetSize({13, 6});
   label.node().SetLocalPosition({0, 0.022f, -0.0258f});
   label.SetColor({0.2f, 0.22f, 0.26f, 1});

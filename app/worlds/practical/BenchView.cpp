@@ -4,7 +4,9 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -12,6 +14,7 @@
 #include "app/room/places/CloseViewBack.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/SDK_Chimie_Protocol.h"
 
 namespace {
 
@@ -23,7 +26,20 @@ void ShowSticks(bool shown) {
 
 }  // namespace
 
+// On a phone, one leans over what stands there: tubes would be too small to tap, and the bar says what the board does.
+Vector3 BenchView::Learner() {
+  constexpr Vector3 Usual{0.3f, 0, 1.15f}, Leaning{0.14f, 0, 1.55f};
+  return Quelt::UI::QueltPhoneSize::IsPhone() ? Leaning : Usual;
+}
+
+// Whoever sees a thing before the board needs both.
+bool BenchView::IsUsed(const Node& thing) const {
+  const SDK_Chimie_Protocol* protocol = SDK_Chimie_Protocol::Current.Get();
+  return IsClose() && protocol && thing.IsBelow(protocol->node());
+}
+
 void BenchView::OnStart() {
+  InTheWay::IsMeant->Add(this, &BenchView::IsUsed);
   Quelt::UI::MeantInRoom::Asked->Listen(this,
                                         [this](Quelt::UI::MeantInRoom& meant) { meant.isCloseWork |= IsClose(); });
   Node& place = node().AddChild("ToBench");
@@ -39,13 +55,13 @@ void BenchView::OnStart() {
 }
 
 void BenchView::Begin() {
-  constexpr float LooksDown = 6;  // degrees: the board has to be seen
+  constexpr float LooksDown = 6, LeansOver = 33;  // degrees: usually, the board has to be seen
   if (DeviceManager::IsHeadset()) return;
   ShowSticks(false);  // they would lie on what stands there
   if (IsClose()) return;
-  PlayerMovement::Stand(Learner, 0);
+  PlayerMovement::Stand(Learner(), 0);
   if (CameraOrbit* eye = CameraOrbit::Current()) {
-    eye->yDeg = LooksDown;
+    eye->yDeg = Quelt::UI::QueltPhoneSize::IsPhone() ? LeansOver : LooksDown;
     usual_ = eye->DesiredDistance();
     eye->SetDesiredDistance(0);
   }
@@ -65,5 +81,5 @@ void BenchView::End() {
 void BenchView::OnFrame() {
   constexpr float Moved = 1;  // metres, by somebody else
   const std::optional<Vector3> feet = MyFeet();
-  if (IsClose() && (EditMode::IsOn() || (feet && Distance(*feet, Learner) > Moved))) End();
+  if (IsClose() && (EditMode::IsOn() || (feet && Distance(*feet, Learner()) > Moved))) End();
 }

@@ -5,7 +5,7 @@
 // and a prompt at the bench lets them go on where they were. In a headset people just stand there.
 class BenchView final : public Component {
  public:
-  static constexpr Vector3 Learner{0.3f, 0, 1.15f};  // their feet; they look ahead
+  static Vector3 Learner();  // their feet; they look ahead
   void Begin();
   void End();
   bool IsClose() const { return static_cast<bool>(back_); }
@@ -15,6 +15,7 @@ class BenchView final : public Component {
   void OnDisable() override { End(); }
 
  private:
+  bool IsUsed(const Node& thing) const;
   Ref<Node> back_;
   float usual_ = 0;  // metres from the person to the camera, before they came close
 };

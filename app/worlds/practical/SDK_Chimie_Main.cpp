@@ -90,7 +90,7 @@ Task<> SDK_Chimie_Main::Arrive() {
   }
   // One needn't walk here, and the board has to be seen.
   if (auto* hint = PlayerNetworkSetup::Instance->node().Get<WalkHint>()) hint->SetEnabled(false);
-  PlayerMovement::Stand(BenchView::Learner, 0);
+  PlayerMovement::Stand(BenchView::Learner(), 0);
   ToBench();
   MenuPrincipal();
 }

@@ -634,4 +634,26 @@ TEST(PracticalWorld, IsForOneAndBeginsWithAChoice) {
   EXPECT_FALSE(SDK_Chimie_Main::Instance);
 }
 
+TEST(PracticalWorld, OnAPhoneEachTubeHasRoomForAFinger) {
+  constexpr float Finger = 72;  // pixels: 7 millimetres
+  const OrderedDevice phone(DeviceManager::MOBILE);
+  Visitor mila;
+  Scenes::Kept().Add("Device").Add<DeviceManager>();
+  Screen::Set({1600, 720});
+  ASSERT_TRUE(mila.EnterReadyMade("Practical"));
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("Menu_Principal"); }));
+  SDK_Chimie_Main::Instance->node().Get<SDK_Chimie_Menu>()->FermerMenuOption();
+  SDK_Chimie_Main::Instance->StartProtocol("Purification");
+  mila.Run(3);
+  std::vector<Vector2> tubes;
+  for (const SDK_Chimie_Tubeessai* tube : SDK_Chimie_Protocol::Current->node().AllBelow<SDK_Chimie_Tubeessai>()) {
+    const Vector3 seen = Camera::Main()->ToScreen(tube->node().position());
+    const Vector2 place{seen.x, seen.y};
+    EXPECT_TRUE(seen.z > 0 && (Rect{0, 0, 1600, 720}.Contains(place)));
+    for (const Vector2 other : tubes) EXPECT_GE((place - other).Length(), Finger);
+    tubes.push_back(place);
+  }
+  EXPECT_GE(tubes.size(), 4u);
+}
+
 }  // namespace
