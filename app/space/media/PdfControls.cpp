@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/interface/widgets/QueltSwitch.h"
+#include "app/people/pointing/GrowsToRead.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/media/QueltPdfBoard.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -34,7 +35,8 @@ PdfControls& PdfControls::Build(QueltPdfBoard& board) {
   plate.Add<PointerTester>();
   plate.Add<RayTester>();
   plate.Add<QueltPaper>();
-  plate.Need<Box>().SetPivot({0.5f, 0}).SetSize({Width, Height});
+  plate.Need<Box>().SetPivot({0.5f, 1}).SetSize({Width, Height});  // it grows downwards, off the page
+  plate.Add<GrowsToRead>();
 
   Image& pill = Factory::Panel(plate, "Pill", ColorRole::Surface, Height / 2);
   Factory::Stretch(pill.box());
@@ -80,6 +82,11 @@ void PdfControls::Place(const QueltPdfBoard& board) {
   const Node& page = board.page->node();
   float width = board.Held(), unit = width * Share / Width;
   float height = board.page->mesh() ? board.page->mesh()->bounds.size().y * std::abs(page.localScale().y) : width;
-  Vector3 below{0, -0.5f * height - 0.03f * width - unit * Height, -0.01f};
+  Vector3 below{0, -0.5f * height - 0.03f * width, -0.01f};
   node().SetLocalPose(page.localPosition() + page.localRotation() * below, page.localRotation(), One * unit);
+  auto& growing = *node().Get<GrowsToRead>();
+  growing.own = unit;
+  growing.letters = 1;  // it grows for fingers alone
+  growing.pressed = Height * std::abs(node().worldScale().y);
+  growing.most = 0.9f / Share;  // no wider than its page
 }
