@@ -90,6 +90,7 @@ void MicInWindow::OnLateFrame() {
   const Canvas* canvas = head_ ? Canvas::Of(*head_) : nullptr;
   if (!canvas || !canvas->enabled()) return;
   if (const bool has = HasItsPlace(); has != isInPlace_) Move(has);
+  if (!isInPlace_) StandBesideCross();  // the buttons of a window may come into its head later
   if (isInPlace_) node().Get<Box>()->SetOffstage(head_->parent()->Get<Box>()->offstage());
 }
 
@@ -105,6 +106,12 @@ bool MicInWindow::HasItsPlace() const {
   const float scale = canvas.Scale();
   return !Overlap(
       place, {card[0].x / scale, card[0].y / scale, (card[2].x - card[0].x) / scale, (card[2].y - card[0].y) / scale});
+}
+
+void MicInWindow::StandBesideCross() {
+  const Node* cross = head_->Child("Close");
+  if (!cross || node().index() == cross->index() - 1) return;
+  node().SetIndex(cross->index() - (node().index() < cross->index()));
 }
 
 void MicInWindow::Move(bool toItsPlace) {
@@ -124,7 +131,7 @@ void MicInWindow::Move(bool toItsPlace) {
     box.SetAnchoredPosition(Vector2{-corner.x - Side * growth, corner.y - Above * growth} / larger);
   } else {
     node().SetLocalScale(One);
-    node().SetIndex(static_cast<int>(head_->children().size()) - 2);  // the cross is the last
+    StandBesideCross();
   }
   BarWord::Fit(node());
 }

@@ -15,6 +15,7 @@ class MicInWindow final : public Component {
   void Follow();
   bool HasItsPlace() const;
   void Move(bool toItsPlace);
+  void StandBesideCross();
   Ref<Node> head_;
   Ref<Quelt::UI::QueltButton> live_, muted_;
   bool isInPlace_ = false;
