@@ -1,6 +1,7 @@
 #include "app/room/places/CloseViewBack.h"
 
 #include "app/interface/focus/QueltHoldsFocus.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -13,6 +14,7 @@ using namespace Quelt::UI;
 
 CloseViewBack& CloseViewBack::Show(const Action<>& back) {
   Canvas& canvas = MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
+  canvas.node().Add<QueltPaper>().window = true;  // as the bars of what one looks at
   AddTo(canvas.node(), "closeView.back", back);
   return canvas.node().Add<CloseViewBack>([&](CloseViewBack& made) { made.back_ = back; });
 }
