@@ -2,7 +2,10 @@
 
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/room/MicInWindow.h"
 #include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_BecBusen.h"
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
@@ -62,6 +65,7 @@ class CyclerWindow final : public Component {
     done_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "arrow_back",
                               {this, &CyclerWindow::Close});
     window_->Show(true);
+    if (DeviceManager::IsDesktop()) StandAside();
     Draw();
   }
   void Draw() {
@@ -85,6 +89,17 @@ class CyclerWindow final : public Component {
   void Close() { window_ = nullptr; }
 
  private:
+  // Above the machine: the board with the steps, and the bench, stay in sight.
+  void StandAside() {
+    constexpr Vector2 Corner{-24, -108};  // below the bar
+    Box& card = *window_->card;
+    window_->KeepRoomInSight();
+    MicInWindow::Show(window_->canvas->node(), false);  // it is in the bar
+    Tween::StopAll(card);                               // it would come in to the middle
+    card.SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition(Corner);
+    card.node().Get<Quelt::UI::QueltAppear>()->Play();
+  }
+
   Own<CreatorModal> window_;
   Ref<Label> words_;
   Ref<Node> arrows_;
