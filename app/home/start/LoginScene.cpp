@@ -1,6 +1,7 @@
 #include "app/home/start/EntryFrame.h"
 #include "app/home/start/LoginManager.h"
 #include "app/interface/kit/SmallestLetters.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltPasswordReveal.h"
@@ -116,7 +117,10 @@ struct Pages {
   void AddSignUp() {
     const bool isPhone = QueltPhoneSize::IsPhone();
     Node& page = EntryFrame::Page(list, "Register", "register.title", "register.body");
-    if (isPhone) page.Add<WideForm>();
+    if (isPhone) {
+      page.Add<WideForm>();
+      page.Child("Title")->Get<ColumnLayout>()->SetPadding({});  // two lines about mistakes find room above the button
+    }
     Node& names = Row(page);
     login.firstName = Field(names, "FirstName", "register.firstName", "");
     login.lastName = Field(names, "LastName", "register.lastName", "");
@@ -129,7 +133,7 @@ struct Pages {
         Field(secrets, "Confirm", "register.confirmPassword", "login.confirmPasswordPlaceholder", true);
     // From a password Tab leads to its repetition: who types on without looking must not press the eye.
     for (auto* reveal : secrets.AllBelow<QueltPasswordReveal>()) reveal->forKeys = false;
-    Factory::Rect(page, "Gap");
+    if (!isPhone) Factory::Rect(page, "Gap");
     AddMain(page, "register.create", &LoginManager::OnClickCreateAccount);
     AddLink(EntryFrame::Foot(page, "register.known", "login.signIn"), &LoginManager::SetLoginUiActive);
     login.registerUi = page;
