@@ -255,7 +255,8 @@ void ScoreResults::Fill() {
   if (const auto grade = scores ? Score::Grade() : std::nullopt) AddGrade(*grade);
   if (scores) FillFacts(body);
   const std::vector<std::string> badges = scores ? Score::Badges() : std::vector<std::string>();
-  if (!badges.empty()) ScoreHud::Badges(body, setup.badges, badges, 52);
+  const float badge = UI::QueltPhoneSize::IsPhone() ? 44 : 52;  // there, they are seen whole above the details
+  if (!badges.empty()) ScoreHud::Badges(body, setup.badges, badges, badge);
   if (scores) ScoreHud::PlaceLine(body, ScoreHud::When::Results);
   FillDetails(body);
   if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
