@@ -40,6 +40,11 @@ Vector3 SkinMove(const PersonShape& shape, Vector3 p, const Mood& mood) {
     Vector3 to = Field::OntoSurface(head, p + Vector3{0, 0.011f * cheek, 0});
     move += to + Field::Slope(head, to).Unit() * (0.0035f * cheek) - p;
   }
+  // A moustache goes with the corners of the mouth, which it would hide otherwise.
+  if (shape.look.beard != PersonLook::Shaven && p.z > 0 && (mood.smile || mood.frown)) {
+    const float ends = Step(0.008f, 0.034f, std::abs(p.x)) * Step(0.075f, 0.045f, std::abs(p.x));
+    move.y += (mood.smile ? 0.012f : -0.005f) * ends * Bell(p.y - 1.496f, 0.016f);
+  }
   return move;
 }
 
@@ -199,11 +204,16 @@ class Drawing {
   }
   void Mouth() {
     const float smiles = mood_.smile ? 1.35f : mood_.frown ? -1.1f : shape_.features().smile;
-    const float width = mood_.round ? 0.0155f : mood_.open ? 0.030f : Lerp(0.0285f, 0.0400f, std::max(smiles, 0.0f));
-    const float corner = MouthCorner + 0.012f * smiles, middle = MouthCorner - MouthDrop - 0.006f * smiles;
+    const bool beard = shape_.look.beard != PersonLook::Shaven, bent = beard && mood_.frown;
+    const float width = mood_.round  ? 0.0155f
+                        : mood_.open ? 0.030f
+                        : bent       ? 0.0235f
+                                     : Lerp(0.0285f, 0.0400f, std::max(smiles, 0.0f));
+    const float lower = bent ? 0.0075f : 0;  // else a moustache hides the middle
+    const float corner = MouthCorner + 0.012f * smiles - lower / 4,
+                middle = MouthCorner - MouthDrop - 0.006f * smiles - lower;
     const bool dark = Linear(shape_.look.skin).x < 0.35f;
-    const bool beard = shape_.look.beard != PersonLook::Shaven;
-    const float thick = beard ? 0.0034f : dark ? 0.0030f : 0.0024f;  // one sees a smile there, too
+    const float thick = beard ? 0.0042f : dark ? 0.0030f : 0.0024f;  // one sees a smile there, too
     // The line of the closed lips, and how far above and below it the mouth goes.
     auto edge = [=, this](float s, bool upper) {
       float line = corner + (middle - corner) * (1 - s * s) + (mood_.aside ? 0.008f * s : 0),
@@ -222,7 +232,7 @@ class Drawing {
         return Vector3{x, y, Skin(x, y) + (hides && !mood_.open ? -0.002f : proud)};
       });
     };
-    part(Linear(Color::Hex(dark ? 0x160403 : beard ? 0x9E4038 : 0x6E1A16)), 0, 1, 0.0012f, false);
+    part(Linear(Color::Hex(dark ? 0x160403 : beard ? 0xB4493F : 0x6E1A16)), 0, 1, 0.0012f, false);
     part(Linear(Color::Hex(0xF4EFE8)), 0.74f, 0.97f, 0.0022f, true);
     part(Linear(Color::Hex(0xC9564E)), 0.05f, 0.36f, 0.0022f, true);
   }
