@@ -30,7 +30,6 @@ namespace {
 constexpr Color NoTint{1, 1, 1, 1}, Black{0, 0, 0, 1}, Clear{0, 0, 0, 0};
 constexpr float Endless = std::numeric_limits<float>::max();
 constexpr float SubtitleAbove = 150;                        // the lower edge
-constexpr float BarShare = 0.11f;                           // of the height: each black bar of a film
 constexpr float OnScreen = 30, InBar = 26, InHeadset = 24;  // letters of what is said
 
 Only<PresentStage> stage;
@@ -82,14 +81,19 @@ void PresentStage::Build() {
   canvas_->SetEnabled(false);
 }
 
+Image& PresentStage::SubtitlePlate(Node& parent, Padding around) {
+  Image& plate = AddImage(parent, "Subtitle", SubtitleGround);
+  plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
+  Factory::Column(plate, 4, around, Align::UpperCenter);
+  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
+  return plate;
+}
+
 void PresentStage::BuildSubtitle() {
   const bool headset = DeviceManager::IsHeadset();
-  Image& plate = AddImage(canvas_->node(), "Subtitle", {0, 0, 0, 0.62f});
-  plate.SetSprite(UI::QueltSprites::Rounded(16)).SetMode(Image::Mode::Sliced);
+  Image& plate = SubtitlePlate(canvas_->node(), {28, 28, 14, 16});
   subtitle_ = plate.box();
   subtitle_->SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, headset ? 40 : SubtitleAbove});
-  Factory::Column(plate, 4, {28, 28, 14, 16}, Align::UpperCenter);
-  plate.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   subtitleWho_ = StageWords::Add(plate, "Who", "", {.size = 20, .bold = true, .wraps = false});
   subtitleWords_ = StageWords::Add(plate, "Words", "", {});
   subtitleGroup_ = plate.node().Add<Group>();
@@ -301,7 +305,7 @@ bool PresentStage::SubtitleFits() {
   if (inBar) above = (BarShare * canvas_->node().Get<Box>()->height() - subtitle_->height()) / 2;
   subtitle_->SetAnchoredPosition({0, above});
   // Beside a window it looks as what people say in the room. Films have plain subtitles.
-  subtitle_->node().Get<Image>()->SetColor(card ? SaidLine::Paper : Black.WithAlpha(inBar ? 0 : 0.62f));
+  subtitle_->node().Get<Image>()->SetColor(card ? SaidLine::Paper : inBar ? Clear : SubtitleGround);
   subtitleWho_->SetUpperCase(card).SetLetterSpacing(card ? 12 : 0).SetColor(card ? SaidLine::NameInk : whoColour_);
   subtitleWords_->SetColor(card ? SaidLine::Ink : NoTint);
   subtitle_->node().Get<ColumnLayout>()->SetAlign(card ? Align::UpperLeft : Align::UpperCenter);

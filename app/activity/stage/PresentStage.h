@@ -4,6 +4,7 @@
 #include "app/activity/stage/PresentBlock.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Group.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
@@ -45,6 +46,9 @@ class PresentStage final : public Component {
   // ---- words that are said
   void Subtitle(std::string_view who, Color colour, std::string_view words, float seconds);
   void ClearSubtitle();
+  static Image& SubtitlePlate(Node& parent, Padding around);  // a column for the words, dark behind them
+  static constexpr float BarShare = 0.11f;                    // of the height: each black bar of a film
+  static constexpr Color SubtitleGround{0, 0, 0, 0.62f};      // where no bar is behind it
 
   // ---- a colour over the whole view: 0 is clear, 1 covers it
   void Fade(Color colour, float seconds, bool towards);

@@ -18,7 +18,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float BarShare = 0.11f;          // of the picture's height, above and below
+constexpr float BarShare = PresentStage::BarShare;
 constexpr Vector2 CardScreen{1920, 1080};  // for which cards are drawn
 constexpr int PictureWidth = 1280, PictureHeight = 720;
 constexpr float AlmostOver = 0.05f;  // seconds: playing begins anew
@@ -75,10 +75,9 @@ void CutscenePreview::Build() {
   shot_ = Over(frame, TextRole::Caption, {1, 1, 1, 0.9f});
   shot_->SetWrap(false).SetAlign(AlignX::Left, AlignY::Middle);
   shot_->box().SetAnchors({0, 1 - BarShare}, {1, 1}).SetOffsetMin({12, 0}).SetOffsetMax({-12, 0});
-  caption_ = Over(frame, TextRole::BodySmall, {1, 1, 1, 1});
-  caption_->SetWrap(true).SetAlign(AlignX::Center, AlignY::Bottom);
-  caption_->box().SetAnchors({0.06f, BarShare}, {0.94f, BarShare}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, 8});
-  caption_->box().SetSizeDelta({0, 60});
+  subtitle_ = PresentStage::SubtitlePlate(frame, {12, 12, 5, 6});
+  caption_ = Over(subtitle_->node(), TextRole::BodySmall, {1, 1, 1, 1});
+  caption_->SetWrap(true).SetAlign(AlignX::Center, AlignY::Middle);
 }
 
 void CutscenePreview::BuildEye() {
@@ -178,7 +177,7 @@ void CutscenePreview::Draw() {
   if (const float scale = frame_->width() / CardScreen.x; card_->node().localScale().x != scale)
     card_->node().SetLocalScale({scale, scale, 1});
   ShowCard();
-  caption_->SetText(Caption());
+  ShowCaption();
   const ShotClip* shot = film.ShotAt(time_);
   shot_->SetText(shot ? ClipWords::Of(*shot) : QueltLoc::Get("present.cutscene.noShot"));
   const auto say = [](float seconds) { return UI::QueltNumbers::Say(seconds, "0.0"); };
@@ -196,6 +195,21 @@ void CutscenePreview::ShowCard() {
   cardShown_ = wanted;
   CreatorUI::Clear(*card_);
   if (const CardDef* card = clip ? QueltPresent::Editing().Card(clip->card) : nullptr) PresentStage::Art(*card_, *card);
+}
+
+// In the lower bar, or on a ground of its own where it doesn't fit there.
+void CutscenePreview::ShowCaption() {
+  constexpr float Widest = 0.84f, Above = 8;
+  const std::string words = Caption();
+  subtitle_->node().SetActive(!words.empty());
+  if (words.empty()) return;
+  caption_->SetText(words);
+  const float width = std::min(caption_->Preferred().x + 1, Widest * frame_->width());
+  const bool inBar = editor_->film().letterbox && caption_->Preferred(width).y <= BarShare * frame_->height();
+  Factory::Size(*caption_, width);
+  subtitle_->SetColor(inBar ? Color{0, 0, 0, 0} : PresentStage::SubtitleGround);
+  subtitle_->box().SetAnchors({0.5f, inBar ? BarShare / 2 : BarShare}).SetPivot({0.5f, inBar ? 0.5f : 0});
+  subtitle_->box().SetAnchoredPosition({0, inBar ? 0 : Above});
 }
 
 std::string CutscenePreview::Caption() const {

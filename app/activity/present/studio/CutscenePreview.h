@@ -34,6 +34,7 @@ class CutscenePreview final : public Component {
   void Play();
   void Draw();
   void ShowCard();
+  void ShowCaption();
   std::string Caption() const;
   bool HidesName(const QueltCharacter&) const { return node().shown(); }
 
@@ -42,7 +43,7 @@ class CutscenePreview final : public Component {
   Ref<Camera> eye_;
   Live<FilmSight> sight_;
   Ref<Box> frame_, card_, barTop_, barBottom_;
-  Ref<Image> veil_;
+  Ref<Image> veil_, subtitle_;
   Ref<Label> shot_, caption_, clock_;
   Ref<QueltButton> play_;
   float time_ = 0;
