@@ -63,6 +63,11 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
   co_return !Ended() && Body() && QueltHumanoid::Build(*Body());
 }
 
+bool MotionStage::Sits() const {
+  const Node* seat = Body() ? Body()->parent()->Child("Seat") : nullptr;
+  return seat && seat->active();
+}
+
 void MotionStage::Draw(float yaw, float height, float distance) {
   if (!Body()) return;
   PlaceSeat(*Body());

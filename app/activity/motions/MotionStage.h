@@ -11,6 +11,7 @@ class MotionStage final : public Object {
   Task<bool> Load(std::string look, int width, int height);
   Node* Body() const { return stage_ ? stage_->Standing() : nullptr; }
   const Own<RenderTarget>& Film() const { return stage_->Film(); }
+  bool Sits() const;  // when it was drawn last
   // From so far away, in front of them and `yaw` degrees to their side, at that height.
   void Draw(float yaw, float height, float distance);
   Pixels Taken() const { return stage_ ? stage_->Taken() : Pixels(); }  // what was drawn last

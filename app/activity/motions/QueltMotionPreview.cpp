@@ -3,6 +3,8 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/people/avatars/QueltAvatarLoader.h"
+#include "app/people/avatars/QueltHumanoid.h"
+#include "engine/animation/Animator.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
 
@@ -136,7 +138,11 @@ void QueltMotionPreview::OnLateFrame() {
   }
   // The closer, the more it is the face that one looks at.
   const float near = Clamp01((distance_ - 2.5f * tall_) / ((0.8f - 2.5f) * tall_));
-  (*stage_)->Draw(yaw_, Lerp(0.52f, 0.93f, near) * tall_, distance_);
+  // Who sits is in the middle as well.
+  const Node* top = (*stage_)->Sits() ? QueltHumanoid::HeadTop(Body()->Below<Animator>()) : nullptr;
+  const float upright = top ? std::clamp((top->position().y - Body()->position().y) / tall_, 0.5f, 1.0f) : 1;
+  upright_ = Lerp(upright_, upright, 1 - std::exp(-6 * Clock::RealDelta()));
+  (*stage_)->Draw(yaw_, Lerp(0.52f, 0.93f, near) * tall_ * upright_, distance_ * upright_);
 }
 
 }  // namespace Quelt::Creator

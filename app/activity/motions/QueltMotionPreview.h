@@ -50,6 +50,7 @@ class QueltMotionPreview final : public Component, public DragHandler, public Sc
   Live<Own<MotionHandle>> handle_;
   Ref<TextureImage> view_;
   float tall_ = 1.78f, distance_ = 4.4f, yaw_ = 20, speed_ = 1;
+  float upright_ = 1;  // of their height: less while they sit
   double again_ = 0;
   int builds_ = 0;
   bool covered_ = false;

@@ -11,6 +11,7 @@
 #include "app/interface/screen/QueltFingerSize.h"
 #include "base/Numbers.h"
 #include "engine/device/Texture.h"
+#include "engine/interface/graphics/Masks.h"
 
 namespace Quelt::Creator {
 
@@ -21,7 +22,8 @@ QueltTrimBar& QueltTrimBar::Make(Node& parent, float length, Part part, QueltMot
   Box& controls = CreatorUI::Row(parent, "Controls", 10, 34);
   Image& panel = Factory::Panel(parent, "Timeline", ColorRole::SurfaceRaised, 8);
   Factory::Size(panel.node(), -1, 56, 1);
-  LitStage::Paint(panel, 8);
+  panel.node().Add<ShapeMask>();
+  LitStage::Under(panel.node());
   UI::QueltTooltipTarget::Explain(&panel, "motions.trim.tip");
   auto& bar = panel.node().Add<QueltTrimBar>();
   const auto add = [&](const char* name, Color colour, float pivot) {
