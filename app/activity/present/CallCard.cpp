@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -80,7 +80,7 @@ CallCard::~CallCard() {
 // ---- ringing
 
 void CallCard::Ring() {
-  AddFace(true);
+  AddFace();
   status_ = CreatorUI::Label(*modal_->body, "call.incoming", TextRole::BodyStrong, ColorRole::Success);
   status_->SetAlign(AlignX::Center, AlignY::Middle);
   QueltButton& answer = CreatorUI::Button(*modal_->footer, "call.answer", ButtonVariant::Success, "call",
@@ -107,30 +107,32 @@ Image& CallCard::AddDisc(Node& parent, const char* name, Color colour, float siz
   return disc;
 }
 
-void CallCard::AddFace(bool rings) {
+void CallCard::AddLetters(Node& parent, float size, float high) {
+  Image& round = AddDisc(parent, "Round", UI::QueltPaper::At(parent, ColorRole::SurfaceRaised), size);
+  const std::string initials = Letters(caller_);
+  if (Text::Length(caller_) <= Text::Length(initials) + 1) {
+    CreatorUI::Icon(round, "person", size / 2).box().SetAnchors({0.5f, 0.5f});  // "V." beside "V." says it twice
+    return;
+  }
+  ::Label& letters = CreatorUI::Words(round, initials, TextRole::Heading);
+  letters.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
+  letters.SetTags(false).SetSize(high).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
+  letters.box().Fill();
+}
+
+void CallCard::AddFace() {
   constexpr float Height = 112, Disc = 96, Badge = 34;
   Node& face = Factory::Rect(*modal_->body, "Face").node();
   Factory::Size(face, Disc, Height);
   pulse_ = AddDisc(face, "Pulse", Green.WithAlpha(0.45f), Disc);
-  pulse_->node().SetActive(rings);
-  Image& round = AddDisc(face, "Round", UI::QueltPaper::At(face, ColorRole::SurfaceRaised), Disc);
-  if (const std::string initials = Letters(caller_); Text::Length(caller_) <= Text::Length(initials) + 1) {
-    CreatorUI::Icon(round, "person", 48).box().SetAnchors({0.5f, 0.5f});  // "V." above "V." would say it twice
-  } else {
-    ::Label& letters = CreatorUI::Words(round, initials, TextRole::Heading);
-    letters.node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-    letters.SetTags(false).SetSize(30).SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle);
-    letters.box().Fill();
-  }
-  if (rings) {
-    Image& badge = AddDisc(face, "Ringing", Green, Badge);
-    badge.box().SetAnchoredPosition({36, -32});
-    Image& icon = CreatorUI::Icon(badge, "ring_volume", 20);
-    icon.node().Get<UI::QueltThemedImage>();
-    icon.SetColor(White);
-    icon.box().SetAnchors({0.5f, 0.5f}).SetSize({20, 20}).SetAnchoredPosition({});
-    badge_ = badge.node();
-  }
+  AddLetters(face, Disc, 30);
+  Image& badge = AddDisc(face, "Ringing", Green, Badge);
+  badge.box().SetAnchoredPosition({36, -32});
+  Image& icon = CreatorUI::Icon(badge, "ring_volume", 20);
+  icon.node().Get<UI::QueltThemedImage>();
+  icon.SetColor(White);
+  icon.box().SetAnchors({0.5f, 0.5f}).SetSize({20, 20}).SetAnchoredPosition({});
+  badge_ = badge.node();
   CreatorUI::Words(*modal_->body, caller_, TextRole::Heading)
       .SetTags(false)
       .SetWrap(true)
@@ -160,20 +162,36 @@ std::string CallCard::Letters(std::string_view name) {
 
 // ---- talking
 
+// As what people say who are here.
+void CallCard::AddLine() {
+  constexpr float Face = 48;  // as beside all that is said
+  Image& plate = Factory::Panel(*modal_->body, "Line", ColorRole::Surface, 0);
+  Factory::FillWidth(plate.node());
+  Factory::Column(plate, 0, {});
+  SaidLine& line = SaidLine::On(plate.node(), SaidLetters);
+  plate.SetColor({0, 0, 0, 0});  // the card is of the same paper
+  line.SetWho(caller_);
+  const auto& faces = *FaceDisc::FaceOf;
+  if (!faces || !faces(caller_, FaceDisc::Looks::Calm)) {
+    Box& face = Factory::Rect(*plate.node().Child("Said"), "Letters");
+    face.node().SetIndex(0);
+    Factory::Size(face, Face, Face);
+    AddLetters(face.node(), Face, 18);
+  }
+  words_ = line.words();
+  words_->SetText("...");
+  status_ = CreatorUI::Words(*words_->node().parent(), "", TextRole::BodySmall, ColorRole::TextSecondary);
+  status_->SetEvenDigits(true);
+  Factory::Size(*words_->node().parent()).SetMinHeight(112);  // one more line doesn't move the button
+}
+
 void CallCard::Answer() {
   if (answeredAt_ >= 0) return;
   answeredAt_ = Clock::RealTime();
   ring_->Stop();
   CreatorUI::Clear(*modal_->body);
   CreatorUI::Clear(*modal_->footer);
-  AddFace(false);
-  status_ = CreatorUI::Words(*modal_->body, "", TextRole::BodySmall, ColorRole::TextSecondary);
-  status_->SetAlign(AlignX::Center, AlignY::Middle);
-  words_ = CreatorUI::Words(*modal_->body, "...", TextRole::Body, ColorRole::TextPrimary);
-  words_->node().Get<UI::QueltThemedText>()->keepAuthoredSize = true;
-  words_->SetTags(false).SetSize(UI::QueltPhoneSize::Letters(SaidLetters)).SetWrap(true);
-  words_->SetAlign(AlignX::Center, AlignY::Middle);
-  Factory::Size(*words_).SetMinHeight(60);  // apart from the button
+  AddLine();
   QueltButton& hangUp = CreatorUI::Button(*modal_->footer, "call.hangUp", ButtonVariant::Danger, "call_end",
                                           {this, &CallCard::Close}, ControlSize::Large);
   hangUp.node().name = "HangUp";

@@ -19,7 +19,9 @@ class CallCard final : public Object {
  private:
   friend class CallPulse;
   void Ring();
-  void AddFace(bool rings);
+  void AddFace();
+  void AddLine();
+  void AddLetters(Node& parent, float size, float high);
   Image& AddDisc(Node& parent, const char* name, Color colour, float size);
   Task<> Talk();
   Task<> Say(NarrationLine line);
