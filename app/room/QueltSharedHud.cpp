@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -163,15 +164,16 @@ void QueltSharedHud::OnLateFrame() {
 void QueltSharedHud::RestRail() {
   constexpr double Stays = 6;  // seconds
   const double now = Clock::RealTime();
-  const bool isUsed = !QueltPhoneSize::IsPhone() || EditMode::IsOn() || QueltToolsPanel::IsOpen() ||
-                      (*FaintFrame::IsPointedOut)() || (!railRests_ && FaintFrame::WakeUnder(*rail_));
-  if (isUsed) railUsedAt_ = now;
+  const bool isUsed = !QueltPhoneSize::IsPhone() || *QueltLoadingCover::IsShowing || EditMode::IsOn() ||
+                      QueltToolsPanel::IsOpen() || (*FaintFrame::IsPointedOut)() ||
+                      (!railRests_ && FaintFrame::WakeUnder(*rail_));
+  if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
   const auto isInSpace = [](const Finger& finger) {
     return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
   };
   const bool makesWay = (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
   unfolded_ = unfolded_ && makesWay && std::ranges::none_of(Fingers::All(), isInSpace);
-  const bool folds = makesWay && !unfolded_, rests = folds || railUsedAt_ < 0 || now > railUsedAt_ + Stays;
+  const bool folds = makesWay && !unfolded_, rests = folds || now > railUsedAt_ + Stays;
   Node& unfold = *rail_->node().Child("Unfold");
   if (unfold.active() != folds) unfold.SetActive(folds);
   if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;

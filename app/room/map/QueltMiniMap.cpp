@@ -1,6 +1,7 @@
 #include "app/room/map/QueltMiniMap.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
@@ -109,7 +110,6 @@ void QueltMiniMap::BuildDisc() {
 }
 
 void QueltMiniMap::BuildMarks() {
-  constexpr char32_t ArrowGlyph = 0xE5C7;
   Image& north = Factory::Panel(*marks_, "North", ColorRole::Background, 9);
   north.pointerTarget = false;
   north.box().SetAnchors({0.5f, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -NorthInside}).SetSize(Letter);
@@ -128,10 +128,11 @@ void QueltMiniMap::BuildMarks() {
     const float foot = radius * radius / tip, half = std::sqrt(radius * radius - foot * foot), size = half / Half,
                 stretch = (tip - foot) / half;
     Disc(you, std::move(name), role, 2 * radius);
-    Label& arrow = Factory::Icon(you, std::move(tipName), ArrowGlyph, size, role);
-    arrow.pointerTarget = false;
-    arrow.node().SetLocalScale({1, stretch, 1});
+    Image& arrow =
+        QueltIconSprites::Make(you, std::move(tipName), "arrow_drop_up", size, QueltPaper::At(you.node(), role));
+    arrow.SetKeepsAspect(false);
     Middle(arrow.box(), size, {0, foot + Below * size * stretch});
+    arrow.box().SetSize({size, size * stretch});
   };
   drop("Edge", "ArrowEdge", ColorRole::SurfaceRaised, 11, 25);
   drop("Dot", "Arrow", ColorRole::Accent, 8, 19);

@@ -608,8 +608,11 @@ TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {
 TEST_F(RoomScreenTest, OnPhonesTheRailFoldsWhileNobodyUsesIt) {
   Open(DeviceManager::MOBILE);
   const auto isUnfolded = [&] { return stage.Find("ToolRail/Animations").shown(); };
-  EXPECT_FALSE(isUnfolded());  // who comes in sees the room
+  EXPECT_TRUE(isUnfolded());  // who comes in sees what there is
   const Vector2 more = stage.Reach("ToolRail/Tools");
+  stage.Run(8);
+  EXPECT_FALSE(isUnfolded());
+  EXPECT_EQ(stage.Reach("ToolRail/Tools"), more) << "it stays where it was";
   stage.Click("ToolRail/Tools");
   stage.Run(0.5);
   EXPECT_TRUE(isUnfolded());
