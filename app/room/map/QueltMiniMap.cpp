@@ -122,20 +122,17 @@ void QueltMiniMap::BuildMarks() {
   Middle(you, 34);
   you_ = you;
   Disc(you, "Halo", ColorRole::Accent, 44, 0.2f);
-  // A disc with a tip ahead: the glyph is a flat triangle, which is drawn out until its sides touch the disc.
-  const auto drop = [&](std::string name, std::string tipName, ColorRole role, float radius, float tip) {
+  // A disc with a tip ahead: the glyph is a triangle with a right angle, whose sides touch the disc.
+  const auto drop = [&](std::string name, std::string tipName, ColorRole role, float radius) {
     constexpr float Half = 5 / 24.0f, Below = 2 / 24.0f;  // of the glyph's size: half its width, and its foot
-    const float foot = radius * radius / tip, half = std::sqrt(radius * radius - foot * foot), size = half / Half,
-                stretch = (tip - foot) / half;
+    const float foot = radius * std::sqrt(0.5f), size = foot / Half;
     Disc(you, std::move(name), role, 2 * radius);
-    Image& arrow =
+    Image& tip =
         QueltIconSprites::Make(you, std::move(tipName), "arrow_drop_up", size, QueltPaper::At(you.node(), role));
-    arrow.SetKeepsAspect(false);
-    Middle(arrow.box(), size, {0, foot + Below * size * stretch});
-    arrow.box().SetSize({size, size * stretch});
+    Middle(tip.box(), size, {0, foot + Below * size});
   };
-  drop("Edge", "ArrowEdge", ColorRole::SurfaceRaised, 11, 25);
-  drop("Dot", "Arrow", ColorRole::Accent, 8, 19);
+  drop("Edge", "ArrowEdge", ColorRole::SurfaceRaised, 13);
+  drop("Dot", "Arrow", ColorRole::Accent, 10);
 }
 
 void QueltMiniMap::BuildControls() {
