@@ -3,6 +3,8 @@
 #include "app/blocks/pages/PageStore.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/screen/VisualArea.h"
+#include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/guidance/QueltSceneCheck.h"
@@ -209,6 +211,10 @@ TEST_F(InspectorTest, APartIsAddedAndAsksBeforeItLeavesScriptsBehind) {
   EXPECT_EQ(QueltObjectParts::Added(*chosen), std::vector<std::string>{"glow"});
   EXPECT_TRUE(Until([&] { return chosen->Props().gloss == 1; }, 3));
   EXPECT_TRUE(TheBell());  // blocks stay
+  stage.Run(0.2);
+  const auto left = [](const Node& node) { return SeenArea(node, node.Get<Box>()->rect()).x; };
+  const auto& remove = *stage.Find("glowContainer/parts.remove.named").Get<Quelt::UI::QueltButton>();
+  EXPECT_NEAR(left(remove.iconImage->node()), left(stage.Find("glowContainer/Label")), 3);  // as all in its page
 
   scripts->blocks = 2;
   stage.Click("glowContainer/parts.remove.named");
