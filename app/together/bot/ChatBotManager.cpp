@@ -117,6 +117,7 @@ void ChatBotManager::OnClickSpawnAvatar(int look) {
   look_ = look;
   ++ticket_;
   if (look < 0 || look >= static_cast<int>(avatarsLinks.size())) return cover_.End();
+  window_->look = avatarsLinks[static_cast<size_t>(look)];
   window_->LetChooseLook(false);
   LoadLook(look, ticket_).Forget();
 }

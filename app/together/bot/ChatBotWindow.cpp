@@ -1,5 +1,6 @@
 #include "app/together/bot/ChatBotWindow.h"
 
+#include "app/activity/characters/PersonPictures.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/QueltMoveLock.h"
@@ -8,11 +9,13 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/panels/CreatorModal.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/together/bot/ChatBotManager.h"
 #include "app/together/chat/ChatManager.h"
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
@@ -119,6 +122,7 @@ void ChatBotWindow::Show(Shown what) {
                     {.rank = all ? ScreenRank::Panel : ScreenRank::Invitation,
                      .spots = {{.corner = {1, 0}, .inwards = {Side, Side}, .aside = 700, .up = 300}},
                      .covers = all});
+  if (all) (*CreatorModal::Covers)(*card_->Child("Head"));  // the microphone stays at hand
   if (what == before || what == Shown::Nothing) return;
   Place();
   ToEnd();
@@ -165,9 +169,20 @@ ChatBotWindow::Line ChatBotWindow::AddLine(const std::string& who, const std::st
   const bool follows = AtEnd();
   if (lines_->node().children().size() >= MostLines) DestroyNow(*lines_->node().children().front());
   Node& row = Factory::Rect(*lines_, "Line").node();
-  Label& label = ChatManager::FillRow(row, who + ":", words, mine, LineText);
+  constexpr float Face = ChatManager::FaceSize + ChatManager::FaceGap;
+  Label& label = ChatManager::FillRow(row, who + ":", words, mine, mine ? LineText : LineText - Face / 2);
+  if (!mine) AddFace(row, who);
   if (follows) ToEnd();
   return {row, label, static_cast<int>(Text::Length(who)) + 2};
+}
+
+void ChatBotWindow::AddFace(Node& row, const std::string& who) {
+  constexpr float Size = ChatManager::FaceSize;
+  if (who != ChatBotManager::Name || look.empty())
+    return ChatManager::PutBeside(row, CreatorUI::Initials(row, who, Size));
+  FaceDisc& face = FaceDisc::Add(row, Size);
+  ChatManager::PutBeside(row, *face.node().Get<Box>());
+  face.Show(FaceDisc::Picture([look = look] { return PersonPictures::FaceOf(look); }));
 }
 
 bool ChatBotWindow::AtEnd() const {

@@ -19,6 +19,7 @@ class ChatBotWindow final : public Component {
   Event<> closing, follow, sendAll, send;
   Event<int> lookChosen;
   Ref<TextField> messageField;
+  std::string look;  // of the bot, for the picture beside what it says
 
   enum class Shown : uint8_t { Nothing, Messages, All };
   void Show(Shown what);
@@ -50,6 +51,7 @@ class ChatBotWindow final : public Component {
   void Build();
   void BuildWriting(Node& card);
   Line AddLine(const std::string& who, const std::string& words, bool mine);
+  void AddFace(Node& row, const std::string& who);
   void ToEnd();
   void Place();
   bool AtEnd() const;

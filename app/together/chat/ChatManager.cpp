@@ -57,11 +57,8 @@ Task<> Follow(std::string link) {
 }
 
 void AddFace(Node& row, const ChatPhotonManager::Message& message) {
-  constexpr float Size = 26, Gap = 6;
-  row.Get<ColumnLayout>()->SetPadding({Size + Gap, 0, 0, 0});
-  Box& face = message.by ? PlayerFace::Add(row, *message.by, Size) : CreatorUI::Initials(row, message.sender, Size);
-  CreatorUI::Loose(face);
-  face.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({0, -4}).SetSize({Size, Size});
+  ChatManager::PutBeside(row, message.by ? PlayerFace::Add(row, *message.by, ChatManager::FaceSize)
+                                         : CreatorUI::Initials(row, message.sender, ChatManager::FaceSize));
 }
 
 }  // namespace
@@ -274,6 +271,12 @@ Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view
   words.SetWrap(true);
   Factory::Size(words, std::min(std::ceil(words.Preferred().x), widest));
   return words;
+}
+
+void ChatManager::PutBeside(Node& row, Box& face) {
+  row.Get<ColumnLayout>()->SetPadding({FaceSize + FaceGap, 0, 0, 0});
+  CreatorUI::Loose(face);
+  face.SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({0, -4}).SetSize({FaceSize, FaceSize});
 }
 
 // The time stands once below what was said in the same minute.

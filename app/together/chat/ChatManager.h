@@ -22,6 +22,8 @@ class ChatManager final : public Component {
   static int Unread() { return ChatPhotonManager::Instance ? ChatPhotonManager::Instance->unread : 0; }
   // What somebody wrote, on a plate: one's own words at the right. The chat-bot's messages look the same.
   static Label& FillRow(Node& row, std::string_view sender, std::string_view text, bool mine, float widest);
+  static constexpr float FaceSize = 26, FaceGap = 6;
+  static void PutBeside(Node& row, Box& face);  // of whoever said it
   void OnClickChat(bool open);
   void OnClickSendMessage();
   void scrollDownDirectly();
