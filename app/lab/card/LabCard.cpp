@@ -223,6 +223,12 @@ float LabCard::ShareBelow() {
   return (instance_->sheet_->height() + FromFoot) / instance_->canvas_->node().Get<Box>()->height();
 }
 
+float LabCard::ShareBeside() {
+  if (!instance_ || !instance_->sheet_ || !UI::QueltPhoneSize::IsTablet()) return 0;
+  const Box& sheet = *instance_->sheet_;
+  return (sheet.width() - sheet.anchoredPosition().x) / instance_->canvas_->node().Get<Box>()->width();
+}
+
 // Beside the object, at the viewer's left and a little nearer to them.
 void LabCard::Place(bool atOnce) {
   Camera* eye = QueltViewer::Camera();
@@ -369,7 +375,7 @@ void LabCard::AddFolded(Node& head) {
 
 // Its name stands beside it.
 void LabCard::AddMostUsed(Box& row, const LabCardPage::Row& used) {
-  constexpr float Slider = 290, Control = 480;  // the first leaves both sticks free
+  constexpr float Slider = 370, Control = 480;  // a thumb can set it, and it leaves both sticks free
   const bool isAngle = used.param == "angle";
   const ParamType type = isAngle ? ParamType::Number : lab_->Def()->Param(used.param)->type;
   if (type != ParamType::Bool && type != ParamType::Number) {
@@ -460,6 +466,8 @@ QueltButton& LabCard::AddReset(Node& parent) {
   const auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
+  if (IsFolded())  // the sliders need the room more
+    return CreatorUI::IconButton(parent, "lab.a.reset", "restart_alt", "lab.a.reset", {this, reset});
   // Beside the name of the thing, it must not be as loud as that.
   return CreatorUI::Button(parent, "lab.a.reset", ResetsInHead() ? ButtonVariant::Ghost : ButtonVariant::Secondary,
                            "restart_alt", {this, reset});

@@ -16,6 +16,7 @@ class LabCard final : public Component {
   static inline PerRun<Event<>> Closed;  // also because its object is gone
   static inline PerRun<Event<>> Fitted;  // it has another height now
   static float ShareBelow();             // of a phone's screen, which it takes from its lower edge on
+  static float ShareBeside();            // and of a tablet's, from its right edge on
   static LabObject* Showing();
   static void Open(LabObject& lab);  // another one is closed first
   static void CloseCard();

@@ -109,7 +109,8 @@ void ShowWhole(std::span<const Bounds> things) {
   constexpr float Bars = 0.07f;  // how far the middle lies lower for them, at a metre
   Before& state = before;
   if (!state.active || things.size() < 2) return;
-  state.closeness *= state.orbit->Further();
+  constexpr float BesideCard = 1.25f;  // times further away: there is less room
+  state.closeness *= state.orbit->Further() * (LabCard::ShareBeside() > 0 ? BesideCard : 1);
   state.orbit->SetDesiredDistance(state.closeness);
   const Quaternion turn = Quaternion::Euler({state.orbit->yDeg, state.orbit->xDeg, 0});
   const Vector3 ahead = turn * Forward, up = turn * Up, along = Vector3{ahead.x, 0, ahead.z}.Unit();
@@ -128,6 +129,30 @@ void ShowWhole(std::span<const Bounds> things) {
     }
     state.middle += along * (((lowest + highest) / 2 + Bars) * state.closeness / Dot(up, along));
   }
+  StandAboveCard();
+}
+
+// The card of a tablet covers much of its width: all of them stand between the buttons at the left and the card.
+void ShowBesideCard(std::span<const Bounds> things) {
+  constexpr float Buttons = 0.15f;  // of the screen's width
+  Before& state = before;
+  const float card = LabCard::ShareBeside();
+  const Camera* camera = QueltViewer::Camera();
+  if (!state.active || things.size() < 2 || card <= 0 || !camera) return;
+  const Quaternion turn = Quaternion::Euler({state.orbit->yDeg, state.orbit->xDeg, 0});
+  const Vector3 ahead = turn * Forward, aside = turn * Right, eye = state.middle - ahead * state.closeness;
+  float left = INFINITY, right = -INFINITY;
+  for (const Bounds& thing : things) {
+    const Vector3 way = thing.center() - eye;
+    const float at = Dot(way, aside) / std::max(Dot(way, ahead), 0.1f);
+    left = std::min(left, at);
+    right = std::max(right, at);
+  }
+  const auto steep = [](float degrees) { return std::tan(degrees / 2 * ToRadians); };
+  const float lens = state.orbit->lens > 0 ? state.orbit->lens : camera->fieldOfView,  // once the view has come there
+      half = steep(lens) / (steep(camera->fieldOfView) * camera->ProjectionMatrix()(0, 0));
+  const float free = (Buttons - card) * half;  // the middle of what is free
+  state.middle += aside * (((left + right) / 2 - free) * state.closeness);
   StandAboveCard();
 }
 
@@ -170,6 +195,7 @@ void LabCloseUp::Begin(LabObject& lab) {
   for (const Bounds& thing : things) area.Add(thing);
   Look(area, std::clamp(Sizes * LargestSide(area), Nearest, Farthest));
   ShowWhole(things);
+  ShowBesideCard(things);
 }
 
 void LabCloseUp::Around(const std::vector<LabObject*>& things) {
