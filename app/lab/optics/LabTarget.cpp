@@ -10,6 +10,7 @@
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/effects/ReadyEffects.h"
@@ -22,6 +23,12 @@
 namespace Quelt::Interactables {
 
 namespace {
+
+// It is what one has worked for: no angle on the bench has larger letters.
+void SayLoudly(const ElementText& words) {
+  constexpr float Larger = 1.15f;  // a card beside the bench leaves no room for more
+  words.node().Above<Creator::CreatorBillboard>()->letters /= Larger;
+}
 
 Json DoReset(LabDeed& deed) {
   deed.lab().SetStates({{"hits", 0}, {"lit", false}});
@@ -66,7 +73,7 @@ Routine LabTarget::Celebrate() {
   if (me && Distance(*me, node().position()) < Near) {
     UI::QueltUISound::Play(UI::QueltUICue::Success);
     if (IsLookedAt())
-      Creator::CreatorMarkers::Name(*cheer, UI::QueltLoc::Get("lab.toast.hit"), Up * 0.04f);
+      SayLoudly(Creator::CreatorMarkers::Name(*cheer, UI::QueltLoc::Get("lab.toast.hit"), Up * 0.07f));
     else
       UI::PlayNotice::ShowKey("lab.toast.hit", UI::ToastKind::Success);
   }
