@@ -5,6 +5,7 @@
 #include "app/activity/stage/PresentStage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -28,7 +29,9 @@ namespace {
 constexpr int Order = 29003;
 constexpr float LabelWidth = 120;
 constexpr float Shortest = 1, Longest = 60, TrySeconds = 4, Fading = 0.4f;
-constexpr Vector2 FullScreen{1920, 1080}, Frame{560, 315};
+constexpr Vector2 FullScreen{1920, 1080};
+// Windows are narrower on tablets.
+Vector2 Frame() { return UI::QueltPhoneSize::IsTablet() ? Vector2{528, 297} : Vector2{560, 315}; }
 
 struct CardText {
   const char* key;
@@ -181,10 +184,10 @@ void CardWindow::AddSound(Node& column, const CardDef& card) {
 
 void CardWindow::AddPreview(Node& row) {
   Box& column = CreatorUI::Column(row, "Preview", 10);
-  Factory::Size(column, Frame.x, -1, 0);
+  Factory::Size(column, Frame().x, -1, 0);
   CreatorUI::Overline(column, "present.preview");
   Box& frame = Factory::Rect(column, "Frame");
-  Factory::Size(frame, Frame.x, Frame.y, 0, 0);
+  Factory::Size(frame, Frame().x, Frame().y, 0, 0);
   frame.node().Add<Image>().SetColor({0.16f, 0.2f, 0.26f, 1});
   frame.node().Add<::ClipBox>();
   frame_ = frame.node();
@@ -199,14 +202,14 @@ void CardWindow::AddPreview(Node& row) {
 Own<Texture> CardWindow::RoomBehind() {
   const Camera* eyes = Camera::Main();
   if (!eyes) return nullptr;
-  const auto picture = ::Make<RenderTarget>(static_cast<int>(2 * Frame.x), static_cast<int>(2 * Frame.y));
+  const auto picture = ::Make<RenderTarget>(static_cast<int>(2 * Frame().x), static_cast<int>(2 * Frame().y));
   Node& place = Scenes::Kept().Add("RoomBehindCard");
   place.SetLocalPose(eyes->node().position(), eyes->node().rotation(), One);
   Camera& eye = place.Add<Camera>([&](Camera& made) {
     made.CopyFrom(*eyes);
     made.ownView = made.ownProjection = made.ownCulling = std::nullopt;
     made.viewport = {0, 0, 1, 1};
-    made.aspect = Frame.x / Frame.y;
+    made.aspect = Frame().x / Frame().y;
     made.layers &= ~Layers::Mask({"UI"});  // in a headset, windows hang in the space
     made.SetTarget(picture);
     made.SetEnabled(false);
@@ -238,7 +241,7 @@ void CardWindow::Show(CardDef card) {
     room.node().Add<TextureImage>().SetTexture(room_);
   }
   Box& art = Factory::Rect(*frame_, "Art");
-  const float scale = Frame.x / FullScreen.x;
+  const float scale = Frame().x / FullScreen.x;
   art.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({}).SetSize(FullScreen);
   art.node().SetLocalScale({scale, scale, 1});
   PresentStage::Art(art, card);
