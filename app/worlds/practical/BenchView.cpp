@@ -28,7 +28,7 @@ void ShowSticks(bool shown) {
 
 // On a phone, one leans over what stands there: tubes would be too small to tap, and the bar says what the board does.
 Vector3 BenchView::Learner() {
-  constexpr Vector3 Usual{0.3f, 0, 1.15f}, Leaning{0.14f, 0, 1.55f};
+  constexpr Vector3 Usual{0.3f, 0, 1.15f}, Leaning{0.12f, 0, 1.46f};
   return Quelt::UI::QueltPhoneSize::IsPhone() ? Leaning : Usual;
 }
 
