@@ -351,7 +351,7 @@ Node* QueltCharacterLife::LookTarget() const {
 
 // The body turns to people whom the head alone can't reach, and turns back when they are gone.
 void QueltCharacterLife::TurnBody(const Node* target) {
-  constexpr float Keeps = 25, Turns = 180, TurnsWalking = 540;  // degrees, and degrees a second
+  constexpr float Before = 25, Turns = 180, TurnsWalking = 540;  // degrees, and degrees a second
   Node* holder = character_->BodyHolder();
   if (!holder) return;
   const bool walks = character_->IsWalking();
@@ -361,7 +361,7 @@ void QueltCharacterLife::TurnBody(const Node* target) {
     if (std::hypot(way.x, way.z) > 0.1f) {
       const float aside = WrapDegrees(YawOf(way) - node().rotation().ToEuler().y);
       const bool straight = std::abs(bodyYaw_) <= 1;
-      wanted = straight && std::abs(aside) <= HeadReach ? 0 : std::abs(aside) > Keeps ? aside : bodyYaw_;
+      wanted = std::abs(aside) <= (straight ? HeadReach : Before) ? 0 : aside;
     }
   }
   if (wanted == bodyYaw_) return;

@@ -469,6 +469,9 @@ TEST_F(Characters, LooksAtWhoIsNearAndKeepsToThem) {
   ASSERT_TRUE(space.Until([&] { return Dot(Ada().BodyHolder()->rotation() * Forward, forward) < -0.9f; }, 5))
       << "it turns around";
   EXPECT_GT(Dot(Ada().node().rotation() * Forward, forward), 0.99f) << "where its makers put it, it still is";
+  PlayerMovement::Instance()->changeMyPosition(forward * 2);
+  EXPECT_TRUE(space.Until([&] { return Dot(Ada().BodyHolder()->rotation() * Forward, forward) > 0.9f; }, 5))
+      << "it turns back to who comes round to its front";
   EXPECT_TRUE(near.empty()) << "it has no dialogue";
 }
 
