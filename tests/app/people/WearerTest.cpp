@@ -203,7 +203,7 @@ void WearerTest::PlayTheFirstLesson() {
   TalkToTheEnd();
 
   // Whatever she gave to read is put away.
-  mila.Run(2);
+  mila.Run(4);  // it opens after her last words
   if (DocReader::IsOpen()) PressOnPanel("QueltDocReader/Card/Head/Close");
   const auto bringHome = [&](std::string_view ball, std::string_view home) {
     const auto item =
