@@ -39,6 +39,8 @@ QueltOutlineShell& QueltOutlineShell::Build(Node& root, int queue) {
     shell.root_ = root;
     shell.mask_ = paint("Outline", queue);
     shell.line_ = paint("Mask", queue + 1);
+    // In play the line is only where one sees the thing. Who edits finds it behind others, too.
+    if (queue == BelowPrompts) shell.line_->Set("_ZTest", static_cast<float>(Compare::LessOrEqual));
   });
 }
 

@@ -2,12 +2,15 @@
 
 #include "app/Start.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltOutlineShell.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/device/Device.h"
+#include "engine/device/RenderTarget.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/physics/Collider.h"
@@ -175,6 +178,32 @@ TEST_F(Sight, NoHandUsesWhatIsHidden) {
     EXPECT_EQ(QueltSightGpu::ClickLandsOn(thing.Get<Collider>()), shown);
   }
   QueltSightGpu::ByHand = false;
+}
+
+// Else the legs of somebody behind an armchair would be drawn on it. Who edits finds things behind others, too.
+TEST_F(Sight, InPlayALineIsOnlyWhereOneSeesTheThing) {
+  constexpr int Size = 100, Half = Size / 2;
+  Camera& camera = *eye.Get<Camera>();
+  const auto target = Make<RenderTarget>(Size, Size);
+  camera.SetTarget(target);
+  Box("Wall", {-0.75f, 0, 3}, {1.5f, 3, 0.1f});
+  for (const bool isPlay : {true, false}) {
+    QueltOutlineShell& line =
+        isPlay ? QueltOutlineShell::Build(thing, QueltOutlineShell::BelowPrompts) : QueltOutlineShell::Build(thing);
+    line.Paint({1, 0, 1, 1});
+    camera.Render();
+    const Pixels seen = Device::Read(*target);
+    const auto isDrawn = [&](int from, int to) {
+      for (int i = 0; i < Size * (to - from); ++i) {
+        const uint8_t* pixel = &seen.rgba[static_cast<size_t>(4 * (i / (to - from) * Size + from + i % (to - from)))];
+        if (pixel[0] > 200 && pixel[1] < 50 && pixel[2] > 200) return true;
+      }
+      return false;
+    };
+    EXPECT_EQ(isDrawn(0, Half - 2), !isPlay);
+    EXPECT_TRUE(isDrawn(Half + 2, Size));
+    DestroyNow(line.node());
+  }
 }
 
 }  // namespace
