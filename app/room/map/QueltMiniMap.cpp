@@ -275,11 +275,18 @@ Own<RenderTarget> QueltMiniMap::TakenFor(int pixels) {
 }
 
 namespace {
+struct Furniture {
+  uint32_t object;
+  Bounds bounds;  // in all meshes of the space
+};
+
 // Floors, paths, water and rugs, land with its hills, and what is as long as a wall.
 bool IsOnMap(const Bounds& thing, bool isFurniture) {
   constexpr float Flat = 0.15f, Wall = 2.5f, Land = 12;  // metres
+  constexpr float Low = 0.15f;                           // of its width: a pond has a rim
   const Vector3 size = thing.size();
-  return size.y < Flat || std::max(size.x, size.z) > (isFurniture ? Land : Wall);
+  return size.y < std::max(Flat, Low * std::min(size.x, size.z)) ||
+         std::max(size.x, size.z) > (isFurniture ? Land : Wall);
 }
 }  // namespace
 
@@ -291,18 +298,25 @@ void QueltMiniMap::LeaveOutThings() {
   leftOut_->view = above_.Get();
   leftOut_->seen = 0;
   leftOut_->Clear();
-  std::vector<Renderer*> all(Renderer::All().begin(), Renderer::All().end());
+  static std::vector<Renderer*> all;  // their room serves the next look
+  static std::vector<Furniture> furniture;
+  all.assign(Renderer::All().begin(), Renderer::All().end());
+  furniture.clear();
   std::ranges::sort(all, std::less<>());  // as the glass keeps them
-  std::map<uint32_t, Bounds> furniture;
+  const auto whole = [&](uint32_t object) -> Bounds& {
+    auto at = std::ranges::lower_bound(furniture, object, {}, &Furniture::object);
+    if (at == furniture.end() || at->object != object) at = furniture.insert(at, {object, {}});
+    return at->bounds;
+  };
   for (const Renderer* one : all) {
     const auto* objects = one->node().Get<ObjectsInMesh>();
     if (!objects) continue;
-    for (const ObjectsInMesh::One& part : objects->all) furniture[part.object].Add(part.bounds);
+    for (const ObjectsInMesh::One& part : objects->all) whole(part.object).Add(part.bounds);
   }
   for (Renderer* one : all) {
     if (const auto* objects = one->node().Get<ObjectsInMesh>()) {
       for (const ObjectsInMesh::One& part : objects->all) {
-        if (!IsOnMap(furniture[part.object], true)) leftOut_->Add(*one, part.triangles);
+        if (!IsOnMap(whole(part.object), true)) leftOut_->Add(*one, part.triangles);
       }
     } else if (!IsOnMap(one->WorldBounds(), false)) {
       leftOut_->Add(*one);
