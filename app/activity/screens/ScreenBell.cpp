@@ -51,6 +51,10 @@ ScreenBell& ScreenBell::Over(const QueltObjectScreen& screen, Action<> seen) {
   return bell;
 }
 
+std::optional<Readable::Words> ScreenBell::ToRead() const {
+  return Words{.corners = node().Get<Box>()->Corners(), .lines = 2};
+}
+
 void ScreenBell::OnLateFrame() {
   constexpr float Pulse = 1.4f, Bob = 0.04f;  // seconds, metres
   if (!over_) return Destroy(node());
