@@ -43,7 +43,7 @@ int main(int count, char** values) {
                    .hairColor = Color::Hex(0x1F1612),
                    .shirt = Color::Hex(0x36415A)};
   std::vector<std::future<bool>> visitors;  // whom people can choose to look like, and characters in ready-made spaces
-  for (uint32_t number : {3, 4, 5, 6, 8, 12, 15, 16, 19, 21, 22, 73}) {
+  for (uint32_t number : {3, 4, 5, 6, 8, 12, 15, 16, 19, 21, 22, 48, 51, 71, 73, 76, 96, 100}) {
     visitors.push_back(std::async(std::launch::async, [&folder, number] {
       return Samples::SavePerson(folder + "visitor-" + std::to_string(number), PersonLook::Number(number));
     }));

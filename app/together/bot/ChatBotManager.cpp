@@ -31,7 +31,7 @@ using Shown = ChatBotWindow::Shown;
 
 namespace {
 
-constexpr const char* TwoLooks = "quelt:visitor/3 quelt:visitor/12";
+constexpr const char* TwoLooks = "quelt:visitor/48 quelt:visitor/76";
 constexpr float Height = 1.7f, Thickness = 0.3f, PlateOver = 0.24f;  // metres
 constexpr double BodyPatience = 6;                                   // seconds that the room waits for it
 enum Status { Stands, Talks };
