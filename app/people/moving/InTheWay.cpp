@@ -229,6 +229,17 @@ bool IsTable(const Bounds& bounds) {
   return size.y < Low && std::max(size.x, size.z) > Wide;
 }
 
+// The view and the person are on the same side of it: it hides nobody, and without it, people on a gallery would seem
+// to stand on nothing.
+bool IsRailingBeside(const Bounds& bounds, Vector3 eye, Vector3 person, float ground) {
+  constexpr float Thin = 0.15f, Low = 0.7f, High = 1.3f;  // metres
+  const float top = bounds.max.y - ground;
+  if (top < Low || top > High) return false;
+  const int across = bounds.size().x < bounds.size().z ? 0 : 2;
+  if (bounds.size()[across] > Thin) return false;
+  return (eye[across] - bounds.center()[across]) * (person[across] - bounds.center()[across]) > 0;
+}
+
 struct Covering {
   Thing thing;
   uint64_t lines;
@@ -302,6 +313,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     const uint64_t met = ofLegs | hidesBody(drawn, triangles, bounds, person, 5) |
                          (who.own ? hidesBody(drawn, triangles, bounds, own, 5) : 0) |
                          hidesGoal(drawn, triangles, bounds);
+    if (IsRailingBeside(bounds, person.eye(), body, who.ground)) return met;
     constexpr float Before = 0.9f;  // of the way to the person
     const Vector3 size = bounds.size(), eye = person.eye();
     // Its middle may be far away: one thing can be a whole row of posts.

@@ -111,6 +111,18 @@ TEST_F(WalkingTest, WhatOneStandsOnStaysThoughItsRailingHidesOnesLegs) {
   EXPECT_FALSE(IsGlass(railing));
 }
 
+TEST_F(WalkingTest, RailingStaysUnlessItIsBetweenThePersonAndTheView) {
+  stage.Run(3);
+  const Vector3 eye = orbit->node().position(), size{4, 1, 0.06f};
+  MeshRenderer& railing = Drawn({0, 0.5f, Lerp(eye.z, player.position().z, 0.7f)}, size);
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(railing));
+  railing.node().SetLocalScale({0.06f, 1, 4});
+  railing.node().SetPosition({std::max(eye.x, 0.0f) + 0.4f, 0.5f, 0});
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(railing)) << "it shows where the floor ends";
+}
+
 TEST_F(WalkingTest, WhatFillsAnEdgeOfThePictureTurnsToGlassUntilItHasLeftIt) {
   stage.Run(3);
   const Node& eye = orbit->node();
