@@ -24,6 +24,7 @@
 #include light
 
 VARYING vec3 normal;
+#define NORMAL normal
 #if defined(HAS_BaseMap) || defined(HAS_BumpMap) || defined(HAS_MetallicGlossMap) || defined(HAS_EmissionMap) || defined(HAS_OcclusionMap)
 #define TEXTURED
 VARYING vec2 uv;

@@ -17,7 +17,16 @@ void main() {
   instance = int(placed.w + 0.5);
   shownColor = Fragment();
 #ifdef TOPPED
-  shownColor.a = mix(glass.x, glass.y, smoothstep(glass.z, glass.w, placed.y));
+  // Where one sees through, the outline and light colours are left: dark hair would be a grey spot on what is behind.
+  float seen = mix(glass.x, glass.y, smoothstep(glass.z, glass.w, placed.y));
+  float lost = 1.0 - seen / max(glass.x, 0.001);
+  float brightest = max(max(shownColor.r, shownColor.g), max(shownColor.b, 0.08));
+  shownColor.rgb *= 1.0 + lost * max(0.72 / brightest - 1.0, 0.0);
+#ifdef NORMAL
+  float edge = 1.0 - abs(dot(normalize(NORMAL), normalize(eye.xyz - placed.xyz)));
+  seen += 0.55 * lost * glass.x * smoothstep(0.4, 1.0, edge);
+#endif
+  shownColor.a = seen;
 #endif
 }
 #endif
