@@ -195,6 +195,7 @@ void LibraryBrowser::Bar(Node& page) {
   CreatorUI::Spring(bar);
   TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, phone ? 220 : 250);
   ShowItSearches(search);
+  Factory::Size(CreatorUI::FieldBoxOf(search)).SetMinWidth(150);  // it gives way before the buttons are cut
   search.changed.Listen(this, &LibraryBrowser::Search);
   searchField_ = search;
   if (!setup_.subs.empty()) {
