@@ -404,10 +404,11 @@ void DocsSection::StudioHead(Node& page) {
                                        QueltLibrary::Refresh();
                                      }});
   using Entry = QueltContextMenu::Item;
-  CreatorUI::MoreMenu(head, [this]() -> std::vector<Entry> {
+  const auto offer = [this]() -> std::vector<Entry> {
     return {Entry::Keyed("list.duplicate", "library_add", {this, [this] { Duplicate(*editing_).Forget(); }}),
             Entry::Line(), Entry::Keyed("common.delete", "delete", {this, [this] { DeleteOpen().Forget(); }}, true)};
-  });
+  };
+  CreatorUI::MoreMenu(head, offer, "list.more.tip", ControlSize::Medium);  // as high as the way back
   QueltLibrary::CloseGap(head);
 }
 
