@@ -1,5 +1,6 @@
 #include "app/room/QueltToolsPanel.h"
 
+#include "app/interface/notices/GroundOfBars.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LitStage.h"
@@ -40,6 +41,7 @@ QueltToolsPanel& QueltToolsPanel::Build(Node& screen) {
   Image& card = Factory::Panel(screen, "ToolsCard", ColorRole::Surface, 16);
   card.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({Width, 260});
   card.node().SetActive(false);
+  card.node().Add<GroundOfBars>();
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   Factory::Column(card, 0, {0, 0, 0, 12});
   card.node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);

@@ -130,6 +130,8 @@ void FaintFrame::OnStart() {
   Paint();
 }
 
+bool FaintFrame::IsLight() { return RestNow().isRoomLight && !EditMode::IsOn() && !DeviceManager::IsHeadset(); }
+
 float FaintFrame::Gone() { return RestNow().gone; }
 
 bool FaintFrame::WakeUnder(const Box& box) {

@@ -21,6 +21,7 @@ class FaintFrame final : public Component {
   static inline PerRun<AnyOf<>> FacesTalker;   // the view is on who talks with the person here: see AwayInTalk
   // The ground of a plate has turned light or dark: what lies on it is painted anew.
   static inline PerRun<Event<Node&>> Turned;
+  static bool IsLight();                  // whether bars at rest are pale glass
   static float Gone();                    // how far it has gone for them, up to 1
   static bool WakeUnder(const Box& box);  // if the pointer or a finger is there
 

@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/notices/GroundOfBars.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -79,6 +80,7 @@ void ChatManager::Fill(Node& root) {
   card_ = card.node();
   card.box().SetAnchors({0, 1}).SetPivot({0, 1});
   ScreenPieces::Add(card.box());
+  card.node().Add<GroundOfBars>();
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
   Factory::Column(card, 10, {12, 12, 8, 12});
   card.node().Add<QueltAppear>([](QueltAppear& rise) { rise.distance = 14; });
@@ -261,7 +263,7 @@ Label& ChatManager::FillRow(Node& row, std::string_view sender, std::string_view
   Factory::Column(row, 2, {}, mine ? Align::UpperRight : Align::UpperLeft).SetExpand(false, false);
   Image& plate = Factory::Panel(row, "Plate", ColorRole::Background, 10);
   Quelt::Creator::PlayPaper::Under(plate.node());  // as what people say in the room
-  if (mine) plate.node().Get<QueltThemedImage>()->SetRole(ColorRole::SurfaceSunken);
+  plate.node().Get<QueltThemedImage>()->SetRole(mine ? ColorRole::SurfaceSunken : ColorRole::Surface);
   Factory::Column(plate, 0, {10, 10, 6, 7})
       .SetExpand(false, false);  // as wide as its words: one's own end at the right
   Label& words = Factory::Text(plate, "Words", TextRole::Body);

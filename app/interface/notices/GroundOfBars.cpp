@@ -1,0 +1,22 @@
+#include "app/interface/notices/GroundOfBars.h"
+
+#include "app/interface/kit/QueltPaper.h"
+#include "app/interface/kit/QueltThemed.h"
+#include "app/interface/notices/FaintFrame.h"
+
+namespace Quelt::UI {
+
+void GroundOfBars::OnCreate() {
+  node().Add<QueltPaper>([](QueltPaper& paper) { paper.window = paper.slate = true; });
+}
+
+void GroundOfBars::OnFrame() {
+  auto& paper = *node().Get<QueltPaper>();
+  const bool isLight = FaintFrame::IsLight();
+  if (paper.slate != isLight) return;
+  paper.slate = !isLight;
+  node().Get<QueltThemedImage>()->role = isLight ? ColorRole::Background : ColorRole::Surface;
+  FaintFrame::Turned.Get()(node());
+}
+
+}  // namespace Quelt::UI
