@@ -6,6 +6,7 @@
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -50,7 +51,8 @@ void ChatBotWindow::Build() {
   ScreenTurns::Begins->Listen(this, [this] {
     if (shown_ != Shown::Nothing) closing();
   });
-  Image& card = Factory::Panel(node(), "Card", ColorRole::Surface, 16);
+  node().Add<QueltPaper>().window = true;  // a character speaks here, as in every dialogue
+  Image& card = Factory::Panel(node(), "Card", ColorRole::Background, 16);
   card_ = card.node();
   card.node().SetLocalScale(One * QueltSharedHud::Growth());  // its letters need to know
   Factory::Size(Factory::Outline(card, "Edge", ColorRole::Border, 16)).SetIgnored(true);
