@@ -90,6 +90,7 @@ void MicInWindow::OnLateFrame() {
   const Canvas* canvas = head_ ? Canvas::Of(*head_) : nullptr;
   if (!canvas || !canvas->enabled()) return;
   if (const bool has = HasItsPlace(); has != isInPlace_) Move(has);
+  TakeGround();
   if (!isInPlace_) StandBesideCross();  // the buttons of a window may come into its head later
   if (isInPlace_) node().Get<Box>()->SetOffstage(head_->parent()->Get<Box>()->offstage());
 }
@@ -112,6 +113,18 @@ void MicInWindow::StandBesideCross() {
   const Node* cross = head_->Child("Close");
   if (!cross || node().index() == cross->index() - 1) return;
   node().SetIndex(cross->index() - (node().index() < cross->index()));
+}
+
+// Beside a light window that leaves the room in sight, a dark plate would be the first thing that one sees.
+void MicInWindow::TakeGround() {
+  const Node* veil = Canvas::Of(*head_)->Root().node().Child("Scrim");
+  const auto* shown = veil ? veil->Get<Group>() : nullptr;
+  const bool isRoomInSight = !veil || (shown && shown->alpha() == 0);
+  const bool isSlate = isInPlace_ && !(isRoomInSight && QueltPaper::IsWindow(*head_));
+  auto& slate = *node().Get<QueltPaper>();
+  if (slate.enabled() == isSlate) return;
+  slate.SetEnabled(isSlate);
+  Repaint(node());
 }
 
 void MicInWindow::Move(bool toItsPlace) {

@@ -2,7 +2,7 @@
 #include "app/interface/widgets/QueltButton.h"
 
 // The microphone while a window hides the bars of a room. It keeps its place at the upper right of the screen, on
-// the plate that it also has while one talks with somebody. Where the window lies there, it stands in its head. Over a
+// a plate that is light beside a light window in the room. Where the window lies there, it stands in its head. Over a
 // studio, which has none, it isn't there at all.
 class MicInWindow final : public Component {
  public:
@@ -16,6 +16,7 @@ class MicInWindow final : public Component {
   bool HasItsPlace() const;
   void Move(bool toItsPlace);
   void StandBesideCross();
+  void TakeGround();
   Ref<Node> head_;
   Ref<Quelt::UI::QueltButton> live_, muted_;
   bool isInPlace_ = false;
