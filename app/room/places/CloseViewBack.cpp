@@ -7,6 +7,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltOverlay.h"
+#include "app/interface/widgets/Repaint.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/input/Keyboard.h"
 
@@ -14,7 +15,6 @@ using namespace Quelt::UI;
 
 CloseViewBack& CloseViewBack::Show(const Action<>& back) {
   Canvas& canvas = MakeOverlay("CloseView", ScreenPlaces::AllOfPlay + 1);
-  canvas.node().Add<QueltPaper>().window = true;  // as the bars of what one looks at
   AddTo(canvas.node(), "closeView.back", back);
   return canvas.node().Add<CloseViewBack>([&](CloseViewBack& made) { made.back_ = back; });
 }
@@ -24,6 +24,8 @@ QueltButton& CloseViewBack::AddTo(Node& screen, std::string_view key, const Acti
   constexpr float FromBelow = 28, High = 52;
   QueltButton& button = Quelt::Creator::CreatorUI::Button(screen, key, ButtonVariant::Secondary, "arrow_back", back,
                                                           ControlSize::Large, tip);
+  button.node().Add<QueltPaper>().window = true;  // as the bars of what one looks at
+  Repaint(button.node());
   Box& box = button.node().Need<Box>();
   box.SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({QueltSharedHud::Corner(0).x, FromBelow});
   box.SetSize({200, QueltFingerSize::Apart(screen, High)});
