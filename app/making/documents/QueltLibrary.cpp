@@ -148,6 +148,13 @@ void QueltLibrary::FillPage() {
   makeRoom();  // a list comes back to its place only at its own width
   section->Build(*page_);
   makeRoom();
+  const Node* row = UI::QueltPhoneSize::IsPhone() ? page_->node().Child("Head") : nullptr;
+  if (!row) return;
+  // There, the cross stands in line with the buttons of the page.
+  Box& head = *modal_->head;
+  const Padding& around = modal_->card->node().Get<ColumnLayout>()->padding();
+  const float lower = (Layout::Preferred(*row->Get<Box>(), 1) - head.height()) / 2;
+  head.SetAnchoredPosition({-around.right, -around.top - lower});
 }
 
 void QueltLibrary::FillNavigation() {
