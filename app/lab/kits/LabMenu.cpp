@@ -1,12 +1,12 @@
 #include "app/lab/kits/LabMenu.h"
 
-#include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/KindLabel.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
@@ -34,8 +34,7 @@ using UI::QueltCardFactory, UI::QueltCardView;
 
 namespace {
 
-constexpr Color Behind{0.36f, 0.46f, 0.53f, 1};  // one sees white glass before it, and black stands
-constexpr float WiderOnPhones = 1.45f;           // letters are larger there
+constexpr float WiderOnPhones = 1.45f;  // letters are larger there
 
 // What a thing does takes up to two lines.
 float SecondLine() { return UI::QueltPhoneSize::IsPhone() ? 28 : 18; }
@@ -188,7 +187,7 @@ void LabMenu::BuildChips() {
 }
 
 Node& LabMenu::BuildCard(Node& shelf) {
-  QueltCardView& card = *QueltCardFactory::Build(shelf, UI::QueltThemes::Current(), 1, "", "");
+  QueltCardView& card = Creator::ShelfCard::Build(shelf, "", "");
   for (const Component* part :
        std::initializer_list<const Component*>{card.add.Get(), card.more.Get(), card.folderArt.Get(), card.track.Get(),
                                                card.flag.Get(), card.statusMark.Get()})
@@ -196,7 +195,6 @@ Node& LabMenu::BuildCard(Node& shelf) {
   card.badge->node().parent()->SetActive(false);
   UI::QueltMediaCard::SeeWhole(card);
   UI::QueltIconSprites::Set(card.art.Get(), "science_lg");
-  card.mat->SetColor(Behind);
   AddKitTag(card);
   // All hangs from the top: rows with shorter words are lower.
   const auto hang = [](Box& box, float more) {

@@ -2,9 +2,9 @@
 
 #include "app/files/pictures/Davinci.h"
 #include "app/files/pictures/MemoryOptimizer.h"
-#include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/making/catalogue/QueltCatalogueTabs.h"
@@ -64,7 +64,7 @@ void CategoryGallery::Read(const std::string&) {
 }
 
 Node& CategoryGallery::BuildCard(Node& shelf) {
-  QueltCardView& view = *QueltCardFactory::Build(shelf, QueltThemes::Current(), 1, "", "");
+  QueltCardView& view = Quelt::Creator::ShelfCard::Build(shelf, "", "");
   for (const Component* part :
        std::initializer_list<const Component*>{view.add.Get(), view.more.Get(), view.folderArt.Get(), view.track.Get(),
                                                view.flag.Get(), view.statusMark.Get()})

@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltGridFit.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/catalogue/CategoryGallery.h"
@@ -97,7 +98,7 @@ Task<> PrefabSpawningObject::ShowFilm() {
 // ---- a card
 
 PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvironementResult& entry, objectType type) {
-  QueltCardView& view = *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "", "assets.menu.more");
+  QueltCardView& view = Quelt::Creator::ShelfCard::Build(parent, "", "assets.menu.more");
   for (const Component* part : {static_cast<Component*>(view.add.Get()), static_cast<Component*>(view.folderArt.Get()),
                                 static_cast<Component*>(view.track.Get()), static_cast<Component*>(view.flag.Get())}) {
     if (part) part->node().SetActive(false);

@@ -11,7 +11,7 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/library/FilePreview.h"
 #include "app/making/library/QueltOnDevice.h"
@@ -46,7 +46,6 @@ void QueltMediaCard::SeeWhole(QueltCardView& view) {
   DestroyNow(*view.picture->node().Get<AspectFitter>());
   QueltUIFactory::Stretch(view.picture->box(), 4);
   view.picture->SetKeepsAspect(true);
-  Quelt::Creator::LitStage::Under(*view.mat);
 }
 
 void QueltMediaCard::StandOnFloor(QueltCardView& view) {
@@ -55,8 +54,7 @@ void QueltMediaCard::StandOnFloor(QueltCardView& view) {
 }
 
 Node& QueltMediaCard::Build(Node& parent, bool whole) {
-  QueltCardView& view =
-      *QueltCardFactory::Build(parent, QueltThemes::Current(), 1, "assets.menu.addToAssets", "assets.menu.more");
+  QueltCardView& view = Quelt::Creator::ShelfCard::Build(parent, "assets.menu.addToAssets", "assets.menu.more");
   QueltTooltipTarget::Explain(&view, "library.media.card.tip");
   Active(view.folderArt.Get(), false);
   if (whole) {
@@ -85,16 +83,12 @@ void QueltMediaCard::Show(const CatalogueActions::Item& item) {
 }
 
 void QueltMediaCard::Dress() {
-  const QueltTheme& theme = *QueltThemes::Current();
   const Look& look = Looks[static_cast<size_t>(item_->family)];
-  const Color tint = QueltObjectKinds::Colour(look.kind, &theme);
   view_->title->SetTags(false).SetText(item_->Name());
   view_->badge->node().parent()->SetActive(!look.mark.empty());
   if (!look.mark.empty()) Icons::Set(view_->badgeMark.Get(), look.mark);
-  view_->badgeMark->SetColor(tint);
+  view_->badgeMark->SetColor(QueltObjectKinds::Colour(look.kind, QueltThemes::Current()));
   Icons::Set(view_->art.Get(), look.art);
-  view_->art->SetColor(tint.WithAlpha(0.6f));
-  view_->mat->SetColor(Lerp(theme.palette.surfaceSunken, tint, 0.1f));
   LetGo();
   view_->picture->SetSprite(nullptr);
   view_->picture->SetEnabled(true);

@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/making/library/AssetActions.h"
 #include "app/making/library/FilePreview.h"
@@ -109,7 +110,7 @@ bool AssetCards::Shelved(const std::string& link) {
 
 QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
   QueltCardView& view =
-      *QueltCardFactory::Build(parent, &Theme(), page.scale, "assets.menu.addToShelf", "assets.menu.more");
+      Quelt::Creator::ShelfCard::Build(parent, "assets.menu.addToShelf", "assets.menu.more", page.scale);
   auto& made = view.node().Add<QueltAssetCard>([&](QueltAssetCard& card) {
     static_cast<QueltCardParts&>(card) = view;
     card.page = page;
@@ -120,7 +121,6 @@ QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
       drop.SetEnabled(false);
     });
   });
-  Quelt::Creator::LitStage::Under(*view.mat);
   view.flag->SetEnabled(false);
   view.add->SetVariant(ButtonVariant::Secondary);  // one on each card: none is the next step
   view.add->clicked.Listen(&made, [&made] {
@@ -143,7 +143,7 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
   const bool folder = entry.mode == Mode::Folder || entry.mode == Mode::TypeFolder, file = bool(entry.file),
              upload = bool(entry.upload);
   Show(card.folderArt.Get(), folder);
-  card.mat->node().Child("Room")->SetActive(folder || (file && entry.kind == Kind::Model));
+  card.mat->node().Child("Room")->SetActive(folder || file || upload);
   Show(card.badge->node().parent()->Get<Box>(), (file && !page.oneKind) || upload);
   const bool hasMenu = entry.mode == Mode::Folder || file || upload;
   Show(card.more.Get(), hasMenu);
@@ -158,22 +158,18 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
     QueltOnDevice::Mark(&card.picture->node().parent()->Need<Box>(), false);
   }
   if (folder) return DressFolder(card, entry);
-  const auto& colors = Theme().palette;
   if (!file && !upload) {
     card.dressedAs = Waiting;
     card.title->SetText("");
     card.status->SetText("");
-    card.mat->SetColor(colors.surfaceSunken);
     return;
   }
   const AssetKind& kind = AssetKind::Of(entry.kind);
-  const Color colour = kind.Colour();
-  Tint(*card.badgeMark, kind.icon, colour);
-  card.mat->SetColor(::Lerp(colors.surfaceSunken, colour, 0.08f));
+  Tint(*card.badgeMark, kind.icon, kind.Colour());
   if (file) return DressFile(card, page);
   card.dressedAs = "upload";
   QueltChatWords::Typed(card.title.Get(), entry.upload->name);
-  Tint(*card.art, kind.art, colour.WithAlpha(0.55f));
+  Icons::Set(card.art.Get(), kind.art);
   RefreshUpload(card);
 }
 
@@ -212,8 +208,7 @@ void AssetCards::DressFile(QueltAssetCard& card, const Page& page) {
   QueltChatWords::Typed(card.title.Get(), item.Name());
   if (card.dressedAs != dress) {
     card.dressedAs = dress;
-    const AssetKind& kind = AssetKind::Of(item.Kind());
-    Tint(*card.art, kind.art, kind.Colour().WithAlpha(0.55f));
+    Icons::Set(card.art.Get(), AssetKind::Of(item.Kind()).art);
     QueltLoadQueue::Forget(card.node().Get<Box>());
     Davinci::release(*card.picture);
     card.hasPicture = false;
