@@ -87,10 +87,10 @@ void QueltLibraryPage::BuildHead() {
   Label& lead = Factory::Text(titles, "Lead", TextRole::BodySmall, Key("lead"), "", Align::MiddleLeft);
   lead.SetWrap(false).SetOverflow(Overflow::Ellipsis);
   for (Label* line : {&title, &lead}) Factory::Size(*line, 0, -1, 1);
+  search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
   if (family_ && *family_ == Library::Family::Models)
     Cards::Button(head, "Share", "models.upload", "upload", ButtonVariant::Secondary, 1, 44, 15)
         .clicked.Listen(this, [this] { ModelUpload::Open({this, [this] { Load(true); }}); });
-  search_ = QueltCatalogueSearch::Box(head, 1, Key("search"), {this, &QueltLibraryPage::Typed});
 }
 
 void QueltLibraryPage::BuildBody() {
