@@ -25,4 +25,9 @@ UI::QueltCardView& ShelfCard::Build(Node& parent, std::string_view addTip, std::
   return view;
 }
 
+void ShelfCard::ShowSign(const UI::QueltCardParts& card, bool shown, bool thing) {
+  card.art->node().SetActive(shown);
+  card.mat->node().Child("Room")->SetActive(shown || thing);
+}
+
 }  // namespace Quelt::Creator

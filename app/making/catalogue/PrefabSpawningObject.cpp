@@ -91,7 +91,7 @@ Task<> PrefabSpawningObject::ShowFilm() {
   QueltFlipbookImage::Frames film = co_await EffectFilms::Of(ReadyEffects::Named(entry_.identifier));
   if (Ended() || !view_ || film.empty()) co_return;
   view_->picture->node().SetActive(true);
-  view_->art->node().SetActive(false);
+  Quelt::Creator::ShelfCard::ShowSign(*view_, false);
   view_->picture->node().Need<QueltFlipbookImage>().Play(std::move(film), EffectFilms::Rate);
 }
 
@@ -138,7 +138,7 @@ PrefabSpawningObject& PrefabSpawningObject::Build(Node& parent, const SceneEnvir
       .withLoadedAction({&card,
                          [&view] {
                            view.picture->node().SetActive(true);
-                           view.art->node().SetActive(false);
+                           Quelt::Creator::ShelfCard::ShowSign(view, false);
                          }})
       .start();
   return card;

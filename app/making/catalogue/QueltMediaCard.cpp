@@ -93,7 +93,7 @@ void QueltMediaCard::Dress() {
   view_->picture->SetSprite(nullptr);
   view_->picture->SetEnabled(true);
   Active(view_->picture.Get(), false);
-  Active(view_->art.Get(), true);
+  Quelt::Creator::ShelfCard::ShowSign(*view_, true);
   BringPicture();
   State(true);
 }
@@ -126,7 +126,7 @@ void QueltMediaCard::BringPicture() {
 void QueltMediaCard::Pictured() {
   const bool there = bool(view_->picture->sprite());
   Active(view_->picture.Get(), there);
-  Active(view_->art.Get(), !there);
+  Quelt::Creator::ShelfCard::ShowSign(*view_, !there, item_->family == Library::QueltObjectLibrary::Family::Models);
   // The picture of a sound says what it is.
   if (there && Library::QueltObjectLibrary::KindOf(item_->family) == Kind::Audio)
     view_->badge->node().parent()->SetActive(false);

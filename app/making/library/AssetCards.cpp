@@ -25,6 +25,7 @@ namespace Quelt::UI {
 using Kind = QueltObjectKinds::Kind;
 using Mode = QueltAssetCard::Mode;
 using Icons = QueltIconSprites;
+using Quelt::Creator::ShelfCard;
 
 namespace {
 
@@ -109,8 +110,7 @@ bool AssetCards::Shelved(const std::string& link) {
 // ---- building and filling
 
 QueltAssetCard& AssetCards::Build(Node& parent, QueltAssetPage& page) {
-  QueltCardView& view =
-      Quelt::Creator::ShelfCard::Build(parent, "assets.menu.addToShelf", "assets.menu.more", page.scale);
+  QueltCardView& view = ShelfCard::Build(parent, "assets.menu.addToShelf", "assets.menu.more", page.scale);
   auto& made = view.node().Add<QueltAssetCard>([&](QueltAssetCard& card) {
     static_cast<QueltCardParts&>(card) = view;
     card.page = page;
@@ -143,7 +143,6 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
   const bool folder = entry.mode == Mode::Folder || entry.mode == Mode::TypeFolder, file = bool(entry.file),
              upload = bool(entry.upload);
   Show(card.folderArt.Get(), folder);
-  card.mat->node().Child("Room")->SetActive(folder || file || upload);
   Show(card.badge->node().parent()->Get<Box>(), (file && !page.oneKind) || upload);
   const bool hasMenu = entry.mode == Mode::Folder || file || upload;
   Show(card.more.Get(), hasMenu);
@@ -151,7 +150,7 @@ void AssetCards::Dress(QueltAssetCard& card, const AssetEntry& entry, const Page
   Show(card.statusMark.Get(), file || upload);
   if (!file) {
     Show(card.picture.Get(), false);
-    Show(card.art.Get(), upload);
+    ShelfCard::ShowSign(card, upload, folder);
     Show(card.add.Get(), false);
     Show(card.flag.Get(), false);
     Show(card.track.Get(), upload);
@@ -215,7 +214,7 @@ void AssetCards::DressFile(QueltAssetCard& card, const Page& page) {
     card.picture->SetSprite(nullptr).SetColor({1, 1, 1, 1});
     card.picture->SetEnabled(true);
     Show(card.picture.Get(), false);
-    Show(card.art.Get(), true);
+    ShelfCard::ShowSign(card, true);
     BringPicture(card);
   }
   RefreshFile(card, page);
@@ -231,7 +230,7 @@ void AssetCards::BringPicture(QueltAssetCard& card) {
     if (card.dressedAs != dress || !card.picture->sprite()) return;
     card.hasPicture = true;
     Show(card.picture.Get(), true);
-    Show(card.art.Get(), false);
+    ShelfCard::ShowSign(card, false);
   };
   auto queue = [&card](auto load) {
     QueltLoadQueue::Request(card.node().Get<Box>(), QueltLoadQueue::Job(&card, load));
@@ -318,7 +317,7 @@ void AssetCards::RefreshFile(QueltAssetCard& card, const Page& page) {
   if ((kind == Kind::Model || kind == Kind::Video || kind == Kind::Audio) && !card.hasPicture) {
     if (card.picture->enabled() && card.picture->sprite()) {
       card.hasPicture = true;
-      Show(card.art.Get(), false);
+      ShelfCard::ShowSign(card, false, kind == Kind::Model);
     } else if (here && !card.picture->node().active()) {
       BringPicture(card);
     }
