@@ -7,6 +7,7 @@
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltTick.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/together/AtWork.h"
@@ -263,6 +264,7 @@ void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
                                             ControlSize::Small, key + ".tip");
     button.SetSelected(on);
     button.node().name = "Aid_" + aid;
+    UI::QueltTick::Add(button);
   }
   if (guide.aids.empty()) {
     CreatorUI::Hint(page, "objectives.window.guide.noAids");

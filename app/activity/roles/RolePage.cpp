@@ -215,17 +215,11 @@ void Panel::BuildAccessories(Node& page) {
     icon.SetColor(LitStage::Ink);
     icon.pointerTarget = false;
     ShowWorn(accessory.id, icon).Forget();
-    CreatorUI::Label(card, accessory.nameKey, TextRole::Caption,
-                     worn ? ColorRole::TextPrimary : ColorRole::TextSecondary)
-        .SetAlign(AlignX::Center, AlignY::Middle);
+    Box& name = CreatorUI::Row(card, "Name", 6, 20, Align::MiddleCenter);
+    const ColorRole colour = worn ? ColorRole::TextPrimary : ColorRole::TextSecondary;
+    CreatorUI::Label(name, accessory.nameKey, TextRole::Caption, colour);
+    UI::QueltTick::Before(name.node(), worn, CreatorUI::C(colour)).pointerTarget = false;
     if (worn) ShowChosen(card);
-    // As the buttons of which several can be on at once.
-    Image& tick = CreatorUI::Icon(card, worn ? "check_box" : "check_box_outline_blank", 18,
-                                  worn ? ColorRole::TextPrimary : ColorRole::TextMuted);
-    tick.pointerTarget = false;
-    CreatorUI::Loose(tick.node());
-    tick.box().SetAnchors({1, 1}).SetPivot({1, 1}).SetAnchoredPosition({-14, -14});
-    tick.SetColor(LitStage::Ink);
     auto& button = card.node().Add<Button>();
     button.clicked.Listen(Action<>(this, [this, id = accessory.id] {
       RoleDef* role = Role();

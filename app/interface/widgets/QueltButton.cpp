@@ -156,18 +156,29 @@ void QueltButton::Restyle() {
   if (auto* tick = node().Get<QueltTick>()) tick->Show(selected_, colours.content);
 }
 
+namespace {
+
+std::string_view TickIcon(bool on) { return on ? "check_box" : "check_box_outline_blank"; }
+
+}  // namespace
+
 QueltButton& QueltTick::Add(QueltButton& button) {
-  constexpr float Size = 18;
   auto& tick = button.node().Add<QueltTick>();
-  tick.box_ = QueltIconSprites::Make(button.node(), "Tick", "check_box_outline_blank", Size, {1, 1, 1, 1});
-  tick.box_->node().SetIndex(0);
+  tick.box_ = Before(button.node(), false, {1, 1, 1, 1});
   button.Restyle();
   return button;
 }
 
+Image& QueltTick::Before(Node& row, bool on, const Color& colour) {
+  constexpr float Size = 18;
+  Image& box = QueltIconSprites::Make(row, "Tick", TickIcon(on), Size, colour);
+  box.node().SetIndex(0);
+  return box;
+}
+
 void QueltTick::Show(bool on, const Color& colour) {
   if (!box_) return;
-  QueltIconSprites::Set(box_.Get(), on ? "check_box" : "check_box_outline_blank");
+  QueltIconSprites::Set(box_.Get(), TickIcon(on));
   box_->SetColor(colour);
 }
 

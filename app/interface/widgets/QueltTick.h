@@ -10,6 +10,8 @@ class QueltButton;
 class QueltTick final : public Component {
  public:
   static QueltButton& Add(QueltButton& button);
+  // The same box for what is no such button, such as a tile with a picture: first in the row of its name.
+  static Image& Before(Node& row, bool on, const Color& colour);
   void Show(bool on, const Color& colour);
 
  private:
