@@ -49,18 +49,25 @@ std::optional<Rect> AtTheTop(const Node* card, const WindowGaps& gaps, Rect ther
   return {};
 }
 
-// Large windows have them beside the title, as far right as it is free. In the row of their buttons they would look
-// like one of these.
-std::optional<Rect> BesideTitle(const Node& card, const WindowGaps& gaps, Vector2 size) {
-  constexpr float Aside = 20, Below = 8, Step = 4;
-  const Node* head = card.Child("Head");
-  if (!head || !head->shown()) return {};
-  const Rect row = SeenArea(*head, head->Get<Box>()->rect());
-  for (float x = row.right() - size.x; x >= row.x; x -= Step) {
-    const Rect there{x, row.center().y - size.y / 2, size.x, size.y};
-    if (gaps.IsFree({x - Aside, there.y - Below, size.x + 2 * Aside, size.y + Below})) return there;
+// In a row of a window, as far right as that is free.
+std::optional<Rect> InRow(const Node* row, const WindowGaps& gaps, Vector2 size, float below) {
+  constexpr float Aside = 20, Step = 4;
+  if (!row || !row->shown()) return {};
+  const Rect seen = SeenArea(*row, row->Get<Box>()->rect());
+  if (seen.height < 1) return {};
+  for (float x = seen.right() - size.x; x >= seen.x; x -= Step) {
+    const Rect there{x, seen.center().y - size.y / 2, size.x, size.y};
+    if (gaps.IsFree({x - Aside, there.y - below, size.x + 2 * Aside, size.y + below})) return there;
   }
   return {};
+}
+
+// Large windows have them at their foot, beside the buttons: near the cross one would take them for a part of the head.
+// Only where the foot has no room, they stand beside the title.
+std::optional<Rect> OnLargeWindow(const Node& card, const WindowGaps& gaps, Vector2 size) {
+  constexpr float BelowTitle = 8;
+  if (const auto atFoot = InRow(card.Child("Footer"), gaps, size, 0)) return atFoot;
+  return InRow(card.Child("Head"), gaps, size, BelowTitle);
 }
 
 }  // namespace
@@ -99,7 +106,7 @@ ToastPlace ToastPlace::On(const Node& window, Box& stack) {
       if (!atTop)
         found = gaps.Find(corner);
       else if (found = AtTheTop(card, gaps, corner); !found && card)
-        found = BesideTitle(*card, gaps, size);
+        found = OnLargeWindow(*card, gaps, size);
       if (!found) continue;
       const bool isFree = gaps.IsFree(*found);
       if (!best || isFree) {

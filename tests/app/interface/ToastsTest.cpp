@@ -140,18 +140,26 @@ TEST_F(ToastsTest, HaveOnePlaceInARoomAndWithAWindowOpen) {
   EXPECT_LT(Distance(withWindow, {Screen::Size().x - 28, Screen::Size().y - 28, 0}), 1);
 }
 
-TEST_F(ToastsTest, StandBesideTheTitleOfALargeWindow) {
+TEST_F(ToastsTest, StandBesideTheButtonsOfALargeWindow) {
   using Quelt::Creator::CreatorUI;
   auto window = CreatorUI::MakeModal("Window", "common.done", 1800, 1000, true);
   Quelt::Creator::FitsContent::Not(*window);
-  CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
+  auto& done = CreatorUI::Button(*window->footer, "common.done", ButtonVariant::Primary, "", {});
   window->Show(true);
-  QueltToasts::Show("Saved");
-  stage.Run(0.8);
-  const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners(), row = window->head->Corners();
-  EXPECT_NEAR(toast[0].y + toast[2].y, row[0].y + row[2].y, 2);
-  EXPECT_LT(toast[2].x, window->close->node().Get<Box>()->Corners()[0].x);
-  EXPECT_GT(toast[0].x, (row[0].x + row[2].x) / 2) << "near it, as in a room";
+  const auto toast = [&] {
+    QueltToasts::Show("Saved");
+    stage.Run(0.8);
+    return stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
+  };
+  const auto inRow = [&](const std::array<Vector3, 4>& notice, const Box& row, const Node& last) {
+    const auto around = row.Corners();
+    EXPECT_NEAR(notice[0].y + notice[2].y, around[0].y + around[2].y, 2);
+    EXPECT_LT(notice[2].x, last.Get<Box>()->Corners()[0].x);
+    EXPECT_GT(notice[0].x, (around[0].x + around[2].x) / 2) << "far from them";
+  };
+  inRow(toast(), *window->footer, done.node());
+  done.node().Need<LayoutSize>().SetMinWidth(1700);  // no room is left there
+  inRow(toast(), *window->head, window->close->node());
 }
 
 TEST_F(ToastsTest, WaitBehindAWindowThatTheyDoNotConcern) {
