@@ -13,11 +13,13 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
@@ -200,13 +202,16 @@ void ScoreHud::ShowChange(Pill& pill, float by) {
     Image& plate = Factory::Panel(pill.card->node(), "Change", ColorRole::Surface, 13);
     CreatorUI::Loose(plate.node());
     plate.pointerTarget = false;
-    const float up = DeviceManager::IsMobile() ? 7 : 2;  // tips and news begin right below
+    const bool isTablet = UI::QueltPhoneSize::IsTablet();
+    // Tips and news begin right below. On tablets, they have the room to make way for it.
+    const float up = isTablet ? -4 : DeviceManager::IsMobile() ? 7 : 2;
     plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, up}).SetSizeDelta({64, 26});
     ::Label& words = CreatorUI::Words(plate.node(), "", TextRole::BodyStrong);
     CreatorUI::Loose(words.node());
     Factory::Stretch(words.box());
     words.SetWrap(false).SetAlign(AlignX::Center, AlignY::Middle).pointerTarget = false;
     plate.node().Need<Group>();
+    if (isTablet) UI::ScreenPieces::Add(plate.box(), {.rank = UI::ScreenRank::Standing});
     pill.change = plate.box();
   }
   const double now = Clock::RealTime();
