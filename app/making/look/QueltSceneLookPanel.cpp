@@ -1,5 +1,6 @@
 #include "app/making/look/QueltSceneLookPanel.h"
 
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -34,6 +35,8 @@ std::string Written(const Color& colour) { return QueltElementProps::Written(col
 // ---- what both have
 
 void QueltSceneLookPanel::Build(Node& card) {
+  // Its tabs say which of the two is open.
+  UI::LocalizedText::Say(card.Child("Head")->Below<Label>(), "look.title");
   const int own = IsGround() ? 0 : 1;
   const auto tabs = CreatorUI::Tabs(card, "Tabs", {"look.ground", "look.atmosphere"}, own, Action<int>([own](int tab) {
                                       if (tab != own) QueltEditRail::OpenTool(tab ? "atmosphere" : "ground");
