@@ -15,6 +15,10 @@ void CalmFields(Node& row) {
     if (!press || !press->edge) continue;
     press->restEdge.a = 0;
     press->edge->SetColor(press->restEdge);
+    // Without an edge, its arrow ends the row: it stands below the buttons that end others.
+    constexpr float FromEnd = 4;
+    if (Node* arrow = list->node().Child("ArrowImage"))
+      arrow->Get<Box>()->SetAnchoredPosition({-FromEnd, arrow->Get<Box>()->anchoredPosition().y});
   }
 }
 
