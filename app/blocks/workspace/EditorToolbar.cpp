@@ -12,7 +12,6 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFairSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/BarWord.h"
 #include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
@@ -102,7 +101,6 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
                 : CreatorUI::IconButton(right, name, icon, tip, press);
     button.node().name = name;
     if (DeviceManager::IsMobile()) Factory::Size(button, ToolHeight(), ToolHeight());
-    if (QueltPhoneSize::IsTablet() && QueltLoc::Has(word)) BarWord::AddToTop(button, word);
     return button;
   };
   if (!QueltPhoneSize::IsPhone()) {
