@@ -60,6 +60,16 @@ bool IsOnButton(const Label& label) {
 // What is chosen from a list goes by its name, however often that is said.
 bool IsChosen(const Label& label) { return label.node().Above<DropDown>(); }
 
+// A row that one has opened sums up what the fields right below it set.
+bool IsSumOf(const Way& row, const Way& field) {
+  const auto [first, second] = std::ranges::mismatch(row, field);
+  if (first == row.end() || second == field.end()) return false;
+  const Node &line = **first, &fields = **second;
+  const auto& all = line.parent()->children();
+  const auto next = std::ranges::find(all, &line) + 1;
+  return line.Get<Button>() && next != all.end() && *next == &fields && field.back()->Above<DropDown>();
+}
+
 // The small tag beside a name says what kind of thing it is.
 bool IsTag(const Label& label) { return label.node().parent() && label.node().parent()->name == "Pill"; }
 
@@ -141,6 +151,7 @@ std::string SaidAgain(const std::vector<ReadWords>& all) {
     for (const Said& one : places) {
       for (const Said& other : places) {
         if (&one >= &other || IsColumnHead(*one.words->label) != IsColumnHead(*other.words->label)) continue;
+        if (IsSumOf(one.way, other.way) || IsSumOf(other.way, one.way)) continue;
         often = often || IsBelow(one.words->area, other.words->area) || (IsHeading(one.way) && IsHeading(other.way));
       }
     }
