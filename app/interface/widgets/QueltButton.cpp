@@ -8,6 +8,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "app/interface/widgets/QueltGraveWords.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
@@ -149,6 +150,10 @@ void QueltButton::Restyle() {
     colours.edge = theme->palette.border;
   }
   if ((ground == Ground::Bar || isOpen) && interactable()) colours.content = theme->palette.textPrimary;
+  if (node().Get<QueltGraveWords>() && interactable()) {
+    const Color& red = theme->palette.danger;
+    colours = {red.WithAlpha(pointerInside_ ? 0.2f : 0), red, theme->palette.border};
+  }
   QueltLitGround::Set(node(), lit, background.Get());
   if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>())
     colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
@@ -180,6 +185,11 @@ void QueltTick::Show(bool on, const Color& colour) {
   if (!box_) return;
   QueltIconSprites::Set(box_.Get(), TickIcon(on));
   box_->SetColor(colour);
+}
+
+void QueltGraveWords::Set(QueltButton& button) {
+  button.node().Need<QueltGraveWords>();
+  button.Restyle();
 }
 
 void QueltButtonGround::Set(QueltButton& button, Kind kind) {

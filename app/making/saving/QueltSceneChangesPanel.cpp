@@ -10,6 +10,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltGraveWords.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -205,10 +206,11 @@ void QueltSceneChangesPanel::Build() {
                      {Numbers::RoundToInt(SceneSaver::AutoSaveSeconds / 60)});
   Factory::Size(*auto_, -1, 32, 1);
   auto_->changed.Listen(Action<bool>(this, [this](bool on) { AutoSave(on); }));
-  Box& files = CreatorUI::Row(seldom, "Files", 10, 36);
-  for (const auto& [name, key, picture, press] : {std::tuple("Load", "scene.changes.load", "download", &AskLoad),
-                                                  {"Clear", "scene.changes.clear", "delete_sweep", &AskClear}})
-    button(files, name, key, ButtonVariant::Secondary, picture, press, ControlSize::Small);
+  // One of them empties the room: it is red, and well apart from the other.
+  Box& files = CreatorUI::Row(seldom, "Files", 48, 36);
+  button(files, "Load", "scene.changes.load", ButtonVariant::Secondary, "download", &AskLoad, ControlSize::Small);
+  QueltGraveWords::Set(button(files, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep",
+                              &AskClear, ControlSize::Small));
 }
 
 // ---- what it lists
