@@ -2,8 +2,10 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/StateSwitches.h"
+#include "app/making/panels/InspectorTab.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/space/nodes/EditPivotAnchor.h"
 #include "app/space/physics/QueltHull.h"
@@ -101,6 +103,8 @@ void HullTab::Reset() {
 
 void HullTab::AddRows() {
   StateSwitches::Add(*this, StateSwitches::Solid);
+  Only(CreatorUI::Hint(page(), "object.hull.hint.through").node(),
+       [this] { return object()->isTrigger && !Props::ShapeOf(props().hull).empty(); });
   StateSwitches::Add(*this, StateSwitches::Visible);
   static const std::vector<std::string> keys = [] {
     std::vector<std::string> all;
@@ -114,9 +118,8 @@ void HullTab::AddRows() {
   ::Label& hint = CreatorUI::Hint(page(), "object.hull.hint.asBuilt");
   OnFill([this, &hint, said = std::string()]() mutable {
     const std::string shape = Props::ShapeOf(props().hull);
-    const bool known = std::ranges::find(Shapes, shape) != Shapes.end(), through = object()->isTrigger;
-    std::string key =
-        through && !shape.empty() ? "object.hull.hint.through" : KeyOf("object.hull.hint.", known ? shape : "");
+    const bool known = std::ranges::find(Shapes, shape) != Shapes.end();
+    std::string key = KeyOf("object.hull.hint.", known ? shape : "");
     if (std::exchange(said, key) != key) UI::LocalizedText::Say(&hint, key);
   });
 
@@ -184,8 +187,12 @@ void HullTab::AddRows() {
 void HullTab::AddNumbers(Node& parent, std::string_view key, std::string_view shapes, int count,
                          std::function<Axes(const Thing&)> read,
                          std::function<void(const Thing&, Props&, const Axes&)> write) {
-  Box& row = CreatorUI::LabelledRow(parent, key, 74);
-  Only(row, [this, shapes] { return Is(shapes); });
+  // Three fields need the whole width, below their name.
+  const auto shown = [this, shapes] { return Is(shapes); };
+  if (count > 1) Only(FieldName(parent, key).node(), shown);
+  Box& row = count > 1 ? CreatorUI::Row(parent, std::string(key), 8)
+                       : CreatorUI::LabelledRow(parent, key, InspectorTab::LabelWidth);
+  Only(row, shown);
   for (int axis = 0; axis < count; ++axis) {
     const auto at = static_cast<size_t>(axis);
     TextField& field = Number(row, {[read, at](const Thing& thing) { return read(thing)[at]; },
