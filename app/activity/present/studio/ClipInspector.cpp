@@ -19,6 +19,7 @@
 #include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
@@ -368,7 +369,7 @@ void ClipInspector::Add(const ActClip& act) {
     Choice<ActClip>("present.act.pace", Paces, act.run ? "run" : "walk", "present.act.pace.",
                     [](ActClip& open, const std::string& pace) { open.run = pace == "run"; });
   }
-  CreatorUI::Hint(page, "present.act.note");
+  HintApart(page, "present.act.note");
 }
 
 void ClipInspector::Add(const NarrationClip& clip) {
@@ -386,6 +387,8 @@ void ClipInspector::Add(const NarrationClip& clip) {
                           open.len = std::clamp(QueltPresent::LengthOf(*line), Shortest, left);
                         });
   }
+  if (const NarrationLine* line = pieces.Line(clip.line))  // the list shows only how it begins
+    CreatorUI::Words(editor_->window().details(), line->text.Get(), TextRole::BodyStrong).SetWrap(true);
   Piece<NarrationClip>(
       "Line", pieces.Line(clip.line), [](const std::string& id) { PresentWindows::EditLine(id); },
       &PresentWindows::NewLine, &NarrationClip::line);
@@ -394,6 +397,7 @@ void ClipInspector::Add(const NarrationClip& clip) {
 void ClipInspector::Add(const MusicClip& clip) {
   Node& page = editor_->window().details();
   const MusicCue& cue = clip.cue;
+  CreatorUI::Hint(page, "present.music.note");  // below the clip's time
   Choice<MusicClip>("present.music.action", MusicCue::Actions, cue.action, "present.music.",
                     [](MusicClip& open, const std::string& action) { open.cue.action = action; });
   if (cue.action == MusicCue::Play) {
@@ -422,12 +426,12 @@ void ClipInspector::Add(const MusicClip& clip) {
   }
   Number<MusicClip>("present.music.fade", cue.fade, {0, 10}, "present.seconds",
                     [](MusicClip& open, float seconds) { open.cue.fade = seconds; });
-  CreatorUI::Hint(page, "present.music.note");
 }
 
 void ClipInspector::Add(const CardClip& clip) {
   Node& page = editor_->window().details();
   const PresentBlock& pieces = QueltPresent::Editing();
+  CreatorUI::Hint(page, "present.clip.cardLength");  // below the clip's time
   if (pieces.cards.empty()) {
     CreatorUI::Hint(page, "present.clip.noCards");
   } else {
@@ -437,16 +441,15 @@ void ClipInspector::Add(const CardClip& clip) {
   Piece<CardClip>(
       "Card", pieces.Card(clip.card), [](const std::string& id) { PresentWindows::EditCard(id); },
       &PresentWindows::NewCard, &CardClip::card);
-  CreatorUI::Hint(page, "present.clip.cardLength");
 }
 
 void ClipInspector::Add(const FadeClip& fade) {
   Choice<FadeClip>("present.fade.dir", Directions, fade.dir, "present.fade.dir.",
                    [](FadeClip& open, const std::string& direction) { open.dir = direction; });
+  CreatorUI::Hint(editor_->window().details(), "present.fade.note");
   CreatorUI::Swatches(
       Titled("present.fade.colour"), Colours, fade.colour,
       {this, [this](const std::string& colour) { Change<FadeClip>([&](FadeClip& open) { open.colour = colour; }); }});
-  CreatorUI::Hint(editor_->window().details(), "present.fade.note");
 }
 
 // ---- the film as a whole
@@ -462,6 +465,8 @@ void ClipInspector::Switch(std::string_view key, bool CutsceneBlock::* setting) 
 void ClipInspector::AddFilm() {
   Node& page = editor_->window().details();
   CreatorUI::Overline(page, "present.cutscene.kicker");
+  CreatorUI::Hint(page, "present.cutscene.pick.line");
+  CreatorUI::Hint(page, "present.cutscene.charactersNote");
   NumberField("present.cutscene.length", editor_->film().length, {FilmLanes::ShortestFilm, FilmLanes::LongestFilm},
               "present.seconds",
               [this](float seconds) {
@@ -473,8 +478,6 @@ void ClipInspector::AddFilm() {
   Switch("present.cutscene.skippable", &CutsceneBlock::skippable);
   Switch("present.cutscene.letterbox", &CutsceneBlock::letterbox);
   Switch("present.cutscene.subtitles", &CutsceneBlock::forceSubtitles);
-  CreatorUI::Hint(page, "present.cutscene.pick.line");
-  CreatorUI::Hint(page, "present.cutscene.charactersNote");
   CreatorUI::Button(CreatorUI::Row(page, "Delete", 0, 40), "present.cutscene.delete", ButtonVariant::Ghost, "delete",
                     {editor_.Get(), &CutsceneEditor::Delete}, ControlSize::Small)
       .node()
