@@ -10,6 +10,7 @@
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/interface/panels/KindLabel.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/StudioChip.h"
@@ -285,7 +286,7 @@ void DocsSection::AskNew(std::string_view kind) {
                               {this, [chosen](int at) { *chosen = SheetTemplates::All[static_cast<size_t>(at)]; }});
     for (size_t i = 0; i < offered.size(); ++i) offered[i]->ShowPicture(SheetTemplates::Icon(SheetTemplates::All[i]));
   }
-  CreatorUI::Hint(body, knowledge ? "docs.newKb.hint" : "docs.template.hint");
+  HintApart(body, knowledge ? "docs.newKb.hint" : "docs.template.hint");
   NewDocument::AskName(*dialog_, field, "docs", close,
                        {this, [this, knowledge, chosen](const std::string& name) {
                           DocDef document;

@@ -42,13 +42,13 @@ void InspectTab::Show(Node& page, QueltInspect& thing) {
   using Block = InspectBlock;
   const Block& block = thing.block();
   CreatorUI::Hint(page, "parts.inspect.hint");
+  if (thing.Info()) CreatorUI::Hint(page, "inspect.withInfo");
   FormRows::WordButtons(page, "inspect.open", {Block::Prompt, Block::Press}, block.open, Sets(&Block::open));
   FormRows::WordButtons(page, "inspect.turn", {Block::Free, Block::Around, Block::Front}, block.turn,
                         Sets(&Block::turn));
   CreatorUI::SwitchRow(page, "inspect.zoom", "inspect.zoom.hint", block.zoom,
                        {this, [this](bool on) { Edit([&](Block& changed) { changed.zoom = on; }); }});
   FormRows::WordButtons(page, "inspect.hand", {Block::Fit, Block::Real}, block.hand, Sets(&Block::hand));
-  if (thing.Info()) CreatorUI::Hint(page, "inspect.withInfo");
   CreatorUI::Button(AmongFields(page, LabelWidth), "inspect.try", ButtonVariant::Secondary, "visibility",
                     {this,
                      [this] {

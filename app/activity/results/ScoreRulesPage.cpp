@@ -3,6 +3,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Layout.h"
@@ -90,7 +91,7 @@ void ScoreSetupPanel::BuildRules(Node& body) {
   CreatorUI::Button(body, "score.rules.addRule", ButtonVariant::Ghost, "add", {this, &ScoreSetupPanel::AddRule})
       .node()
       .name = "Add";
-  CreatorUI::Hint(body, "score.rules.note");
+  HintApart(body, "score.rules.note");
 }
 
 void ScoreSetupPanel::BuildRule(Node& body, const ScoreRule& rule) {

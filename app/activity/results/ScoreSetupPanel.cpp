@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -249,6 +250,7 @@ void ScoreSetupPanel::BuildScore(Node& section, const ScoreDef& score) {
 
 void ScoreSetupPanel::BuildSkills(Node& section) {
   constexpr auto All = &ScoringSetup::skills;
+  CreatorUI::Hint(section, "score.setup.skills.hint");
   for (const SkillDef& skill : draft_->skills) {
     const bool open = openSkill_ == skill.id;
     Box& row = Line(section, "Skill_" + skill.id, open, {this, [this, id = skill.id] { Unfold(openSkill_, id); }});
@@ -270,7 +272,6 @@ void ScoreSetupPanel::BuildSkills(Node& section) {
                     ControlSize::Small)
       .node()
       .name = "AddSkill";
-  CreatorUI::Hint(section, "score.setup.skills.hint");
 }
 
 std::string ScoreSetupPanel::FedBy(const std::string& skill) const {
@@ -374,7 +375,7 @@ void ScoreSetupPanel::BuildLeaderboard(Node& section) {
   };
   choice("score.setup.board.between", Between, &LeaderboardSetup::between);
   choice("score.setup.board.shown", Places, &LeaderboardSetup::shown);
-  CreatorUI::Hint(section, "score.setup.board.hint");
+  HintApart(section, "score.setup.board.hint");
 }
 
 // New ids are never given twice: sessions, rules and questions may still name what was deleted.

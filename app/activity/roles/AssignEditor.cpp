@@ -9,6 +9,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -162,7 +163,7 @@ void AssignEditor::AddChoices(Node& body) {
       "players.assign.timeout", std::move(waits), CreatorLists::PlaceIn(TimeOuts, rules.timeout, 1),
       [](AssignRules& to, size_t index) { to.timeout = TimeOuts[index]; }, false);
   if (std::ranges::any_of(setup.roles, [](const RoleDef& role) { return role.limit.Any(); }))
-    CreatorUI::Hint(body, "players.assign.full");
+    HintApart(body, "players.assign.full");
 }
 
 // ---- people known in advance

@@ -12,6 +12,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
@@ -197,7 +198,7 @@ void Panel::BuildLook(Node& page) {
                               {this, Sets(*this, [](RoleDef& to, int index) {
                                  to.outfit.tag = index == 1 ? RoleOutfit::TagName : RoleOutfit::TagNameRole;
                                })});
-  CreatorUI::Hint(page, "players.role.outfit.hint");
+  HintApart(page, "players.role.outfit.hint");
 }
 
 void Panel::BuildAccessories(Node& page) {

@@ -235,9 +235,9 @@ void ScreenTab::PickValue(Box& at, size_t line) {
 }
 
 void ScreenTab::AddWhoseValues(Node& page) {
-  CreatorUI::Hint(page, "screens.values.hint");
   FormRows::WordButtons(page, "screens.values", {ScreenBlock::Viewer, ScreenBlock::Room}, feature()->block().values,
                         Sets(&ScreenBlock::values));
+  CreatorUI::Hint(page, "screens.values.hint");
 }
 
 // ---- pictures and films

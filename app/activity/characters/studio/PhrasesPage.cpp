@@ -398,12 +398,12 @@ void PhrasesPage::BuildVariants() {
   const size_t count = Now()->variants.size();
   for (size_t i = 0; i < count; ++i) BuildVariant(i);
   AllowRemoving();
+  VoiceHost::NoMicrophoneHint(*variants_);
   CreatorUI::Button(*variants_, "characters.phrases.anotherWay", ButtonVariant::Ghost, "add",
                     {this, &PhrasesPage::AddVariant}, ControlSize::Small, "characters.phrases.addVariant.tip")
       .SetInteractable(count < MostVariants);
   if (studio_->language() != QueltLoc::Language() || count == 1)
     CreatorUI::Hint(*variants_, "characters.phrases.variants.hint");
-  VoiceHost::NoMicrophoneHint(*variants_);
 }
 
 void PhrasesPage::BuildVariant(size_t variant) {

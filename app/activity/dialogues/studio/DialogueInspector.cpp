@@ -114,8 +114,8 @@ void DialogueInspector::Fill() {
   const DialogueNode* node = studio_->dialogue().Node(studio_->selected());
   if (!node) {
     window.ChooseNothing();
-    Overview(page);
     CreatorUI::Hint(page, "dialogues.inspector.none");
+    Overview(page);
     Speakers(page);
     return;
   }
@@ -126,6 +126,7 @@ void DialogueInspector::Fill() {
                    studio_->Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).Remove(step); });
                    Build();
                  }});
+  if (node->id == studio_->dialogue().start) CreatorUI::Hint(page, "dialogues.inspector.isStart");
   if (node->type == DialogueNode::Line)
     Line(page, *node);
   else if (node->type == DialogueNode::Choice)
@@ -140,7 +141,6 @@ void DialogueInspector::Fill() {
     Actions(page, *node);
   else
     CreatorUI::Hint(page, "dialogues.node.question.soon");
-  if (node->id == studio_->dialogue().start) CreatorUI::Hint(page, "dialogues.inspector.isStart");
   if (!DeviceManager::IsMobile()) CreatorUI::Hint(window.detailsFoot(), "dialogues.inspector.tryHere");
 }
 
@@ -289,6 +289,7 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
                      }},
                     ControlSize::Small, "dialogues.reply.add.tip")
       .SetInteractable(node.replies.size() < DialogueSteps::Most);
+  CreatorUI::Hint(page, "dialogues.choice.hint");
   if (ids.size() > 1) {
     Box& row = CreatorUI::LabelledRow(page, "dialogues.choice.pickedBy", LabelWidth, "dialogues.choice.pickedBy.tip");
     CreatorUI::Dropdown(row, names, CreatorLists::PlaceIn(ids, node.speaker),
@@ -296,7 +297,6 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
                            ChangeNode([&](DialogueNode& open) { open.speaker = ids[static_cast<size_t>(picked)]; });
                          }});
   }
-  CreatorUI::Hint(page, "dialogues.choice.hint");
 }
 
 // All that belongs to a reply stands below it while one writes it.

@@ -5,6 +5,7 @@
 #include "app/activity/motions/MotionPicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/Slider.h"
@@ -127,7 +128,7 @@ void DialogueInspector::Condition(Node& page, const DialogueNode& node) {
                           }},
                          LogicLabels);
   }
-  CreatorUI::Hint(page, "dialogues.condition.hint");
+  HintApart(page, "dialogues.condition.hint");
 }
 
 // How another dialogue, or this one, ended the last time.
@@ -231,7 +232,7 @@ void DialogueInspector::Actions(Node& page, const DialogueNode& node) {
                        });
                      }},
                     ControlSize::Small);
-  CreatorUI::Hint(page, "dialogues.action.hint");
+  HintApart(page, "dialogues.action.hint");
 }
 
 void DialogueInspector::ActionCard(Node& page, const DialogueAction& action, size_t at) {

@@ -7,6 +7,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -73,14 +74,15 @@ void DialogueLineDialog::Fill() {
                        Build();
                      }}}}.Add(text, voice);
   DialogueFields::Follow(words, *studio_, place_, language_);
-  Bottom(page, *line);
 
   Box& foot = CreatorUI::Row(page, "Foot", 12, 40);
+  foot.node().Add<BelongsTo>();  // to the voices
   Factory::Size(CreatorUI::Hint(foot, "dialogues.line.hint"), 10, -1, 1);
   if (place_.variant < 0) {
     CreatorUI::Button(foot, "dialogues.line.toRandom", ButtonVariant::Ghost, "add",
                       {this, &DialogueLineDialog::MakeRandom}, ControlSize::Small, "dialogues.line.toRandom.tip");
   }
+  Bottom(page, *line);
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check",
                     {this, [this] { modal_->RaiseClosing(); }});

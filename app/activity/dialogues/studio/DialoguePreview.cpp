@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/DialogueHud.h"
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialogueStudio.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -71,7 +72,7 @@ void DialoguePreview::ChooseCast() {
     name.SetTags(false).SetText(speaker.Name());
     UI::QueltUIFactory::Size(name, 170);
   }
-  CreatorUI::Hint(*modal_->body, here.empty() ? "dialogues.preview.noneHere" : "dialogues.preview.hint");
+  HintApart(*modal_->body, here.empty() ? "dialogues.preview.noneHere" : "dialogues.preview.hint");
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.cancel", ButtonVariant::Secondary, "", close);
   CreatorUI::Button(*modal_->footer, "dialogues.preview.play", ButtonVariant::Primary, "play_arrow",

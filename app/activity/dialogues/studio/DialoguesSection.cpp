@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/DialogueStart.h"
 #include "app/activity/dialogues/studio/DialoguePreview.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/room/RoomTool.h"
@@ -72,7 +73,7 @@ void DialoguesSection::AskNew() {
       *dialog_->body, "Display", {"dialogues.display.bubble", "dialogues.display.subtitle"}, 0,
       {this, [this](int picked) { display_ = picked ? DialogueSettings::Subtitle : DialogueSettings::Bubble; }}, {},
       {"dialogues.display.bubble.hint", "dialogues.display.subtitle.hint"});
-  CreatorUI::Hint(*dialog_->body, "dialogues.new.hint");
+  HintApart(*dialog_->body, "dialogues.new.hint");
   EndDialog(name, {this, [this](const std::string& named) {
                      DialogueDef blank = DialogueLibrary::Blank(named, QueltLoc::Language());
                      blank.settings.display = display_;

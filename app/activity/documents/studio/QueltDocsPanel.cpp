@@ -6,6 +6,7 @@
 #include "app/blocks/workspace/picking/ObjectRolePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/documents/OpenDocument.h"
 #include "app/making/panels/CreatorPick.h"
@@ -101,7 +102,7 @@ void QueltDocsPanel::Build(Node& card) {
       card, "docs.panel.keepReading", "docs.panel.keepReading.hint", false,
       Action<bool>([](bool on) { Write([on](SceneDocsBlock& block) { block.keepReading = on; }); }));
   keepsRow_ = *keeps_->node().parent();
-  CreatorUI::Hint(card, "docs.panel.hint");
+  HintApart(card, "docs.panel.hint");
 }
 
 std::string_view QueltDocsPanel::EmptyKey() const {

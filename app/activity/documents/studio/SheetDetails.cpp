@@ -5,6 +5,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -308,7 +309,7 @@ void SheetDetails::AddItem(Node& page, const SheetBlock& block) {
                                            }});
   if (chosen < 0) return;
   const ItemDef& item = items[static_cast<size_t>(chosen)];
-  CreatorUI::Hint(page, "docs.block.itemProps.hint");
+  HintApart(page, "docs.block.itemProps.hint");
   std::vector<std::string> keys;
   for (const ItemProperty& property : item.properties) keys.push_back(property.key);
   for (const ItemProperty& property : item.properties) {
