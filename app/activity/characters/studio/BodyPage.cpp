@@ -5,6 +5,7 @@
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/making/library/QueltLibraryFiles.h"
@@ -23,7 +24,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float BodyLabels = 120;
+constexpr float BodyLabels = 170;  // as on the page of its behaviour
 constexpr const char* Sources[] = {CharacterBody::Platform, CharacterBody::Nirk, CharacterBody::Upload,
                                    CharacterBody::Model};
 
@@ -106,12 +107,12 @@ void BodyPage::BuildModel() {
 }
 
 void BodyPage::BuildPresets() {
-  constexpr float Side = 96;
+  constexpr float Side = 92, Around = 4;  // where the ground of the chosen one shows
   if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
-  Box& grid = CreatorUI::Grid(*model_, "Presets", {120, Side + 52}, 8);
+  Box& grid = CreatorUI::Grid(*model_, "Presets", {Side + 2 * Around, Side + 40}, 6);
   std::vector<Ref<Image>> portraits;
   for (const std::string_view preset : CharacterPresets::All) {
-    Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, 6, 4);
+    Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, Around, 4);
     card.node().Get<ColumnLayout>()->SetAlign(Align::UpperCenter).SetExpand(false, false);
     Image& room = Factory::Panel(card, "Room", ColorRole::SurfaceSunken, 10);
     room.pointerTarget = false;
@@ -138,7 +139,7 @@ void BodyPage::BuildPresets() {
     });
   }
   ShowPortraits(std::move(portraits)).Forget();
-  CreatorUI::Hint(*model_, "characters.presets.more");
+  HintApart(*model_, "characters.presets.more");
 }
 
 void BodyPage::BuildUpload() {
