@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -190,9 +191,10 @@ void CharacterTab::AddPlace(Node& page) {
                          .node());
   Box& facing = CreatorUI::LabelledRow(page, "characters.tab.facing", InspectorTab::LabelWidth);
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
-  Factory::Size(*facing_, -1, 22, 1);
+  Factory::Size(*facing_, 44, 22, 0);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "characters.tab.turn.tip",
-                        {&element, [&element] { PointTab::Turn(element, 45); }}, ControlSize::Small);
+                        {&element, [&element] { PointTab::Turn(element, 45); }}, ControlSize::Small,
+                        ButtonVariant::Secondary);
   CreatorUI::Button(BelowField(facing), "characters.tab.moveHere", ButtonVariant::Secondary, "pin_drop",
                     {&element, [&element] { MoveHere(element).Forget(); }}, ControlSize::Small,
                     "characters.tab.moveHere.tip");
@@ -244,7 +246,7 @@ void CharacterTab::AddIdle(Node& page) {
 void CharacterTab::AddWander(Node& page) {
   const std::vector<const QueltPoint*> points = Points();
   if (points.empty()) return (void)CreatorLinks::ToTool(page, "characters.tab.wander.noPoints", "points");
-  CreatorUI::Hint(page, "characters.tab.wander");
+  HintApart(page, "characters.tab.wander");
   Box& grid = CreatorUI::Grid(page, "Points", {120, 32}, 6);
   const std::vector<std::string>& strolls = feature()->Idle()->wander.points;
   for (const QueltPoint* point : points) {

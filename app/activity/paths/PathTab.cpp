@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
@@ -166,13 +165,12 @@ void PathTab::AddTools(Node& page) {
       {Mode::Record, "paths.draw.record", "directions_walk", "paths.draw.record.tip"},
       {Mode::Chain, "paths.draw.chain", "link", "paths.draw.chain.tip"}};
   for (const auto& [mode, key, icon, tip] : Tools) {
-    AddsMore::BeQuietRow(CreatorUI::Button(page, key, ButtonVariant::Ghost, icon,
-                                           {this,
-                                            [this, mode] {
-                                              if (feature()) QueltPathDrawer::Begin(*feature(), mode);
-                                            }},
-                                           ControlSize::Small, tip),
-                         0);
+    Factory::FillWidth(CreatorUI::Button(page, key, ButtonVariant::Secondary, icon,
+                                         {this,
+                                          [this, mode] {
+                                            if (feature()) QueltPathDrawer::Begin(*feature(), mode);
+                                          }},
+                                         ControlSize::Small, tip));
   }
 }
 

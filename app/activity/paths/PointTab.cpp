@@ -71,7 +71,7 @@ void PointTab::AddPlace(Node& page) {
   }
   Box& facing = CreatorUI::LabelledRow(page, "paths.facing", InspectorTab::LabelWidth);
   facing_ = CreatorUI::Words(facing, "", TextRole::BodySmall);
-  Factory::Size(*facing_, -1, 22, 1);
+  Factory::Size(*facing_, 44, 22, 0);
   CreatorUI::IconButton(facing, "Turn", "rotate_right", "paths.point.turn.tip",
                         {&element, [&element] { Turn(element, 45); }}, ControlSize::Small, ButtonVariant::Secondary);
   Box& row = CreatorUI::Row(page, "Place", 8, 36);
