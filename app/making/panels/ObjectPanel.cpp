@@ -498,7 +498,8 @@ void ObjectPanel::FitAdded(float first) {
 // As high as the page, as far as the screen has room for it.
 void ObjectPanel::FitHeight() {
   Box& view = *scroll_->node().Get<Box>();
-  const float page = Layout::Preferred(*scroll_->content(), 1),
+  // In whole units: for less than one, there would be a bar that scrolls nothing.
+  const float page = std::ceil(Layout::Preferred(*scroll_->content(), 1)),
               top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f);
   const float height = std::min(page, std::max((top - CreatorPanel::Below()) / Growth() - Foot, 60.0f));
   auto& size = Factory::Size(*scroll_, -1, -1, 1);
