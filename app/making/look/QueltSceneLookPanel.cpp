@@ -113,20 +113,28 @@ void QueltSceneLookPanel::Colour(Node& page, std::string_view key, std::function
   Image& swatch = Factory::Panel(row, "Swatch", ColorRole::SurfaceSunken, 6);
   swatch.node().Get<UI::QueltThemedImage>()->SetEnabled(false);
   Factory::Size(swatch, -1, 26, 1);
+  ::Label& code = CreatorUI::Words(row, "", TextRole::Caption);
+  code.SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
+  Factory::Size(code, -1, 22, 0).SetMinWidth(60);
   swatch.node()
       .Add<::Button>([&](::Button& made) {
         made.target = swatch;
         made.tinted = false;
       })
-      .clicked.Listen(Action<>(&swatch, [&swatch, write] {
-        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(), Action<Color>(&swatch, [&swatch, write](Color now) {
+      .clicked.Listen(Action<>(&swatch, [&swatch, &code, write] {
+        UI::QueltColourPicker::Open(swatch.color(), &swatch.box(),
+                                    Action<Color>(&swatch, [&swatch, &code, write](Color now) {
                                       if (Written(now) == Written(swatch.color())) return;  // only opened
                                       swatch.SetColor(now.WithAlpha(1));
+                                      code.SetText(Written(now));
                                       write(Written(now));
                                     }));
       }));
-  OnFill([&swatch, read = std::move(read)] {
-    if (const auto colour = QueltTheme::TryHex(read())) swatch.SetColor(colour->WithAlpha(1));
+  OnFill([&swatch, &code, read = std::move(read)] {
+    const auto colour = QueltTheme::TryHex(read());
+    if (!colour) return;
+    swatch.SetColor(colour->WithAlpha(1));
+    code.SetText(Written(*colour));
   });
 }
 
