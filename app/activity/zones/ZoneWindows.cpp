@@ -4,6 +4,8 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
+#include "app/interface/panels/HintApart.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSliderRelease.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/library/CreatorMediaPicker.h"
@@ -11,6 +13,7 @@
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/panels/TranslationHint.h"
 #include "app/making/saving/SavedLine.h"
+#include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -51,6 +54,8 @@ void ZoneWindows::Open(QueltZone& zone, std::string_view effect) {
   if (!window.modal_) {
     window.modal_ = CreatorUI::MakeModal("ZoneEffect", "", WindowWidth);
     window.modal_->Closing.Listen(&window, [&window] { window.modal_->Show(false); });
+    if (!UI::QueltPhoneSize::IsPhone())  // "Done" stands apart from the last field
+      window.modal_->body->node().Get<ColumnLayout>()->SetPadding({0, 0, 0, 14});
     if (auto* editor = QueltEditPresenter::Instance.Get())
       editor->Session().EditingChanged.Listen(&window, [&window](bool editing) {
         if (!editing) window.modal_->Show(false);
@@ -140,7 +145,7 @@ void ZoneWindows::BuildVoice() {
   AddChoice("zones.voice.admins", {QueltLoc::Get("zones.voice.admins.listen"), QueltLoc::Get("zones.voice.admins.not")},
             !voice.adminListen,
             Saves([](ZoneEffects& effects, size_t chosen) { effects.voice.adminListen = chosen == 0; }));
-  CreatorUI::Hint(body(), "zones.voice.label", {zone_->Name()});
+  HintApart(body(), "zones.voice.label", {zone_->Name()});
 }
 
 void ZoneWindows::BuildMessage() {
@@ -194,7 +199,7 @@ void ZoneWindows::BuildAmbient() {
       {this, [this](float seconds) { Save([&](ZoneBlock& block) { block.effects.ambient.fade = seconds; }); }});
   AddChoice("zones.ambient.music", Words("zones.ambient.music.", Music), CreatorLists::PlaceIn(Music, ambient.music),
             Saves([](ZoneEffects& effects, size_t chosen) { effects.ambient.music = Music[chosen]; }));
-  CreatorUI::Hint(body(), "zones.ambient.hint");
+  HintApart(body(), "zones.ambient.hint");
 }
 
 void ZoneWindows::BuildKeepOut() {
