@@ -263,7 +263,6 @@ void QuizDetails::AddLink(Node& page, const QuizLink& link, size_t place) {
                          ChangeLink([&](QuizLink& open) { open.to = ids[static_cast<size_t>(chosen)]; });
                        }});
   AddOrder(page, link, place);
-  CreatorUI::Hint(page, "quiz.link.hint");
 }
 
 void QuizDetails::AddCondition(Node& page, const QuizLink& link, const QuizItem* from) {
@@ -342,6 +341,7 @@ void QuizDetails::AddOrder(Node& page, const QuizLink& link, size_t place) {
   };
   swap("Earlier", "arrow_upward", "quiz.link.earlier.tip", -1);
   swap("Later", "arrow_downward", "quiz.link.later.tip", 1);
+  CreatorUI::Hint(page, "quiz.link.hint");
 }
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Halves.h"
+#include "app/interface/panels/HintApart.h"
 #include "app/making/panels/FormRows.h"
 #include "base/Text.h"
 #include "base/words/ScriptName.h"
@@ -117,7 +118,7 @@ void QuizSettingsWindow::AddPrivacy(Node& page) {
   if (studio_->quiz().AllowsAnonymous()) Switch(page, "quiz.settings.anonymous", &Settings::anonymous);
   Switch(page, "quiz.settings.record", &Settings::record);
   Switch(page, "quiz.settings.showOthers", &Settings::showOthers);
-  if (studio_->quiz().IsGraded()) CreatorUI::Hint(page, "quiz.settings.solutions");
+  if (studio_->quiz().IsGraded()) HintApart(page, "quiz.settings.solutions");
 }
 
 void QuizSettingsWindow::AddLanguages(Node& page) {

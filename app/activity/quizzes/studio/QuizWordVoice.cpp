@@ -4,6 +4,7 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/activity/quizzes/studio/QuizVoices.h"
 #include "app/activity/voices/VoiceHost.h"
+#include "app/interface/panels/HintApart.h"
 
 namespace Quelt::Creator {
 
@@ -49,7 +50,7 @@ void QuizWordVoice::Draw() {
   studio_->voices().Controls(controls, place_, context_->language);
   VoiceHost::NoMicrophoneHint(body);
   studio_->voices().Pills(body, place_, studio_->quiz().languages);
-  CreatorUI::Hint(body, "quiz.word.voice.hint");
+  HintApart(body, "quiz.word.voice.hint");
 }
 
 void QuizWordVoice::Close() {
