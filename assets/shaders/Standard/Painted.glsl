@@ -115,7 +115,14 @@ vec4 Fragment() {
   soft += LampLight(place, n);
   vec3 seen = soft;
 #ifdef REFLECTING  // a little clearer and brighter than it would be, or nobody noticed
-  seen = 1.3 * MirroredFrom(place, reflect(-toEye, n), 0.6 * rough);
+#ifdef HAS_GroundLight
+  // A probe takes beams and furniture for pictures on the walls. A wide floor would show them far from where they
+  // are, like stains: it gets their light only.
+  float blur = 0.5;
+#else
+  float blur = 0.6 * rough;
+#endif
+  seen = 1.3 * MirroredFrom(place, reflect(-toEye, n), blur);
 #endif
   vec3 light = soft * color + seen * (5.0 * _Sheen * mirrored);
   light += arriving * lit * color + Reflected(arriving, sun, n, toEye, vec3(0.0), vec3(0.04), rough);
