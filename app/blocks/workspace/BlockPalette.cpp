@@ -385,16 +385,17 @@ void BlockPalette::AddBody(Section& section) {
   auto add = [&](const Own<BlockView>& block) {
     BlockStack& stack = BlockStack::Make(body.node(), {}, false);
     stack.node().name = block->definition->blockId;
-    stack.wrap = WrapAt;
+    stack.wrap = WrapAt / BlockDrag::ShelfSize();
     stack.blocks.push_back(block);
     stack.Arrange();
     stack.box().SetAnchoredPosition({Margin, -top});
+    stack.node().SetLocalScale(One * BlockDrag::ShelfSize());
     if (!wanted_.empty() && block->VariableKey == wanted_) found_ = stack.box();
     stack.node().Add<PaletteHands>([&](PaletteHands& hands) { hands.list = list_; });
     std::string about = BlockText::Description(block->definition.Get());
     if (!about.empty()) stack.node().Add<QueltTooltipTarget>([&](QueltTooltipTarget& tip) { tip.text = about; });
-    top += stack.box().height() +
-           (block->says() == BlockView::Says::Nothing && block->TakesBelow() ? T::NotchDepth : 0) + BlockGap;
+    const float notch = block->says() == BlockView::Says::Nothing && block->TakesBelow() ? T::NotchDepth : 0;
+    top += (stack.box().height() + notch) * BlockDrag::ShelfSize() + BlockGap;
   };
   const BlockSubcategoryDefinition* part = nullptr;
   for (const BlockDefinition* block : BlocksOf(*section.category)) {

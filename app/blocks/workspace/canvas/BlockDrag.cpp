@@ -19,6 +19,9 @@ BlockDrag& BlockDrag::Build(Workspace& page, Box& over) {
   return drag;
 }
 
+// About as large as on a page that has just been opened. On phones nothing may be smaller.
+float BlockDrag::ShelfSize() { return Quelt::UI::QueltPhoneSize::IsPhone() ? 1 : 0.88f; }
+
 void BlockDrag::Forget() {
   if (!std::exchange(held_, nullptr)) return;
   trash_->Show(false);
@@ -60,7 +63,7 @@ void BlockDrag::Start(BlockStack& stack, PointerEvent& event) {
   auto pressed = event.PointOn(*over_);
   event.position = now;
   grab_ = (pressed ? *pressed : Vector2{}) - Vector2{at.x, at.y};
-  if (!from_) grab_ = grab_ * board_->zoom();  // the palette shows blocks in full size
+  if (!from_) grab_ = grab_ * (board_->zoom() / ShelfSize());
   mayPan_ = false;
   if (Quelt::UI::QueltPhoneSize::IsPhone()) {  // it would lie on the script: it stands on the list of blocks
     Box& bin = *trash_->node().Get<Box>();

@@ -13,6 +13,7 @@ class BlockDrag final : public Component {
  public:
   // `over` lies above everything else: what is dragged is shown there.
   static BlockDrag& Build(Workspace& page, Box& over);
+  static float ShelfSize();  // of blocks that one can take from the list: a share of their full size
   void Lift(BlockView& block, PointerEvent& event);
   void LiftNew(const Own<BlockView>& block, Vector3 corner, PointerEvent& event);
   void Follow(PointerEvent& event);
