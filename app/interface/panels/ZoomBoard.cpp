@@ -166,12 +166,19 @@ void ZoomBoard::Fit(float least) {
   else if (DeviceManager::IsMobile())
     least = std::max(least, cards ? CardsOnTablets : OnTablets);
   size.x -= std::max(side - Around, 0.0f);
-  const float whole = all.width <= 0 ? 1
-                                     : std::min({(size.x - 2 * Around) / all.width,
-                                                 (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});
+  const auto zoomFor = [&](const Width& width) {
+    constexpr float Edge = 8;
+    return std::min((size.x - 2 * Around) / width.clear, (viewport().width() - Around - Edge) / width.all);
+  };
+  const Width simple{all.width, all.width};
+  const Widths wide = widths && all.width > 0 ? widths() : Widths{simple, simple};
+  const float whole =
+      all.width <= 0 ? 1
+                     : std::min({zoomFor(wide.whole), (size.y - Around - std::max(Around, foot)) / all.height, 1.0f});
   // Slightly smaller cards are better than an end that is cut off.
   constexpr float Slightly = 0.88f;
-  if (!DeviceManager::IsMobile() && whole >= Slightly * least) least = std::min(least, whole);
+  const float uncut = whole >= Slightly * least || !widths ? whole : zoomFor(wide.first);
+  if (!DeviceManager::IsMobile() && uncut >= Slightly * least) least = std::min(least, uncut);
   const auto look = [&](float zoom) {
     zoom_ = zoom;
     content->node().SetLocalScale(One * zoom);

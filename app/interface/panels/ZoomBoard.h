@@ -21,6 +21,13 @@ class ZoomBoard final : public Component,
   float minZoom = 0.25f, maxZoom = 2;
   Ref<Box> content;              // what lies on it hangs there, from the upper left corner
   std::function<Rect()> bounds;  // of all that lies on it
+  struct Width {
+    float clear, all;  // of what may not lie under the buttons in the lower corner, and with what may
+  };
+  struct Widths {
+    Width whole, first;  // where not all of it has room, one begins with a part
+  };
+  std::function<Widths()> widths;  // else all of it keeps clear
   struct Cards {
     std::vector<Rect> chosen;  // the one that somebody works on, and what follows it
     std::vector<Rect> all;

@@ -131,9 +131,11 @@ void BlockStack::PlaceNotes() {
   }
 }
 
-float BlockStack::Width() const {
+float BlockStack::Width(float below) const {
   float width = box().width();
-  for (const Note& note : notes_) width = std::max(width, note.area.right());
+  for (const Note& note : notes_) {
+    if (note.area.y < -below) width = std::max(width, note.area.right());
+  }
   return width;
 }
 

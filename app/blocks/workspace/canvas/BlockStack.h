@@ -19,8 +19,8 @@ class BlockStack final : public Component {
   void MarkStale();  // arranges it before the next picture
   void Repaint();
   Box& box() const { return node().Need<Box>(); }
-  float Width() const;   // with its comments
-  float Before() const;  // how far the signs of locked blocks stand out at its left
+  float Width(float below = 0) const;  // with its comments, but for those that end higher than that
+  float Before() const;                // how far the signs of locked blocks stand out at its left
 
   struct Part {
     enum What : uint8_t { Nothing, Body, Field, Beside, Fold, Comment } what = Nothing;

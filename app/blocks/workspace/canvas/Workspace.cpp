@@ -31,6 +31,7 @@ Workspace& Workspace::Build(Node& parent, Box& over) {
   workspace.changed.Listen(&ground, &DotGrid::Follow);
   board.content = node.AddChild("Commands").Add<Box>().SetAnchors({0, 1}).SetPivot({0, 1}).SetSizeDelta({0, 0});
   board.bounds = [&workspace] { return workspace.Bounds(); };
+  board.widths = [&workspace] { return workspace.Widths(); };
   workspace.drag_ = BlockDrag::Build(workspace, over);
   board.changed.Listen(&workspace, [&workspace] { workspace.changed(); });
   board.grabbed.Listen(&workspace, &FieldTyping::End);
@@ -267,6 +268,24 @@ void Workspace::Select(BlockView* block) {
     if (one && one->stack) one->stack->Repaint();
   }
   changed();
+}
+
+// One begins with the script at the left. Comments high above the buttons needn't keep clear of them.
+ZoomBoard::Widths Workspace::Widths() const {
+  constexpr float High = 450;
+  const Rect all = Bounds();
+  ZoomBoard::Widths found{{1, 1}, {all.width, all.width}};
+  float left = 1e9f;
+  for (const Ref<BlockStack>& stack : stacks_) {
+    if (!stack || stack == drag_->held()) continue;
+    const Vector2 at = stack->box().anchoredPosition() - Vector2{all.x, all.top()};
+    const ZoomBoard::Width one{at.x + stack->Width(High + at.y), at.x + stack->Width()};
+    found.whole = {std::max(found.whole.clear, one.clear), std::max(found.whole.all, one.all)};
+    if (at.x - stack->Before() < left) found.first = one;
+    left = std::min(left, at.x - stack->Before());
+  }
+  if (!waiting_.empty()) found.whole = {all.width, all.width};
+  return found;
 }
 
 Rect Workspace::Bounds() const {

@@ -48,6 +48,7 @@ class Workspace final : public PageBlocks, public ClickHandler {
  private:
   void BuildSome();
   Rect Bounds() const;  // of all blocks, on the page
+  ZoomBoard::Widths Widths() const;
   void HearOptions(const std::string&);
   void HearThings() { HearOptions(""); }
   void HearRenamed(const std::string& list, const std::string& from, const std::string& to);
