@@ -156,6 +156,10 @@ PICTURE("reactions") {
     if (!mila.EnterStudio()) return;
     mila.Appear();
     mila.Until([] { return false; }, 3);  // until all of her is there
+    if (phone) {                          // the rail may rest by then
+      mila.stage.Click("ToolRail/Tools");
+      mila.stage.Click("ToolsCard/Head/HideLeftMenu");
+    }
     mila.stage.Click("ToolRail/Animations");
     mila.Until([] { return false; }, 0.3);
     mila.stage.Hover("Reactions/Clap");

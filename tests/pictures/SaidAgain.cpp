@@ -63,7 +63,7 @@ bool IsChosen(const Label& label) { return label.node().Above<DropDown>(); }
 // A row that one has opened sums up what the fields right below it set.
 bool IsSumOf(const Way& row, const Way& field) {
   const auto [first, second] = std::ranges::mismatch(row, field);
-  if (first == row.end() || second == field.end()) return false;
+  if (first == row.begin() || first == row.end() || second == field.end()) return false;
   const Node &line = **first, &fields = **second;
   const auto& all = line.parent()->children();
   const auto next = std::ranges::find(all, &line) + 1;

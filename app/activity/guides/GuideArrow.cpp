@@ -1,5 +1,9 @@
 #include "app/activity/guides/GuideArrow.h"
 
+#include <algorithm>
+#include <functional>
+#include <vector>
+
 #include "app/activity/guides/GuideTargets.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -29,6 +33,7 @@ using UI::ScreenPlaces;
 namespace {
 
 constexpr float Plate = 64, Chevron = 40, Air = 12;
+constexpr float Bob = 6;                                                      // the chevron goes so far up and down
 constexpr float Narrowest = 66, Widest = 340, Lowest = 24, BesideWords = 12;  // the plate below an arrow
 
 // Over what stands in the room, and below all cards.
@@ -188,8 +193,8 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   const bool marked = inView && needsMark && !isThere && !ScreenPlaces::Talking();
   chevron_->node().SetActive(marked);
   if (marked) {
-    const float bob = 6 * static_cast<float>(std::sin(3 * Clock::RealTime()));
-    chevron_->SetAnchoredPosition({mark.x, mark.y + bob});
+    const float bob = Bob * static_cast<float>(std::sin(3 * Clock::RealTime()));
+    chevron_->SetAnchoredPosition({mark.x, BelowNames(mark, seen(aim.place).y * screen.y, pixels, screen) + bob});
     chevron_->node().Get<Group>()->SetAlpha(fade);
   }
   if (!points) return;
@@ -198,6 +203,23 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   if (place.z < 0) towards = towards * -1;
   const float length = towards.Length();
   PointFromEdge(aim, length < 0.01f ? Vector2{0, -1} : towards / length, screen, fade);
+}
+
+// How high the chevron stands. On the name of somebody beside the thing, neither could be read: it points from below
+// that, unless it would then lie below the thing.
+float GuideArrow::BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen) {
+  constexpr float Sway = 12;  // names move with heads: it only goes up again once there is some air
+  std::vector<Rect> names;
+  place_.AddTaken(names);
+  std::ranges::sort(names, std::greater(), &Rect::top);
+  float height = mark.y;
+  for (const Rect& name : names) {
+    const Rect area = FromShare(ShareOf(name, {0, 0, pixels.x, pixels.y}), {0, 0, screen.x, screen.y});
+    const Rect chevron{mark.x - Chevron / 2, height - Bob, Chevron, Chevron + 2 * Bob};
+    if (Overlap(Grown(area, isBelowName_ ? Sway : 0), chevron)) height = std::min(height, area.y - Chevron - Bob);
+  }
+  isBelowName_ = height < mark.y && height >= lowest;
+  return isBelowName_ ? height : mark.y;
 }
 
 // As far out as it touches no card and no bar. Where all is taken on its way, it stands beside that, and still points

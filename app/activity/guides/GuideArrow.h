@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/RoomLabel.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/graphics/Label.h"
 
@@ -23,6 +24,7 @@ class GuideArrow {
   void PointFromChest(const Aim& aim, float fade);
   void Build();
   void PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade);
+  float BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen);
   Color colour_;
   Ref<Box> arrow_, chevron_;
   Ref<Label> distance_;
@@ -30,6 +32,8 @@ class GuideArrow {
   int shown_ = -1;  // metres
   bool saysWhere_ = false;
   std::string where_;
+  UI::RoomLabel place_{UI::RoomLabel::Rank::Mark};  // names and prompts come first
+  bool isBelowName_ = false;
 };
 
 }  // namespace Quelt::Creator

@@ -45,6 +45,9 @@ class CameraOrbit final : public Component {
   // needs where there is only room for `away` metres instead of `wide` ones.
   float Further() const;
   float LensFrom(float away, float wide) const;
+  // How many metres to the right that is, and whether the view goes there: not without room, or while somebody talks.
+  float ToOtherShoulder() const { return -2 * aside_; }
+  bool ChangeShoulder();
   float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge
 
   float DesiredDistance() const { return desired_; }

@@ -44,14 +44,26 @@ Vector3 ViewStand::Way(const CameraOrbit& orbit, const Place& place) {
 void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   constexpr double Every = 0.25, Stays = 2;  // seconds
   constexpr float ClearlyMore = 0.8f;        // metres
+  constexpr float Elsewhere = 0.5f;
   const double now = Clock::Time();
-  if (now < nextShoulder_) return;
+  if (now < nextShoulder_ || (chosenFor_ && Distance(*chosenFor_, head) < Elsewhere)) return;
+  chosenFor_.reset();
   nextShoulder_ = now + Every;
   const Vector3 eye = head + Way(orbit, {}), right = Quaternion::Around(Up, orbit.xDeg) * Right;
   const float least = FreeAlongEdge(orbit, eye, right * side_) + ClearlyMore;
   if (least > FarEnough || FreeAlongEdge(orbit, eye, right * -side_) < least) return;
   side_ = -side_;
   nextShoulder_ = now + Stays;
+}
+
+bool ViewStand::ChangeShoulder(const CameraOrbit& orbit, Vector3 head) {
+  constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
+  const Place other{.aside = -side_ * orbit.aside};
+  const bool isUsual = goal_.round == 0 && goal_.lower == 0;
+  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, other) < RoomTo(orbit, head, goal_) - Less) return false;
+  side_ = -side_;
+  chosenFor_ = head;
+  return true;
 }
 
 // The first place with enough room, or else the one with the most: so many metres.

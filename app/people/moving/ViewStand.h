@@ -20,6 +20,8 @@ class ViewStand {
   // Looks for room now and then, and glides there. `aside`: how far over which shoulder it has to be, if that matters.
   void Move(const CameraOrbit& orbit, Vector3 head, std::optional<float> aside);
   void Stay(float aside);
+  // If there is as much room. It stays there until the person walks on.
+  bool ChangeShoulder(const CameraOrbit& orbit, Vector3 head);
   const Place& place() const { return place_; }
   float free() const { return free_; }               // free metres on the way to where it glides
   float side() const { return side_; }               // -1: it usually is over the left shoulder
@@ -34,6 +36,7 @@ class ViewStand {
   Place place_, goal_, speed_;
   float side_ = 1, free_ = 1;
   bool isNowhere_ = false, hasJustCome_ = false;
-  Vector3 head_, angles_;  // at the last look: of whom, and how it was turned and how far away it was to be
+  std::optional<Vector3> chosenFor_;  // where the person stood when the shoulder was asked for
+  Vector3 head_, angles_;             // at the last look: of whom, and how it was turned and how far away it was to be
   double lookedAt_ = -10, nextShoulder_ = 0, sinceWhen_ = 0;
 };

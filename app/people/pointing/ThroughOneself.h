@@ -4,8 +4,9 @@
 
 class Camera;
 
-// While one's own body stands before words, the face of somebody, or a thing that can be used, one sees through it.
-// Only who stands still has it so: on the way, one sees oneself whole.
+// While one's own body stands before words, the face of somebody, or a thing that can be used, the view goes over the
+// other shoulder; if the body would hide something from there, too, one sees through it. Only who stands still has it
+// so: on the way, one sees oneself whole.
 class ThroughOneself final : public Component {
  public:
   void OnLateFrame() override;

@@ -6,9 +6,12 @@
 #include "app/activity/guides/GuideTrail.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/items/QueltItem.h"
+#include "app/interface/notices/ClearOfCards.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "base/Rects.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -99,6 +102,25 @@ TEST_F(GuidesTest, APlaceIsMarkedUntilOneIsThere) {
   EXPECT_TRUE(stage.Find("GuideChevron").shown());
   arrow.Point({{}, &lamp, 1.2f}, 1);
   EXPECT_FALSE(stage.Find("GuideChevron").shown()) << "it stands before one's eyes";
+}
+
+TEST_F(GuidesTest, AMarkLeavesTheNamesBesideItsThingInSight) {
+  Open();
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -6}, {}, One);
+  GuideArrow arrow({0, 1, 0, 1});
+  const auto point = [&] {
+    arrow.Point({{}, nullptr, 6}, 1);
+    return Quelt::UI::ClearOfCards::AreaOf(*stage.Find("GuideChevron").Get<Box>());
+  };
+  const Rect before = point(), picture = Camera::Main()->Area();
+  const Rect name = FromShare({before.x - 0.1f, before.center().y, 0.12f, 0.03f}, picture);
+  Quelt::UI::RoomLabel label(Quelt::UI::RoomLabel::Rank::Name);
+  label.Stand(name, 5);
+  const Rect after = point();
+  EXPECT_FALSE(Overlap(FromShare(after, picture), name));
+  EXPECT_GT(after.y, before.y - 0.2f) << "still above its thing";
+  label.Stand({}, 5);
+  EXPECT_NEAR(point().y, before.y, 0.02f);
 }
 
 // Below, there is no room for all of them on the way from the middle to the edge.

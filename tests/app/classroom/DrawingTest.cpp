@@ -40,20 +40,23 @@ class Sign final : public Component, public Readable {
 
 }  // namespace
 
-// Right behind one's own back, on the way from the eye through so much of one's height.
-TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
-  enum What { Thing, Usable, Words, Person };
+// Right behind one's own back, on the way from the eye through so much of one's height. Words that reach further than
+// one's back at both sides are hidden from over either shoulder.
+TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
+  enum What { Thing, Usable, Words, Board, Person };
+  enum View { Stays, GoesOverOtherShoulder, SeesThrough };
   const struct {
     const char* name;
     What what;
     float height;
-    bool seesThrough;
-  } cases[] = {{"a box", Thing, 1.5f, false},
-               {"a ball", Usable, 1.5f, true},
-               {"a sign", Words, 1.5f, true},
-               {"somebody", Person, 1.5f, true},
-               {"a sign behind one's legs", Words, 0.5f, false},
-               {"a ball behind them, which a prompt offers", Usable, 0.5f, true}};
+    View view;
+  } cases[] = {{"a box", Thing, 1.5f, Stays},
+               {"a ball", Usable, 1.5f, GoesOverOtherShoulder},
+               {"a sign", Words, 1.5f, GoesOverOtherShoulder},
+               {"a board", Board, 1.5f, SeesThrough},
+               {"somebody", Person, 1.5f, GoesOverOtherShoulder},
+               {"a sign behind one's legs", Words, 0.5f, Stays},
+               {"a ball behind them, which a prompt offers", Usable, 0.5f, GoesOverOtherShoulder}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;
@@ -61,12 +64,12 @@ TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
     const Node& me = PlayerNetworkSetup::Instance->node();
     mila.Run(3);
     ASSERT_FALSE(OwnBodyFade::Thin(me));
-    const Vector3 from = QueltViewer::Camera()->node().position(), back = me.position() + Up * one.height,
-                  way = (back - from).Unit();
+    const Node& eye = QueltViewer::Camera()->node();
+    const Vector3 from = eye.position(), back = me.position() + Up * one.height, way = (back - from).Unit();
     Node& thing = mila.stage.Add("Thing");
     thing.SetLocalPose(back + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
-    if (one.what == Words) {
-      thing.Add<Sign>();
+    if (one.what == Words || one.what == Board) {
+      thing.Add<Sign>([&](Sign& sign) { sign.half.x = one.what == Board ? 2 : 0.2f; });
     } else if (one.what == Person) {
       LabelSpot::People->Listen(Action<std::vector<Vector3>&>(
           [feet = thing.position() - Up * 1.58f](auto& people) { people.push_back(feet); }));
@@ -78,13 +81,15 @@ TEST(Drawing, WhoStandsStillSeesThroughTheirOwnBackWhatCounts) {
       thing.Add<Collider>().SetBox({}, One);
       if (one.what == Usable) thing.Add<QueltInteractable>();
     }
-    mila.Run(1);
+    mila.Run(3);
+    const Vector3 there = eye.position();
+    EXPECT_EQ(Distance(there, from) > 1, one.view == GoesOverOtherShoulder);
     for (int i = 0; i < 20; ++i) {
       mila.Run(0.1);
-      EXPECT_EQ(OwnBodyFade::Thin(me), one.seesThrough) << "without a flicker";
+      EXPECT_EQ(OwnBodyFade::Thin(me), one.view == SeesThrough) << "without a flicker";
       EXPECT_FALSE(OwnBodyFade::Fades(me)) << "one still sees oneself";
     }
-    EXPECT_LT(Distance(QueltViewer::Camera()->node().position(), from), 0.05f) << "the view stays calm";
+    EXPECT_LT(Distance(eye.position(), there), 0.05f) << "the view stays calm";
     mila.stage.Hold(Key::W);
     EXPECT_TRUE(mila.Until([&] { return !OwnBodyFade::Thin(me); }, 2)) << "on the way, one is whole";
     mila.stage.Hold(Key::W, false);
