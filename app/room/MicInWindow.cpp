@@ -115,12 +115,9 @@ void MicInWindow::StandBesideCross() {
   node().SetIndex(cross->index() - (node().index() < cross->index()));
 }
 
-// Beside a light window that leaves the room in sight, a dark plate would be the first thing that one sees.
+// Beside a light window, a dark plate would be the first thing that one sees.
 void MicInWindow::TakeGround() {
-  const Node* veil = Canvas::Of(*head_)->Root().node().Child("Scrim");
-  const auto* shown = veil ? veil->Get<Group>() : nullptr;
-  const bool isRoomInSight = !veil || (shown && shown->alpha() == 0);
-  const bool isSlate = isInPlace_ && !(isRoomInSight && QueltPaper::IsWindow(*head_));
+  const bool isSlate = isInPlace_ && !QueltPaper::IsWindow(*head_);
   auto& slate = *node().Get<QueltPaper>();
   if (slate.enabled() == isSlate) return;
   slate.SetEnabled(isSlate);

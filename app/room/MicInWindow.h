@@ -2,7 +2,7 @@
 #include "app/interface/widgets/QueltButton.h"
 
 // The microphone while a window hides the bars of a room. It keeps its place at the upper right of the screen, on
-// a plate that is light beside a light window in the room. Where the window lies there, it stands in its head. Over a
+// a plate that is light beside a light window. Where the window lies there, it stands in its head. Over a
 // studio, which has none, it isn't there at all.
 class MicInWindow final : public Component {
  public:

@@ -147,7 +147,7 @@ void FaintFrame::StepBack() {
   const double time = Clock::RealTime();
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
-  const bool isGlass = slate_ && faint > 0.5f && RestNow().isRoomLight;
+  const bool isGlass = slate_ && !EditMode::IsOn() && RestNow().isRoomLight;
   if (std::exchange(faint_, faint) == faint && isGlass == isGlass_) return;
   if (std::exchange(isGlass_, isGlass) != isGlass) {
     slate_->slate = !isGlass;

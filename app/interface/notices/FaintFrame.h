@@ -7,11 +7,11 @@
 
 namespace Quelt::UI {
 
-// What frames the view of a room, its bars, steps back for who plays. In a light room it turns to pale glass with dark
-// signs, in a dark one it becomes greyer; hardly anything of the room shows between the letters of its words. Under a
-// finger or the pointer, and while one edits, a plate is slate. While something in the middle has one's eye, or once
-// nobody has touched anything for a while, its signs turn faint, too. It can be used all the same, and comes back under
-// a finger or the pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
+// What frames the view of a room, its bars, steps back for who plays. In a light room it is pale with dark signs, while
+// one edits or in a dark one it is slate; under a finger or the pointer, a plate is clearer. Hardly anything of the
+// room shows between the letters of its words. While something in the middle has one's eye, or once nobody has touched
+// anything for a while, its signs turn faint, too. It can be used all the same, and comes back under a finger or the
+// pointer; after a mere rest, any key, touch or movement of the mouse brings it back.
 class FaintFrame final : public Component {
  public:
   static void Add(Image& plate);

@@ -34,7 +34,7 @@ Camera& AddCamera(Node& player) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
     orbit.overHead = 0.3f;
-    orbit.aside = 1.05f;
+    orbit.aside = 0.9f;
     orbit.distance = 4.6f;
     orbit.maxDistance = 6.8f;
     orbit.lens = 42;

@@ -17,14 +17,12 @@ void main() {
   instance = int(placed.w + 0.5);
   shownColor = Fragment();
 #ifdef TOPPED
-  // Where one sees through, the outline and light colours are left: dark hair would be a grey spot on what is behind.
+  // Where one sees through, hardly more than the outline is left: a whole head would be a grey spot on what is behind.
   float seen = mix(glass.x, glass.y, smoothstep(glass.z, glass.w, placed.y));
-  float lost = 1.0 - seen / max(glass.x, 0.001);
-  float brightest = max(max(shownColor.r, shownColor.g), max(shownColor.b, 0.08));
-  shownColor.rgb *= 1.0 + lost * max(0.72 / brightest - 1.0, 0.0);
 #ifdef NORMAL
+  float lost = 1.0 - seen / max(glass.x, 0.001);
   float edge = 1.0 - abs(dot(normalize(NORMAL), normalize(eye.xyz - placed.xyz)));
-  seen += 0.55 * lost * glass.x * smoothstep(0.4, 1.0, edge);
+  seen = seen * (1.0 - 0.65 * lost) + 0.6 * lost * glass.x * smoothstep(0.5, 1.0, edge);
 #endif
   shownColor.a = seen;
 #endif

@@ -89,6 +89,15 @@ Sizes LineLayout::Expanded(Box& item, int axis) const {
   return wants;
 }
 
+// Those that fill a row together are equally wide, unless one of them needs more than that.
+bool LineLayout::ShareEvenly(std::span<Box* const> items, float even) const {
+  const float flexible = ItemWants(*items[0], 0).flexible;
+  return flexible > 0 && std::ranges::all_of(items, [&](Box* item) {
+           const Sizes wants = ItemWants(*item, 0);
+           return wants.flexible == flexible && wants.preferred <= even;
+         });
+}
+
 Sizes LineLayout::Wants(int axis) {
   Sizes all{0, 0, 0};
   auto items = Items();
@@ -148,9 +157,11 @@ void LineLayout::Arrange(int axis) {
   } else if (over < -0.01f && all.preferred > all.min) {
     kept = std::max((room - all.min) / (all.preferred - all.min), 0.0f);
   }
+  const float even = room / static_cast<float>(items.size());
+  const bool isEven = axis == 0 && over > 0.01f && ShareEvenly(items, even);
   for (size_t i = 0; i < items.size(); ++i) {
     Sizes wants = Expanded(*items[i], axis);
-    float size = Lerp(wants.min, wants.preferred, kept) + wants.flexible * each;
+    float size = isEven ? even : Lerp(wants.min, wants.preferred, kept) + wants.flexible * each;
     at += GapBefore(items, i, axis, spacing_);
     place(*items[i], size, size);
     at += size;

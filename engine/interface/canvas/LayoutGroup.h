@@ -91,6 +91,7 @@ class LineLayout : public LayoutGroup {
     return *this;
   }
   Sizes Expanded(Box& item, int axis) const;
+  bool ShareEvenly(std::span<Box* const> items, float even) const;
   int along_;
   float spacing_ = 0;
   bool control_[2] = {true, true}, expand_[2] = {false, false};  // expand: all of them count as flexible

@@ -110,6 +110,7 @@ void BodyPage::BuildPresets() {
   constexpr float Side = 92, Around = 4;  // where the ground of the chosen one shows
   if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
   Box& grid = CreatorUI::Grid(*model_, "Presets", {Side + 2 * Around, Side + 40}, 6);
+  grid.node().Get<GridLayout>()->SetPadding({-Around, 0, 0, 0});  // the faces begin where the page does
   std::vector<Ref<Image>> portraits;
   for (const std::string_view preset : CharacterPresets::All) {
     Box& card = CreatorUI::Card(grid, std::string(preset), ColorRole::Transparent, 12, Around, 4);
