@@ -103,16 +103,21 @@ void DocsSection::Chapter(Node& row, size_t index) {
                                       }},
                                      -1, false, 36);
   ShowInstead(name, chapter.name);
-  CreatorUI::IconButton(head, "Remove", "delete", "docs.kb.removeChapter.tip",
-                        {this, [this, index] {
-                           editing_->chapters.erase(editing_->chapters.begin() + static_cast<ptrdiff_t>(index));
-                           if (adding_ == index)
-                             adding_.reset();
-                           else if (adding_ && *adding_ > index)
-                             --*adding_;
-                           Changed();
-                           QueltLibrary::Refresh();
-                         }});
+  const auto addRemove = [&](Node& place) {
+    CreatorUI::IconButton(place, "Remove", "delete", "docs.kb.removeChapter.tip",
+                          {this, [this, index] {
+                             editing_->chapters.erase(editing_->chapters.begin() + static_cast<ptrdiff_t>(index));
+                             if (adding_ == index)
+                               adding_.reset();
+                             else if (adding_ && *adding_ > index)
+                               --*adding_;
+                             Changed();
+                             QueltLibrary::Refresh();
+                           }});
+  };
+  // Under fingers, letters are large: there, the name has its row to itself.
+  const bool isTablet = UI::QueltPhoneSize::IsTablet();
+  if (!isTablet) addRemove(head);
   if (chapter.docs.empty()) CreatorUI::Hint(card, "docs.kb.chapter.empty");
   for (const std::string& reference : chapter.docs) {
     Box& line = LineCard(card, "Document", 42, {0, 0, 2, 2});
@@ -133,10 +138,12 @@ void DocsSection::Chapter(Node& row, size_t index) {
                            }},
                           ControlSize::Small);
   }
-  QueltButton& add = CreatorUI::Button(card, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
+  Box& foot = isTablet ? CreatorUI::Row(card, "Foot", 6) : card;
+  QueltButton& add = CreatorUI::Button(foot, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
                                        {this, [this, index] { PickDocument(index).Forget(); }}, ControlSize::Medium,
                                        "docs.kb.addDoc.tip");
   Factory::FillWidth(add);
+  if (isTablet) addRemove(foot);
 }
 
 void DocsSection::Add(const std::string& reference) {

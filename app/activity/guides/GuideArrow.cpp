@@ -208,8 +208,9 @@ void GuideArrow::Point(const Aim& aim, float fade) {
 // How high the chevron stands. On the name of somebody beside the thing, neither could be read: it points from below
 // that, unless it would then lie below the thing.
 float GuideArrow::BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen) {
-  constexpr float Sway = 12;  // names move with heads: it only goes up again once there is some air
-  std::vector<Rect> names;
+  constexpr float Sway = 12;       // names move with heads: it only goes up again once there is some air
+  static std::vector<Rect> names;  // its room serves the next frame
+  names.clear();
   place_.AddTaken(names);
   std::ranges::sort(names, std::greater(), &Rect::top);
   float height = mark.y;

@@ -7,6 +7,7 @@
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/LeadingField.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/documents/FollowsDocuments.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -253,7 +254,8 @@ void TaskWindow::AddGuide(Node& page, const TaskDef& task) {
   for (size_t i = 0; i < QueltGuide::Aids.size(); ++i) {
     const std::string aid = QueltGuide::Aids[i], key = "objectives.aid." + aid;
     const bool on = std::ranges::count(guide.aids, aid) > 0;
-    QueltButton& button = CreatorUI::Button(aids, key, ButtonVariant::Secondary, QueltGuide::AidIcons[i],
+    const char* sign = UI::QueltPhoneSize::IsPhone() ? "" : QueltGuide::AidIcons[i];  // the words need all of the row
+    QueltButton& button = CreatorUI::Button(aids, key, ButtonVariant::Secondary, sign,
                                             {this,
                                              [this, aid] {
                                                Change([&](TaskDef& changed) {

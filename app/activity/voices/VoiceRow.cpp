@@ -64,7 +64,8 @@ void VoiceRow::ShowVoice(const IVoiced& said) {
   VoiceWave::Make(node(), CreatorUI::C(ColorRole::Accent).WithAlpha(0.6f))
       .Show(track == said.lipsync.end() ? QueltVoiceTrack() : QueltVoiceTrack::Read(track->second));
   const std::string length = VoiceHost::Clock(QueltVoices::Length(nullptr, &said, language, 0));
-  Factory::Size(CreatorUI::Words(node(), length, TextRole::BodySmall, ColorRole::TextSecondary), 44, 24, 0);
+  Label& time = CreatorUI::Words(node(), length, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
+  Factory::Size(time, -1, 24, 0).SetMinWidth(44);
   if (QueltVoices::CanRecord())
     AddTool("characters.voice.record", "mic", "characters.voice.record.tip", &VoiceHost::ToggleRecording);
   AddTool("characters.voice.upload", "upload_file", "characters.voice.upload.tip", &VoiceHost::PickFile);
