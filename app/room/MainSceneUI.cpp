@@ -10,7 +10,6 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -97,8 +96,7 @@ void MainSceneUI::Build(Node& root) {
   root.Add<Canvas>([](Canvas& canvas) { canvas.SetScaler({Canvas::Scaling::Match, {1920, 1080}}); });
   root.Add<PointerTester>();
   MainSceneUI& screen = root.Add<MainSceneUI>();
-  Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Surface, 16);
-  QuietPlate::Make(bar);
+  Image& bar = Factory::Panel(root, "UpperMenu", ColorRole::Background, 16);
   bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({300, Hud::Height});
   Hud::PutInCorner(bar.box(), Hud::Top);
   bar.node().SetLocalScale(One * Hud::Growth());

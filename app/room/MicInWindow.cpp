@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/BehindWindows.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -65,8 +64,7 @@ void MicInWindow::OnCreate() {
   });
   Factory::Row(node(), 0);
   node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  Image& plate = Factory::Panel(node(), "Plate", ColorRole::Surface, 16);
-  QuietPlate::Make(plate);
+  Image& plate = Factory::Panel(node(), "Plate", ColorRole::Background, 16);
   plate.pointerTarget = false;
   plate.box().Fill(-Side, -Above, -Side, -Above);
   Factory::Size(plate).SetIgnored(true);
@@ -130,7 +128,6 @@ void MicInWindow::Move(bool toItsPlace) {
   node().SetParent(toItsPlace ? &canvas : head_.Get(), Keep::Local);
   Box& box = *node().Get<Box>();
   box.SetOffstage(false);
-  node().Get<QueltPaper>()->SetEnabled(toItsPlace);  // in a head, it looks like the buttons beside it
   Repaint(node());
   Follow();
   if (toItsPlace) {

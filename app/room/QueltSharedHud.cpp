@@ -9,7 +9,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -96,8 +95,7 @@ void QueltSharedHud::PutInCorner(Box& box, float top) {
 }
 
 Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
-  Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Surface, 16);
-  QuietPlate::Make(panel);
+  Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Background, 16);
   FaintFrame::Add(panel);
   panel.node().Add<AwayInTalk>();
   Box& box = panel.box();

@@ -346,7 +346,7 @@ void QuizHost::DrawLive(Node& body, const QuizRunState& run) {
   AddEnd(row, run);
   for (QueltButton* button : row.node().AllBelow<QueltButton>()) Factory::FillWidth(*button);
   // They are about the question above. What follows is about the whole quiz.
-  Factory::Size(CreatorUI::Row(body, "Gap", 0, 4), -1, 4);
+  CreatorUI::Row(body, "Gap", 0, 4);
   Factory::Divider(body);
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/canvas/Group.h"
 
@@ -22,8 +21,7 @@ void AwayInTalk::OnFrame() {
 void StaysInTalk::OnStart() {
   constexpr float Side = 8, Above = 6;  // as far as the plate of the bar reaches beyond its buttons
   node().Need<Group>().SetIgnoresParents(true);
-  Image& plate = QueltUIFactory::Panel(node(), "Plate", ColorRole::Surface, 16);
-  QuietPlate::Make(plate);
+  Image& plate = QueltUIFactory::Panel(node(), "Plate", ColorRole::Background, 16);
   plate.pointerTarget = false;
   plate.box().Fill(-Side, -Above, -Side, -Above);
   QueltUIFactory::Size(plate).SetIgnored(true);

@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -123,14 +122,17 @@ void FaintFrame::OnStart() {
   veil_->SetEnabled(false);
   node().Need<QueltThemedImage>().role = ColorRole::None;  // its colour is ours
   if (QueltPaper::At(node(), ColorRole::TextPrimary).g > 0.5f) {
-    slate_ = node().Need<QueltPaper>();
-    slate_->slate = true;
+    ground_ = node().Need<QueltPaper>();
+    ground_->slate = true;
   }
   QueltThemes::Changed().Listen(this, &FaintFrame::Paint);
   Paint();
 }
 
-bool FaintFrame::IsLight() { return RestNow().isRoomLight && !EditMode::IsOn() && !DeviceManager::IsHeadset(); }
+bool FaintFrame::Follow(QueltPaper& ground) {
+  const bool isSlate = !RestNow().isRoomLight || EditMode::IsOn() || DeviceManager::IsHeadset();
+  return std::exchange(ground.slate, isSlate) != isSlate;
+}
 
 float FaintFrame::Gone() { return RestNow().gone; }
 
@@ -147,13 +149,9 @@ void FaintFrame::StepBack() {
   const double time = Clock::RealTime();
   if (RestNow().isNeeded || WakeUnder(*node().Get<Box>())) solidUntil_ = std::max(solidUntil_, time + AfterUse);
   const float faint = Towards(faint_, time >= solidUntil_);
-  const bool isGlass = slate_ && !EditMode::IsOn() && RestNow().isRoomLight;
-  if (std::exchange(faint_, faint) == faint && isGlass == isGlass_) return;
-  if (std::exchange(isGlass_, isGlass) != isGlass) {
-    slate_->slate = !isGlass;
-    Turned.Get()(node());
-  }
-  Paint();
+  const bool isTurned = ground_ && Follow(*ground_);
+  if (isTurned) Turned.Get()(node());
+  if (std::exchange(faint_, faint) != faint || isTurned) Paint();
 }
 
 // Nearer to a bright wall than a plate in use. Light words need it dark enough, dark ones don't.

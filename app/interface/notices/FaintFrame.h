@@ -19,9 +19,9 @@ class FaintFrame final : public Component {
   static inline PerRun<AnyOf<>> HasEye;        // a card, say, on which people work; `ScreenBusy` counts anyway
   static inline PerRun<AnyOf<>> IsPointedOut;  // a tour speaks of it: it stays
   static inline PerRun<AnyOf<>> FacesTalker;   // the view is on who talks with the person here: see AwayInTalk
-  // The ground of a plate has turned light or dark: what lies on it is painted anew.
+  // Makes a ground as light or dark as that of the bars is now. Once it has turned, what lies on it is painted anew.
+  static bool Follow(QueltPaper& ground);  // whether it has turned
   static inline PerRun<Event<Node&>> Turned;
-  static bool IsLight();                  // whether bars at rest are pale glass
   static float Gone();                    // how far it has gone for them, up to 1
   static bool WakeUnder(const Box& box);  // if the pointer or a finger is there
 
@@ -32,8 +32,7 @@ class FaintFrame final : public Component {
   void StepBack();
   void Paint();
   Color Grey() const;
-  Ref<QueltPaper> slate_;  // none: it lies on a light card, and is always light
-  bool isGlass_ = false;
+  Ref<QueltPaper> ground_;  // none: it lies on a light card, and is always light
   double solidUntil_ = 0;
   float faint_ = 0;  // 0 to 1
   Ref<Image> veil_;  // in the colour of the plate, over all that lies on it

@@ -12,10 +12,8 @@ void GroundOfBars::OnCreate() {
 
 void GroundOfBars::OnFrame() {
   auto& paper = *node().Get<QueltPaper>();
-  const bool isLight = FaintFrame::IsLight();
-  if (paper.slate != isLight) return;
-  paper.slate = !isLight;
-  node().Get<QueltThemedImage>()->role = isLight ? ColorRole::Background : ColorRole::Surface;
+  if (!FaintFrame::Follow(paper)) return;
+  node().Get<QueltThemedImage>()->role = paper.slate ? ColorRole::Surface : ColorRole::Background;
   FaintFrame::Turned.Get()(node());
 }
 

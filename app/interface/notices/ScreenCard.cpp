@@ -6,7 +6,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "base/Text.h"
@@ -27,10 +26,9 @@ PerRun<uint32_t> shown{0u};
 bool IsCount(ScreenPlace place) { return place == ScreenPlace::Scores || place == ScreenPlace::Right; }
 
 Node& Plate(Node& parent, std::string name, float radius, bool isQuiet = false) {
-  const ColorRole ground = QueltPaper::IsWindow(parent) ? ColorRole::Background : ColorRole::Surface;
+  const ColorRole ground = isQuiet || QueltPaper::IsWindow(parent) ? ColorRole::Background : ColorRole::Surface;
   Image& plate = Factory::Panel(parent, std::move(name), ground, radius);
   if (isQuiet) {
-    QuietPlate::Make(plate);
     FaintFrame::Add(plate);
     return plate.node();
   }

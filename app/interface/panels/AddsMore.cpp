@@ -14,8 +14,8 @@ void AddsMore::Way(Node& row, const std::string& key, const Action<>& press) {
       CreatorUI::Button(row, key, ButtonVariant::Ghost, "add", press, ControlSize::Small, key + ".tip"), 10);
 }
 
-void AddsMore::BeQuietRow(QueltButton& button, float inset) {
-  button.node().Get<RowLayout>()->SetPadding({inset, inset, 0, 0}).SetAlign(Align::MiddleLeft);
+void AddsMore::BeQuietRow(QueltButton& button) {
+  button.node().Get<RowLayout>()->SetPadding({10, 10, 0, 0}).SetAlign(Align::MiddleLeft);
   auto& words = *button.label->node().Get<UI::QueltThemedText>();
   words.role = UI::TextRole::BodySmall;
   words.keepAuthoredSize = false;

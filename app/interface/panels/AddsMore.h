@@ -9,8 +9,7 @@ class AddsMore final : public Component {
  public:
   static Box& Row(Node& parent, std::string name);
   static void Way(Node& row, const std::string& key, const Action<>& press);  // its tip is `key` with ".tip"
-  // As wide as the rows above, and its sign stands where theirs do: `inset` units from their edge.
-  static void BeQuietRow(QueltButton& button, float inset = 10);
+  static void BeQuietRow(QueltButton& button);  // as wide as the rows above, and its sign stands where theirs do
 };
 
 }  // namespace Quelt::Creator

@@ -72,26 +72,6 @@ void ChooseAmong(const std::vector<QueltButton*>& buttons, const Action<int>& ch
   }
 }
 
-// Gives each choice the same width, as long as the longest words fit into it.
-class EvenRow final : public LineLayout {
- public:
-  EvenRow() : LineLayout(0) {}
-  bool together = false;  // at the left, each as wide as its words
-  void Arrange(int axis) override {
-    const std::span<Box* const> items = Items();
-    const auto count = static_cast<float>(items.size());
-    const float share = (Inner(0) - spacing() * (count - 1)) / std::max(count, 1.0f);
-    if (axis || std::ranges::any_of(items, [&](Box* item) { return Layout::Preferred(*item, 0) > share + 0.01f; }))
-      return LineLayout::Arrange(axis);
-    float at = padding().left;
-    for (Box* item : items) {
-      const float wide = together ? Layout::Preferred(*item, 0) : share;
-      item->Place(0, at, wide);
-      at += wide + spacing();
-    }
-  }
-};
-
 // On phones, signs beside the words of choices go where one of the words would be cut.
 class WordsBeforeSigns final : public Component {
  public:
@@ -166,7 +146,7 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
 std::vector<QueltButton*> CreatorUI::Choice(Node& parent, std::string name, const Keys& keys, int chosen,
                                             const Action<int>& changed, const Keys& icons, const Keys& tipKeys) {
   Box& row = Factory::Rect(parent, std::move(name));
-  row.node().Add<EvenRow>().SetSpacing(6).SetPadding({3, 3, 3, 3}).SetAlign(Align::MiddleLeft).SetExpand(true, false);
+  Factory::Row(row, 6, {3, 3, 3, 3});
   Factory::Size(row, -1, 38);
   std::vector<QueltButton*> buttons;
   for (size_t i = 0; i < keys.size(); ++i) {
@@ -191,13 +171,10 @@ std::vector<QueltButton*> CreatorUI::Tabs(Node& parent, std::string name, const 
   if (tabs.empty()) return tabs;
   Node& row = *tabs[0]->node().parent();
   row.Get<Image>()->SetEnabled(false);  // the plate of values
-  auto& line = *row.Get<EvenRow>();
-  line.together = !UI::QueltPhoneSize::IsPhone();
-  if (line.together) {  // the first words begin where the page does
-    Padding padding = line.padding();
-    padding.left = -tabs[0]->node().Get<RowLayout>()->padding().left;
-    line.SetPadding(padding);
-  }
+  if (UI::QueltPhoneSize::IsPhone()) return tabs;
+  // Each is as wide as its words, and the first ones begin where the page does.
+  for (QueltButton* tab : tabs) Factory::FillWidth(*tab, 0);
+  row.Get<RowLayout>()->SetPadding({-tabs[0]->node().Get<RowLayout>()->padding().left, 3, 3, 3});
   return tabs;
 }
 

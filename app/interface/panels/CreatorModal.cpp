@@ -320,11 +320,8 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   Own<CreatorModal> modal = OnCanvas(std::move(name), order);
   ::Canvas& canvas = *modal->canvas;
   // On tablets, all windows have letters of one size: a wide one is narrower there.
-  const bool isTablet = UI::QueltPhoneSize::IsTablet();
-  UI::QueltPhoneSize::On(canvas, {isTablet                                      ? 0
-                                  : height > 0 && UI::QueltPhoneSize::IsPhone() ? width * Narrowest
-                                                                                : width,
-                                  0});
+  const bool isTablet = UI::QueltPhoneSize::IsTablet(), mayBeNarrower = height > 0 && UI::QueltPhoneSize::IsPhone();
+  UI::QueltPhoneSize::On(canvas, {isTablet ? 0 : width * (mayBeNarrower ? Narrowest : 1), 0});
   if (isTablet) width = std::min(width, Room(canvas));
   Image& veil = UI::QueltDialogFrame::Veil(canvas, "Scrim");
   ::Button& scrim = veil.node().Add<::Button>([&](::Button& made) { made.tinted = made.forKeys = false; });

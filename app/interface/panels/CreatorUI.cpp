@@ -11,7 +11,6 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/CardGround.h"
-#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/FitRow.h"
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -248,12 +247,6 @@ bool GoesOn(const Node& parent) {
                          ColorRole::TextMuted, arguments);
   label.SetWrap(true).SetAlign(AlignX::Left, AlignY::Top);
   label.node().Add<BelongsTo>();
-  return label;
-}
-
-Label& FieldName(Node& parent, std::string_view key) {
-  ::Label& label = CreatorUI::Label(parent, key, TextRole::BodySmall);
-  label.node().Add<BelongsTo>().side = BelongsTo::Below;
   return label;
 }
 

@@ -44,7 +44,7 @@ void QueltPrompt::Ask(std::string_view title, std::string_view message, const st
 
 void QueltPrompt::Build(std::string_view title, std::string_view message, const std::vector<Field>& fields,
                         std::string_view confirmKey) {
-  QueltPhoneSize::On(*node().Get<Canvas>(), {Width, 0});
+  QueltPhoneSize::On(*node().Get<Canvas>(), {QuestionCard::Width, 0});
   Image& dim = QueltDialogFrame::Veil(node(), "Dim");
   Box& card = QuestionCard::Make(node(), "Card");
   QueltBackdropDismiss& dismiss =

@@ -9,7 +9,6 @@ namespace Quelt::UI {
 // Asks the user to type one or more values, in a card over everything else.
 class QueltPrompt final : public Component {
  public:
-  static constexpr float Width = 560;
   struct Field {
     std::string labelKey, value, placeholderKey;
     bool multiline = false;

@@ -1,14 +1,14 @@
 #pragma once
 #include <string_view>
 
-#include "app/interface/questions/QueltPrompt.h"
+#include "app/interface/kit/QueltUIFactory.h"
 
 namespace Quelt::UI {
 
 // The card of a short question: title and words at the left, the answers side by side below them, at the right. All
 // that asks something short stands on one, wherever it is asked.
 struct QuestionCard {
-  static constexpr float Width = QueltPrompt::Width;
+  static constexpr float Width = 560;
   static Box& Make(Node& parent, std::string name);
   static Label& Title(Node& card, std::string_view key, std::string_view literal = {});
   static Label& Words(Node& card, std::string name, std::string_view key, std::string_view literal = {});

@@ -8,7 +8,6 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/OpenLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
-#include "app/interface/widgets/QueltGraveWords.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/scene/Clock.h"
@@ -150,7 +149,7 @@ void QueltButton::Restyle() {
     colours.edge = theme->palette.border;
   }
   if ((ground == Ground::Bar || isOpen) && interactable()) colours.content = theme->palette.textPrimary;
-  if (node().Get<QueltGraveWords>() && interactable()) {
+  if (ground == Ground::Grave && interactable()) {
     const Color& red = theme->palette.danger;
     colours = {red.WithAlpha(pointerInside_ ? 0.2f : 0), red, theme->palette.border};
   }
@@ -185,11 +184,6 @@ void QueltTick::Show(bool on, const Color& colour) {
   if (!box_) return;
   QueltIconSprites::Set(box_.Get(), TickIcon(on));
   box_->SetColor(colour);
-}
-
-void QueltGraveWords::Set(QueltButton& button) {
-  button.node().Need<QueltGraveWords>();
-  button.Restyle();
 }
 
 void QueltButtonGround::Set(QueltButton& button, Kind kind) {

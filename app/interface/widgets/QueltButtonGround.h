@@ -11,9 +11,10 @@ class QueltButton;
 // Without this it has a plate of its own. In a bar over the room, its words are light. A tab leads to another page: its
 // words are light and underlined while that is open, so that nobody takes it for a value that is chosen there. A filter
 // has regular letters and a plate only while it is chosen: it must not stand out more than the things that it sifts.
+// What destroys much, but isn't the next step, is grave: its words are red, and it has no plate.
 class QueltButtonGround final : public Component {
  public:
-  enum class Kind : uint8_t { Shared, Field, Row, Card, Bar, Tab, Filter } kind = Kind::Shared;
+  enum class Kind : uint8_t { Shared, Field, Row, Card, Bar, Tab, Filter, Grave } kind = Kind::Shared;
   static void Set(QueltButton& button, Kind kind);
 };
 

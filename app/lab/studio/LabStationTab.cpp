@@ -1,7 +1,7 @@
 #include "app/lab/studio/LabStationTab.h"
 
-#include "app/interface/panels/AddsMore.h"
 #include "app/interface/panels/BelowField.h"
+#include "app/interface/panels/EndRow.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/kits/OwnKits.h"
 #include "app/making/panels/FormRows.h"
@@ -61,12 +61,8 @@ void LabStationTab::AddKit(Node& page, LabStation& station) {
 
 void LabStationTab::AddTools(Node& page, LabStation& station) {
   Factory::Divider(page);
-  const auto add = [&, &row = CreatorUI::Column(page, "Tools", 0)](const char* key, const char* icon,
-                                                                   const Action<>& press) {
-    AddsMore::BeQuietRow(CreatorUI::Button(row, key, ButtonVariant::Ghost, icon, press, ControlSize::Small), 0);
-  };
-  add("lab.a.station.reset", "restart_alt", {&station, &LabStation::RequestReset});
-  add("lab.a.station.free", "lock_open", {&station, [&station] { LabClaims::Free(station.Lab().Id()); }});
+  EndRow(page, "lab.a.station.reset", "restart_alt", {&station, &LabStation::RequestReset});
+  EndRow(page, "lab.a.station.free", "lock_open", {&station, [&station] { LabClaims::Free(station.Lab().Id()); }});
 }
 
 }  // namespace Quelt::Interactables

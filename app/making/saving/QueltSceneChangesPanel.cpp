@@ -10,7 +10,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/interface/widgets/QueltGraveWords.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -209,8 +209,9 @@ void QueltSceneChangesPanel::Build() {
   // One of them empties the room: it is red, and well apart from the other.
   Box& files = CreatorUI::Row(seldom, "Files", 48, 36);
   button(files, "Load", "scene.changes.load", ButtonVariant::Secondary, "download", &AskLoad, ControlSize::Small);
-  QueltGraveWords::Set(button(files, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep",
-                              &AskClear, ControlSize::Small));
+  QueltButtonGround::Set(button(files, "Clear", "scene.changes.clear", ButtonVariant::Secondary, "delete_sweep",
+                                &AskClear, ControlSize::Small),
+                         QueltButtonGround::Kind::Grave);
 }
 
 // ---- what it lists

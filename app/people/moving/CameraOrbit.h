@@ -45,7 +45,8 @@ class CameraOrbit final : public Component {
   // needs where there is only room for `away` metres instead of `wide` ones.
   float Further() const;
   float LensFrom(float away, float wide) const;
-  // How many metres to the right that is, and whether the view goes there: not without room, or while somebody talks.
+  // The view over the other shoulder is so many metres further to the right. It only goes there, and says so, if there
+  // is room and nobody talks with the person.
   float ToOtherShoulder() const { return -2 * aside_; }
   bool ChangeShoulder();
   float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge

@@ -22,92 +22,91 @@ namespace {
 // that a prompt offers.
 class OwnFigure {
  public:
+  using Part = OwnBodyFade::Part;
   // `step`: as if the view stood so many metres further to the right.
   OwnFigure(const Camera& eye, Vector3 feet, float step = 0)
-      : eye_(eye), parts_(OwnBack::PartsIn(eye)), away_(eye.ToScreen(feet + Up).z + Carried) {
-    step_ = step * eye.Area().height / 2 / std::tan(eye.fieldOfView / 2 * ToRadians);
-    constexpr float Solid = 0.4f;  // of the trunk, from one's hands up
-    const Rect& trunk = parts_[1];
-    shoulders_ = {trunk.x, trunk.y + Solid * trunk.height, trunk.width, (1 - Solid) * trunk.height};
+      : eye_(eye),
+        parts_(OwnBack::PartsIn(eye)),
+        away_(eye.ToScreen(feet + Up).z),
+        step_(step * eye.Area().height / 2 / std::tan(eye.fieldOfView / 2 * ToRadians)) {}
+
+  // The part that hides something that counts.
+  std::optional<Part> Hides() const {
+    const QueltInteractable* offered = QueltInteractable::Focused();
+    if (offered && HidesThing(*offered, Part::All)) return Part::All;
+    if (HidesWords() || HidesPeople() || HidesThings()) return Part::Upper;
+    return std::nullopt;
   }
-  // How much of an area it hides, in pixels, of what has its middle there.
-  float Hidden(const Rect& area, Vector3 middle) const { return Hidden({parts_[0], shoulders_}, area, middle); }
-  float HiddenByAll(const Rect& area, Vector3 middle) const {
-    return Hidden({parts_[0], parts_[1], parts_[2]}, area, middle);
-  }
-  static float SizeOf(const Rect& area) { return area.width * area.height; }
 
  private:
-  static constexpr float Carried = 0.4f;  // metres before oneself
-  float Hidden(std::initializer_list<Rect> parts, const Rect& area, Vector3 middle) const {
-    const float away = eye_.ToScreen(middle).z;
-    if (away < away_) return 0;
-    const float moved = step_ * (1 / (away_ - Carried) - 1 / away);  // oneself, compared with that
-    float hidden = 0;
-    for (const Rect& part : parts) hidden += SizeOf(Common({part.x - moved, part.y, part.width, part.height}, area));
-    return hidden;
-  }
+  static float SizeOf(const Rect& area) { return area.width * area.height; }
+  bool HidesWords() const;
+  bool HidesPeople() const;
+  bool HidesThings() const;
+  bool HidesThing(const QueltInteractable& one, Part part) const;
+  float Hidden(Part part, const Rect& area, Vector3 middle) const;
+
   const Camera& eye_;
   OwnBack::Parts parts_;
-  Rect shoulders_;
   float away_, step_;
 };
 
+// How much of an area it hides, in pixels, of what has its middle there.
+float OwnFigure::Hidden(Part part, const Rect& area, Vector3 middle) const {
+  constexpr float Carried = 0.4f, Solid = 0.4f;  // metres before oneself; of the trunk, from one's hands up
+  const auto& [head, trunk, legs] = parts_;
+  const Rect shoulders{trunk.x, trunk.y + Solid * trunk.height, trunk.width, (1 - Solid) * trunk.height};
+  const float away = eye_.ToScreen(middle).z;
+  if (away < away_ + Carried) return 0;
+  const float moved = step_ * (1 / away_ - 1 / away);  // oneself, compared with that
+  const auto hidden = [&](Rect own) {
+    own.x -= moved;
+    return SizeOf(Common(own, area));
+  };
+  return hidden(head) + (part == Part::All ? hidden(trunk) + hidden(legs) : hidden(shoulders));
+}
+
 // So much that letters are missing. Of a large board, that is a small part.
-bool HidesWords(const OwnFigure& body, const Camera& eye) {
+bool OwnFigure::HidesWords() const {
   constexpr float Letters = 0.0015f;  // of the square of the picture's height
-  const float height = eye.Area().height;
+  const float height = eye_.Area().height;
   return std::ranges::any_of(Readable::InSight(), [&](const Readable::Sign& sign) {
     const Vector2 size{sign.area.width * sign.words.filled.x, sign.area.height * sign.words.filled.y},
         middle = sign.area.center();
-    return body.Hidden({middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y}, sign.words.middle()) >
-           Letters * height * height;
+    const Rect words{middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y};
+    return Hidden(Part::Upper, words, sign.words.middle()) > Letters * height * height;
   });
 }
 
-bool HidesPeople(const OwnFigure& body, const Camera& eye) {
+bool OwnFigure::HidesPeople() const {
   constexpr float Farthest = 8, Most = 0.4f;  // metres; of a face
   static std::vector<Vector3> heads;          // its room serves the next look
   heads.clear();
   HeadsInView::AddCharacters(heads);
   return std::ranges::any_of(heads, [&](const Vector3& head) {
-    const std::optional<Rect> share = HeadsInView::AreaOf(head, eye, Farthest);
+    const std::optional<Rect> share = HeadsInView::AreaOf(head, eye_, Farthest);
     if (!share) return false;
-    const Rect face = FromShare(*share, eye.Area());
-    return body.Hidden(face, head) > Most * OwnFigure::SizeOf(face) && HeadsInView::SeesFace(eye, head);
+    const Rect face = FromShare(*share, eye_.Area());
+    return Hidden(Part::Upper, face, head) > Most * SizeOf(face) && HeadsInView::SeesFace(eye_, head);
   });
 }
 
-// What one sees at both sides of oneself isn't hidden, and nobody misses what would be tiny.
-bool HidesThing(const QueltInteractable& one, const Camera& eye,
-                const std::function<float(const Rect& area, Vector3 middle)>& hidden, float tiny) {
-  constexpr float Farthest = 8, Most = 0.5f;  // metres; of it
-  const Vector3 from = eye.node().position();
+bool OwnFigure::HidesThings() const {
+  return std::ranges::any_of(InteractableFocus::Now->awake,
+                             [&](const QueltInteractable* one) { return HidesThing(*one, Part::Upper); });
+}
+
+// What one sees at both sides of oneself isn't hidden, and nobody misses what would be tiny, unless it is offered.
+bool OwnFigure::HidesThing(const QueltInteractable& one, Part part) const {
+  constexpr float Farthest = 8, Most = 0.5f, Tiny = 0.0008f;  // metres; of it; of the square of the picture's height
+  const Vector3 from = eye_.node().position();
   if (one.about != QueltInteractable::About::Thing || Distance(one.node().position(), from) > Farthest) return false;
   Node& thing = one.Target();
   const Bounds bounds = QueltSight::DrawnArea(&thing);
-  const Rect area = QueltSight::OnScreen(eye, bounds);
-  const float size = OwnFigure::SizeOf(area);
-  return size > tiny && hidden(area, bounds.center()) > Most * size && Presence::Of(thing) == Presence::Here &&
-         QueltSight::Line(from, bounds.center(), &thing);
-}
-
-bool HidesThings(const OwnFigure& body, const Camera& eye) {
-  constexpr float Tiny = 0.0008f;  // of the square of the picture's height
-  const auto hidden = [&](const Rect& area, Vector3 middle) { return body.Hidden(area, middle); };
-  const float tiny = Tiny * eye.Area().height * eye.Area().height;
-  return std::ranges::any_of(InteractableFocus::Now->awake,
-                             [&](const QueltInteractable* one) { return HidesThing(*one, eye, hidden, tiny); });
-}
-
-bool HidesMuch(const OwnFigure& body, const Camera& eye) {
-  return HidesWords(body, eye) || HidesPeople(body, eye) || HidesThings(body, eye);
-}
-
-bool HidesWhatIsOffered(const OwnFigure& body, const Camera& eye) {
-  const QueltInteractable* offered = QueltInteractable::Focused();
-  return offered &&
-         HidesThing(*offered, eye, [&](const Rect& area, Vector3 middle) { return body.HiddenByAll(area, middle); }, 0);
+  const Rect area = QueltSight::OnScreen(eye_, bounds);
+  const float size = SizeOf(area), height = eye_.Area().height;
+  return size > (part == Part::All ? 0 : Tiny * height * height) && Hidden(part, area, bounds.center()) > Most * size &&
+         Presence::Of(thing) == Presence::Here && QueltSight::Line(from, bounds.center(), &thing);
 }
 
 }  // namespace
@@ -122,15 +121,13 @@ void ThroughOneself::OnLateFrame() {
   if (!eye || DeviceManager::IsHeadset() || PlayerNetworkSetup::Instance.Get() != node().Get<PlayerNetworkSetup>() ||
       Quelt::UI::WordsInRoom::StandsFor() < Stands)
     return;
-  const OwnFigure body(*eye, node().position());
-  const bool isOffered = HidesWhatIsOffered(body, *eye);
-  if (!isOffered && !HidesMuch(body, *eye)) return;
+  const std::optional<OwnBodyFade::Part> hides = OwnFigure(*eye, node().position()).Hides();
+  if (!hides) return;
   auto* view = CameraOrbit::Current();
-  const OwnFigure other(*eye, node().position(), view ? view->ToOtherShoulder() : 0);
-  if (view && !HidesWhatIsOffered(other, *eye) && !HidesMuch(other, *eye) && view->ChangeShoulder()) {
+  if (view && !OwnFigure(*eye, node().position(), view->ToOtherShoulder()).Hides() && view->ChangeShoulder()) {
     constexpr double Glides = 1.2;  // seconds
     nextLook_ = now + Glides;
     return;
   }
-  OwnBodyFade::SeeThrough(node(), isOffered ? OwnBodyFade::Part::All : OwnBodyFade::Part::Upper);
+  OwnBodyFade::SeeThrough(node(), *hides);
 }

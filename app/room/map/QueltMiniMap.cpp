@@ -8,7 +8,6 @@
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/notices/QuietPlate.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -137,10 +136,9 @@ void QueltMiniMap::BuildMarks() {
 
 void QueltMiniMap::BuildControls() {
   const bool mobile = DeviceManager::IsMobile();
-  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Surface, mobile ? 16 : 10);
+  Image& bar = Factory::Panel(*root_, "MapControls", ColorRole::Background, mobile ? 16 : 10);
   bar.node().Add<QueltPaper>().slate = true;
   bar.node().SetLocalScale(One * ButtonGrowth());
-  QuietPlate::Make(bar);
   FaintFrame::Add(bar);
   controls_ = bar.node().Add<Group>();
   const auto button = [&](const char* name, char32_t glyph, const char* tip, void (QueltMiniMap::*press)()) {

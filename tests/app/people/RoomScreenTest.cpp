@@ -611,7 +611,7 @@ TEST_F(RoomScreenTest, TheCardOfToolsIsAsLightAsTheBarsAndCanBeRead) {
   stage.Run(0.5);
   const Node& card = stage.Find("ToolsCard");
   const bool isLight = card.Get<Image>()->color().g > 0.5f;
-  EXPECT_EQ(isLight, Quelt::UI::FaintFrame::IsLight());
+  EXPECT_EQ(isLight, stage.Find("ToolRail").Get<Image>()->color().g > 0.5f);
   for (const Label* word : card.AllBelow<Label>(false)) {
     if (!word->text().empty()) EXPECT_NE(word->color().g > 0.5f, isLight) << word->text();
   }
