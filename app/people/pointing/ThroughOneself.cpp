@@ -66,15 +66,16 @@ float OwnFigure::Hidden(Part part, const Rect& area, Vector3 middle) const {
   return hidden(head) + (part == Part::All ? hidden(trunk) + hidden(legs) : hidden(shoulders));
 }
 
-// So much that letters are missing. Of a large board, that is a small part.
+// So much that letters are missing. Of a large board, that is a small part; nobody reads tiny signs from there.
 bool OwnFigure::HidesWords() const {
-  constexpr float Letters = 0.0015f;  // of the square of the picture's height
-  const float height = eye_.Area().height;
+  constexpr float Letters = 0.0015f, Tiny = 0.003f, Missed = 0.12f;  // of the square of the picture's height; of a sign
+  const float height = eye_.Area().height, square = height * height;
   return std::ranges::any_of(Readable::InSight(), [&](const Readable::Sign& sign) {
     const Vector2 size{sign.area.width * sign.words.filled.x, sign.area.height * sign.words.filled.y},
         middle = sign.area.center();
     const Rect words{middle.x - size.x / 2, middle.y - size.y / 2, size.x, size.y};
-    return Hidden(Part::Upper, words, sign.words.middle()) > Letters * height * height;
+    const float hidden = Hidden(Part::Upper, words, sign.words.middle()), all = SizeOf(words);
+    return hidden > Letters * square || (all > Tiny * square && hidden > Missed * all);
   });
 }
 

@@ -43,7 +43,7 @@ class Sign final : public Component, public Readable {
 // Right behind one's own back, on the way from the eye through so much of one's height. Words that reach further than
 // one's back at both sides are hidden from over either shoulder.
 TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
-  enum What { Thing, Usable, Words, Board, Person };
+  enum What { Thing, Usable, Words, EndOfWords, Board, Person };
   enum View { Stays, GoesOverOtherShoulder, SeesThrough };
   const struct {
     const char* name;
@@ -53,6 +53,7 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
   } cases[] = {{"a box", Thing, 1.5f, Stays},
                {"a ball", Usable, 1.5f, GoesOverOtherShoulder},
                {"a sign", Words, 1.5f, GoesOverOtherShoulder},
+               {"the end of a small sign", EndOfWords, 1.5f, GoesOverOtherShoulder},
                {"a board", Board, 1.5f, SeesThrough},
                {"somebody", Person, 1.5f, GoesOverOtherShoulder},
                {"a sign behind one's legs", Words, 0.5f, Stays},
@@ -68,7 +69,10 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
     const Vector3 from = eye.position(), back = me.position() + Up * one.height, way = (back - from).Unit();
     Node& thing = mila.stage.Add("Thing");
     thing.SetLocalPose(back + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
-    if (one.what == Words || one.what == Board) {
+    if (one.what == EndOfWords) {
+      thing.SetPosition(thing.position() - thing.rotation() * Right * 0.26f);
+      thing.Add<Sign>([](Sign& sign) { sign.half = {0.2f, 0.075f}; });
+    } else if (one.what == Words || one.what == Board) {
       thing.Add<Sign>([&](Sign& sign) { sign.half.x = one.what == Board ? 2 : 0.2f; });
     } else if (one.what == Person) {
       LabelSpot::People->Listen(Action<std::vector<Vector3>&>(
