@@ -15,6 +15,7 @@ struct MeantInRoom {
   std::vector<Rect> bystanders;     // faces of characters who say nothing now: only the open card of the task minds
   std::vector<Rect> task;           // what the current one is about: its own card stands beside that, or folds
   std::vector<Rect> heads;          // of everybody near, oneself among them: what opens by itself stands beside them
+  Rect ownHead;                     // empty where one doesn't see it
   // The view is close to what hands work on, at a bench or a board: `WordsInRoom::IsCloseWork` tells it to the screen.
   bool isCloseWork = false;
   std::vector<Rect> work;  // where that is; none: it fills the picture

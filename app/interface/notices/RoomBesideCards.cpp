@@ -45,21 +45,23 @@ float FreeMiddle() {
   return to - from < LeastFree * screen.x ? 0 : (from + to) / screen.x - 1;
 }
 
-// How many signs would be cut if the room stood so many pixels further right. What already reaches out of the picture
-// doesn't count.
+// How many signs would be cut if the room stood so many pixels further right. One's own head counts more than a row of
+// small ones, and what already reaches out of the picture doesn't count.
 int CountCut(const std::vector<Rect>& pieces, float further) {
-  constexpr float Missed = 0.03f, Edge = 2;  // of a sign; pixels
+  constexpr float Missed = 0.03f, Edge = 2, Air = 0.15f;  // of a sign; pixels; of one's head
   const float width = Screen::Size().x;
-  int cut = 0;
-  for (const Rect& sign : WordsInRoom::Signs()) {
-    if (sign.x < Edge || sign.right() > width - Edge) continue;
+  const auto isCut = [&](const Rect& sign) {
+    if (sign.x < Edge || sign.right() > width - Edge) return false;
     const Rect there{sign.x + further, sign.y, sign.width, sign.height};
-    cut += there.x < 0 || there.right() > width || std::ranges::any_of(pieces, [&](const Rect& piece) {
+    return there.x < 0 || there.right() > width || std::ranges::any_of(pieces, [&](const Rect& piece) {
              const Rect common = Common(there, piece);
              return common.width * common.height > Missed * sign.width * sign.height;
            });
-  }
-  return cut;
+  };
+  constexpr int Row = 10;  // signs
+  const Rect& head = WordsInRoom::OwnHead();
+  const int cut = static_cast<int>(std::ranges::count_if(WordsInRoom::Signs(), isCut));
+  return isCut(Grown(head, Air * head.width)) ? cut + Row : cut;
 }
 
 // The smallest step aside with which the fewest signs are cut.

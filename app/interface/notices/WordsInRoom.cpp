@@ -45,6 +45,7 @@ const Seen& Look() {
     seen->meant.bystanders.clear();
     seen->meant.task.clear();
     seen->meant.heads.clear();
+    seen->meant.ownHead = {};
     seen->meant.isCloseWork = false;
     seen->meant.work.clear();
     (*MeantInRoom::Asked)(seen->meant);
@@ -74,6 +75,7 @@ std::span<const Rect> WordsInRoom::Signs() {
 }
 const std::vector<Rect>& WordsInRoom::Handles() { return Look().handles; }
 const std::vector<Rect>& WordsInRoom::Heads() { return Look().meant.heads; }
+const Rect& WordsInRoom::OwnHead() { return Look().meant.ownHead; }
 const std::vector<Rect>& WordsInRoom::Task() { return Look().meant.task; }
 bool WordsInRoom::IsTaskUnder(const Rect& area) { return HidesAny(Task(), area); }
 

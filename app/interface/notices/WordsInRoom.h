@@ -26,6 +26,7 @@ class WordsInRoom {
   static inline PerRun<bool> lineIsTold{false};  // the second of them
   static std::span<const Rect> Signs();          // what stands there
   static const std::vector<Rect>& Heads();
+  static const Rect& OwnHead();               // the one among them that moves with the view
   static const std::vector<Rect>& Task();     // what the current one is about
   static bool IsTaskUnder(const Rect& area);  // in pixels: one would miss it
   // The handles of what somebody changes: notices and the names of things keep off these, too.

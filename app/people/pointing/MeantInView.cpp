@@ -55,20 +55,21 @@ void AddThing(const Camera& eye, const Node& thing, const Bounds& area, std::vec
 }
 
 // The upper part of one's own back is one's head.
-void AddAllHeads(const Camera& eye, std::vector<Rect>& heads) {
+void AddAllHeads(const Camera& eye, MeantInRoom& meant) {
   constexpr float Head = 0.5f;
   const Rect picture = eye.Area();
-  for (const Rect& share : HeadsInView::OfOthers(eye)) heads.push_back(FromShare(share, picture));
+  for (const Rect& share : HeadsInView::OfOthers(eye)) meant.heads.push_back(FromShare(share, picture));
   if (const std::optional<Rect> back = HeadsInView::OwnBack(eye)) {
     const Rect own = FromShare(*back, picture);
-    heads.push_back({own.x, own.top() - Head * own.height, own.width, Head * own.height});
+    meant.ownHead = {own.x, own.top() - Head * own.height, own.width, Head * own.height};
+    meant.heads.push_back(meant.ownHead);
   }
 }
 
 void TellMeant(MeantInRoom& meant) {
   const Camera* eye = QueltViewer::Camera();
   if (!eye || DeviceManager::IsHeadset()) return;
-  AddAllHeads(*eye, meant.heads);
+  AddAllHeads(*eye, meant);
   AddFaces(*eye, meant.faces);
   if ((*MeantInRoom::IsTaskNew)()) return;
   AddBystanders(*eye, meant.bystanders);

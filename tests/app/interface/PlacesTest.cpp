@@ -371,6 +371,14 @@ TEST_F(PlacesTest, TheViewTurnsBesidePanelsAndBringsOutSignsThatABarCuts) {
   EXPECT_NEAR(look(), 0, 1);
   AddPiece({1400, 700, 500, 330});
   EXPECT_NEAR(look(), 0, 1) << "faces are seen below it";
+  sign = {1700, 300, 200, 60};
+  Rect head{50, 800, 100, 100};
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& meant) {
+    if (head.width > 0) meant.ownHead = {head.x + further(), head.y, head.width, head.height};
+  }));
+  EXPECT_GT(head.x + look(), 78) << "nothing cuts one's own head, even if a sign leaves the picture";
+  head = {};
+  sign.x = 500;
   MeantInRoom::Asked->Listen(Action<MeantInRoom&>([](MeantInRoom& meant) { meant.isCloseWork = true; }));
   EXPECT_LT(look(), -200) << "it would lie on the work";
 }
