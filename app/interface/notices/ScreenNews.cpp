@@ -27,6 +27,11 @@ constexpr Rule Rules[] = {
 
 bool IsTask(ScreenNews::Kind kind) { return kind == ScreenNews::Task || kind == ScreenNews::TaskNow; }
 
+constexpr double Longest = 15;  // seconds for which news wait for words
+
+// Somebody reads the new task on its card. On touch screens, that leaves no room for a second card of its size.
+bool IsTaskRead() { return DeviceManager::IsMobile() && (*MeantInRoom::IsTaskNew)(); }
+
 }  // namespace
 
 bool ScreenNews::CanShow(Kind kind) {
@@ -36,10 +41,9 @@ bool ScreenNews::CanShow(Kind kind) {
 }
 
 bool ScreenNews::WaitsForWords(double since) {
-  constexpr double Moment = 0.5, Longest = 15;  // seconds; within the first, the line begins that belongs to it
+  constexpr double Moment = 0.5;  // seconds, within which the line begins that belongs to it
   const double waits = Clock::RealTime() - since;
-  const bool isTaskRead = DeviceManager::IsMobile() && (*MeantInRoom::IsTaskNew)();  // on its card, which has opened
-  return waits < Moment || (waits < Longest && (isTaskRead || WordsInRoom::AreSaid()));
+  return waits < Moment || (waits < Longest && (IsTaskRead() || WordsInRoom::AreSaid()));
 }
 
 void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
@@ -74,9 +78,12 @@ void ScreenNews::OnFrame() {
   std::erase_if(waiting_, [&](const Item& item) {
     return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
-  const auto next = std::ranges::find_if(waiting_, [](const Item& item) {
-    return CanShow(item.kind) && (item.kind != Badge || !WaitsForWords(item.since));
-  });
+  const auto waits = [now](const Item& item) {
+    if (item.kind == Greeting) return now - item.since < Longest && IsTaskRead();
+    return item.kind == Badge && WaitsForWords(item.since);
+  };
+  const auto next =
+      std::ranges::find_if(waiting_, [&](const Item& item) { return CanShow(item.kind) && !waits(item); });
   if (next == waiting_.end()) return;
   Item item = std::move(*next);
   waiting_.erase(next);

@@ -396,6 +396,20 @@ TEST_F(PlacesTest, NewsStandBelowTheMiddleOfTheUpperEdgeWithAndWithoutScores) {
   EXPECT_LT(AreaOf(news).top(), AreaOf(score).y);
 }
 
+TEST_F(PlacesTest, OnAPhoneANewTaskIsReadBeforeTheGreetingOfAPlace) {
+  AsPhone(stage);
+  bool isNew = true;
+  MeantInRoom::IsTaskNew->Add([&] { return isNew; });
+  ScreenNews::Show(
+      ScreenNews::Greeting, [](Node& plate) { Factory::Text(plate, "Welcome", TextRole::Body, "", "Welcome"); },
+      [] { return true; });
+  stage.Run(3);
+  EXPECT_FALSE(stage.Has("Welcome"));
+  isNew = false;
+  stage.Run(0.3);
+  EXPECT_TRUE(stage.Has("Welcome"));
+}
+
 TEST_F(PlacesTest, OnAPhoneATaskOpensBesideTheChat) {
   AsPhone(stage);
   const Box& chat = AddPiece({114, 100, 380, 400});
