@@ -28,7 +28,7 @@ void ShowSticks(bool shown) {
 
 // On a phone, one leans over what stands there: tubes would be too small to tap, and the bar says what the board does.
 Vector3 BenchView::Learner() {
-  constexpr Vector3 Usual{0.3f, 0, 1.15f}, Leaning{0.12f, 0, 1.46f};
+  constexpr Vector3 Usual{0.3f, 0, 1.15f}, Leaning{0.19f, 0, 1.6f};
   return Quelt::UI::QueltPhoneSize::IsPhone() ? Leaning : Usual;
 }
 
@@ -55,7 +55,7 @@ void BenchView::OnStart() {
 }
 
 void BenchView::Begin() {
-  constexpr float LooksDown = 6, LeansOver = 33;  // degrees: usually, the board has to be seen
+  constexpr float LooksDown = 6, LeansOver = 23;  // degrees: usually, the board has to be seen
   if (DeviceManager::IsHeadset()) return;
   ShowSticks(false);  // they would lie on what stands there
   if (IsClose()) return;
