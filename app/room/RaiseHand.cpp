@@ -4,6 +4,7 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/FixedViews.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/Leading.h"
 #include "app/room/QueltSharedHud.h"
@@ -36,6 +37,15 @@ Routine RaiseHand::Wave() {
   co_await RealSeconds(Seconds);
   isWaving = false;
   show(false);
+}
+
+void RaiseHand::AddFaces(std::vector<Vector3>& heads) {
+  constexpr float Half = 0.16f;  // metres: of a head
+  for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
+    const Animator* body = one && one != PlayerNetworkSetup::Instance.Get() ? one->node().Get<Animator>() : nullptr;
+    const Node* top = body && body->GetBool("isWaving") ? QueltHumanoid::HeadTop(body) : nullptr;
+    if (top) heads.push_back(top->position() - Up * Half);
+  }
 }
 
 void RaiseHand::AddTools() {

@@ -16,6 +16,7 @@ class RaiseHand final : public Component {
   void AllowHandRaising(bool allow);  // for everybody
   static bool Allowed() { return Instance && Instance->allowed_; }
   static void AddTools();
+  static void AddFaces(std::vector<Vector3>& heads);  // of the others who raise one now: they ask to speak
 
   void OnCreate() override;
 

@@ -1,5 +1,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/BehindWindows.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/room/InteractionsManager.h"
@@ -46,6 +47,7 @@ void StartRoom(Start& start) {
   start.Loaded(
       [] { Quelt::UI::QueltPopup::OverPlay->Add([] { return MainSceneUI::Instance.Get() && !EditMode::IsOn(); }); });
   start.Loaded(&RaiseHand::AddTools);
+  start.Loaded([] { Quelt::UI::MeantInRoom::Speakers->Listen(Action<std::vector<Vector3>&>(&RaiseHand::AddFaces)); });
   start.Loaded([] {
     AddToRooms([](Scene& scene) {
       scene.Add("RaiseHand").Add<RaiseHand>();

@@ -59,7 +59,8 @@ class QueltMiniMap final : public Component {
   bool open_ = true;
   bool aside_ = false;  // it has made way for words
   Quelt::UI::WordsBehind behind_;
-  bool makesWay_ = false, hides_ = false;  // the second: on phones, something that one reads or listens to
+  bool makesWay_ = false;
+  bool hides_ = true;  // on phones, what one reads or listens to; it comes once it is known to hide nothing
   double next_ = 0, nextLook_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
   uint64_t seen_ = 0;
 };

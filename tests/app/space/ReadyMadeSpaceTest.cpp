@@ -3,6 +3,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/arriving/Stroller.h"
@@ -168,10 +169,17 @@ TEST_F(ReadyMadeSpaceTest, OthersSeeARaisedHandGoDownAgain) {
     return false;
   };
   ASSERT_TRUE(until([&] { return PlayerNetworkSetup::Live->size() == 2; }));
+  const auto askers = [] {
+    std::vector<Vector3> heads;
+    (*Quelt::UI::MeantInRoom::Speakers)(heads);
+    return heads.size();
+  };
   jonas->pose.handUp = true;
   EXPECT_TRUE(until(arm));
+  EXPECT_TRUE(until([&] { return askers() == 1; })) << "nothing lies over his face";
   jonas->pose.handUp = false;
   EXPECT_TRUE(until([&] { return !arm(); }));
+  EXPECT_EQ(askers(), 0u);
 
   // One's own comes down by itself, and can be taken away for a while.
   const auto* mine = PlayerNetworkSetup::Instance->node().Get<Animator>();
