@@ -10,6 +10,7 @@
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/panels/ViewingFrame.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/LazyGrid.h"
@@ -89,11 +90,16 @@ void DocReader::BuildPage() {
   paper_ = paper;
 }
 
+// Short enough to stand in the head on phones: the page has the height to itself.
 void DocReader::BuildFooter() {
   Node& footer = modal_->footer->node();
+  const auto button = [&](const char* name, std::string_view icon, const char* tip, const Action<>& press) {
+    // A finger aims at its ground.
+    const auto look = DeviceManager::IsMobile() ? ButtonVariant::Secondary : ButtonVariant::Icon;
+    return Ref(CreatorUI::IconButton(footer, name, icon, tip, press, ControlSize::Medium, look));
+  };
   const auto turn = [&](const char* name, const char* tip, int step) {
-    return Ref(CreatorUI::IconButton(footer, name, PdfControls::Sign(step > 0), tip,
-                                     {this, [this, step] { Turn(page_ + step); }}));
+    return button(name, PdfControls::Sign(step > 0), tip, {this, [this, step] { Turn(page_ + step); }});
   };
   before_ = turn("Prev", "docs.reader.prev.tip", -1);
   ::Label& page = CreatorUI::Words(footer, "", TextRole::BodyStrong);
@@ -103,14 +109,14 @@ void DocReader::BuildFooter() {
   after_ = turn("Next", "docs.reader.next.tip", 1);
   recording_ = DocRecording::Build(footer, node().Need<SoundSource>());
   CreatorUI::Spring(footer);
-  CreatorUI::IconButton(footer, "ZoomOut", "remove", "docs.reader.zoomOut.tip",
-                        {this, [this] { paper_->ZoomAt(0.8f); }});
+  button("ZoomOut", "remove", "docs.reader.zoomOut.tip", {this, [this] { paper_->ZoomAt(0.8f); }});
   ::Label& zoom = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   zoom.SetAlign(AlignX::Center, AlignY::Middle).SetEvenDigits(true).SetWrap(false);
   Factory::Size(zoom, 56, 22, 0);
   zoomLabel_ = zoom;
   shownZoom_ = 0;
-  CreatorUI::IconButton(footer, "ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }});
+  button("ZoomIn", "add", "docs.reader.zoomIn.tip", {this, [this] { paper_->ZoomAt(1.25f); }});
+  if (UI::QueltPhoneSize::IsPhone()) return;  // the line above the title says how much is read
   CreatorUI::Spring(footer);
   ::Label& read = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   read.SetAlign(AlignX::Right, AlignY::Middle).SetWrap(false);
@@ -168,10 +174,11 @@ void DocReader::ShowProgress() {
   keep_->node().SetActive(bool(*Keep) && !previewing_);
   const int share = previewing_ ? 0 : QueltDocs::ReadShare(reference_);
   const std::string said = share > 0 ? QueltLoc::Get("docs.reader.read", {static_cast<int64_t>(share)}) : "";
+  modal_->Kicker(QueltLoc::Get(DocRef::KindKey(view_->isPdf)) + (said.empty() ? "" : "  ·  " + said));
+  if (!readBar_) return;
   readLabel_->SetText(said);
   readBar_->node().Need<Group>().SetAlpha(share > 0);  // empty, it would tell nothing; its place stays
   readBar_->Set(static_cast<float>(share) / 100).SetRole(share < 100 ? ColorRole::TextSecondary : ColorRole::Success);
-  modal_->Kicker(QueltLoc::Get(DocRef::KindKey(view_->isPdf)) + (said.empty() ? "" : "  ·  " + said));
 }
 
 void DocReader::ShowMatches() {
