@@ -98,7 +98,6 @@ void ClearOfCards::Keep(const Box& plate, const Camera& eye, const Ways& ways) {
 std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) {
   constexpr float Step = 0.1f;
   constexpr float Away = 1.5f;   // plates stand over their thing: upwards, they leave it
-  constexpr float Air = 0.012f;  // to what lies beside it, in heights of the screen
   constexpr float Stays = 0.1f;  // in such ones, too: another place is so much nearer, else it would go to and fro
   // Pixels aside that are better than one up or down. What may do both rather stays with its thing.
   const float steep = ways.up > 0 && !ways.overFace ? 1 : 4;
@@ -121,7 +120,8 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
     float least = 1e6f;
     const auto isFree = [&](Vector2 by) {
       const Rect there = at(by);
-      const Rect around{there.x - Air / wide, there.y - Air, there.width + 2 * Air / wide, there.height + 2 * Air};
+      const Rect around{there.x - ways.air / wide, there.y - ways.air, there.width + 2 * ways.air / wide,
+                        there.height + 2 * ways.air};
       const Rect pixels = inPixels(around);
       return around.x >= 0 && around.y >= 0 && around.right() <= 1 && around.top() <= 1 &&
              std::ranges::none_of(taken, [&](const Rect& one) { return Overlap(pixels, one); }) &&

@@ -374,6 +374,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Rect about = FindThing(camera);
   node().Need<BesideThing>().Keep(pill, camera, about);
   const Covered covered = KeepsOff(camera, about, pill);
+  constexpr float BesideButtons = 0.03f, Usual = 0.012f;  // of the screen's height: a thumb hits the right one
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,
                                     .down = AsideDown,
@@ -381,6 +382,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
                                     .notOn = covered.places,
                                     .rather = covered.rather,
                                     .offWords = true,
+                                    .air = DeviceManager::IsMobile() ? BesideButtons : Usual,
                                     .thing = about});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (!area) return;
