@@ -223,10 +223,9 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
     buttons[i]->label->SetAlign(AlignX::Left, AlignY::Middle);
     Factory::FillWidth(*buttons[i]->label);
   }
-  // Close together: the fields that belong to the chosen one are seen below them.
-  Node& grid = *page.Child("Conditions");
-  grid.Get<ColumnLayout>()->SetSpacing(0);
-  if (!DeviceManager::IsMobile()) {
+  if (!DeviceManager::IsMobile()) {  // close together: the fields that belong to the chosen one are seen below them
+    Node& grid = *page.Child("Conditions");
+    grid.Get<ColumnLayout>()->SetSpacing(0);
     for (Node* row : grid.children()) Factory::Size(*row, -1, KindHeight);
   }
   Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceRaised).node();

@@ -15,6 +15,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltColourPicker.h"
@@ -180,12 +181,14 @@ std::vector<QueltButton*> CreatorUI::Tabs(Node& parent, std::string name, const 
 
 std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, const Keys& keys, int chosen,
                                                 int columns, const Action<int>& changed, const Keys& tipKeys) {
-  Box& column = Column(parent, std::move(name), 6, {3, 3, 1, 1});
+  constexpr float Gap = 6;
+  Box& column = Column(parent, std::move(name), Gap, {3, 3, 1, 1});
+  const float high = std::max(36.0f, UI::QueltFingerSize::Millimetres(parent, UI::QueltFingerSize::Row) - Gap);
   Box* row = nullptr;
   std::vector<QueltButton*> buttons;
   for (size_t i = 0; i < keys.size(); ++i) {
     if (i % static_cast<size_t>(std::max(columns, 1)) == 0) {
-      row = &Row(column, "Row", 6, 36);
+      row = &Row(column, "Row", Gap, high);
       row->node().Get<RowLayout>()->SetExpand(true, false);
     }
     QueltButton& button = Button(*row, keys[i], ButtonVariant::Secondary, "", {}, ControlSize::Small, At(tipKeys, i));

@@ -12,7 +12,7 @@ void FingerReach::ShowHeld(Node& dot, bool held) {
   if (DeviceManager::IsMobile()) dot.SetLocalScale(One * (held ? Held : 1));
 }
 
-float FingerReach::Dot() { return QueltPhoneSize::IsPhone() ? 32 : QueltPhoneSize::IsTablet() ? 40 : 18; }
+float FingerReach::Dot() { return QueltPhoneSize::IsPhone() ? 32 : QueltPhoneSize::IsTablet() ? 28 : 18; }
 
 float FingerReach::BesideCard() {
   constexpr float Free = 11;  // from the edge to the words
@@ -30,8 +30,7 @@ bool FingerReach::Hit(Vector2 point) const {
   if (Visual::Hit(point)) return true;
   Canvas& canvas = *this->canvas();
   const float drawn = node().world().Direction(Right).Length() / canvas.Root().node().world().Direction(Right).Length();
-  const float more = QueltPhoneSize::IsTablet() ? 1.25f : 1;  // than between buttons: there is room for it
-  const float reach = more * QueltFingerSize::Apart(node(), 0) / 2 / std::max(drawn, 0.01f);
+  const float reach = QueltFingerSize::Millimetres(node(), around) / std::max(drawn, 0.01f);
   const Vector2 away = point - box().rect().center();
   if (std::abs(away.x) > reach || std::abs(away.y) > reach) return false;
   const Vector3 place = node().world().Point({point.x, point.y, 0});

@@ -3,7 +3,7 @@
 
 namespace Quelt::UI {
 
-// On something small that people drag: fingers take hold of it 7 mm around its middle, whatever its size and zoom.
+// On something small that people drag: fingers take hold of it beside it, too, whatever its size and zoom.
 // Where two of them reach the same place, the nearer one answers. It draws nothing.
 class FingerReach final : public Visual {
  public:
@@ -13,6 +13,7 @@ class FingerReach final : public Visual {
   static float Dot();             // from which links are pulled
   static float BesideCard();      // how far its middle lies beyond the edge of a card: it covers no words there
   static float End(float usual);  // of a piece of time, with which one makes it shorter
+  float around = 4;               // millimetres; more, where it stands free
   bool Hit(Vector2 point) const override;
 
  private:

@@ -8,6 +8,10 @@
 
 namespace Quelt::UI {
 
+namespace {
+constexpr float Finger = 7;  // millimetres
+}
+
 void QueltFingerSize::On(Canvas& canvas) { canvas.node().Need<QueltFingerSize>(); }
 
 float QueltFingerSize::Share() {
@@ -15,11 +19,13 @@ float QueltFingerSize::Share() {
   return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : 0;
 }
 
-float QueltFingerSize::Apart(const Node& on, float usual) {
+float QueltFingerSize::Millimetres(const Node& on, float count) {
   const Canvas* canvas = Canvas::Of(on);
-  if (!canvas || canvas->Root().kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return usual;
-  return std::max(usual, canvas->Root().PixelSize().y * Share() / canvas->Scale());
+  if (!canvas || canvas->Root().kind() == Canvas::Kind::World || !DeviceManager::IsMobile()) return 0;
+  return canvas->Root().PixelSize().y * Share() / canvas->Scale() * count / Finger;
 }
+
+float QueltFingerSize::Apart(const Node& on, float usual) { return std::max(usual, Millimetres(on, Finger)); }
 
 void QueltFingerSize::OnResized() {
   if (auto* canvas = node().Get<Canvas>()) canvas->SetFinger(Apart(node(), 0));

@@ -12,7 +12,10 @@ class QueltFingerSize final : public Component, public SizeHandler {
   static void On(Canvas& canvas);
   // The same for what has places of its own: so far apart, in units of its canvas, or further if a finger needs it.
   static float Apart(const Node& on, float usual);
-  static float Share();  // of the height of the screen, 0 without fingers
+  // So many millimetres of the screen, in units of that canvas; 0 without fingers.
+  static float Millimetres(const Node& on, float count);
+  static constexpr float Row = 8;  // of what one drags, or chooses among many
+  static float Share();            // of the height of the screen, 0 without fingers
   void OnEnable() override { OnResized(); }
   void OnResized() override;
 };

@@ -385,7 +385,7 @@ TEST_F(DialogueStudioTest, OnTabletsTheRepliesOfTheChosenStepAreAFingerApartOnAW
     const Node& node = stage->Find("Node_" + choice + "/" + port);
     return PixelArea(node, node.Get<Box>()->rect()).center().y;
   };
-  constexpr float Finger = 0.041f;  // of the screen's height: 6.2 mm
+  constexpr float Finger = 0.047f;  // of the screen's height: 7 mm
   EXPECT_GT(height("Port_A") - height("Port_B"), Finger * Screen::Size().y);
 }
 

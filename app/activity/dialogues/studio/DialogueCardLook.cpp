@@ -50,7 +50,8 @@ DialogueCardLook DialogueCardLook::Of(const DialogueStudio& studio, const Dialog
   if (look.selected) {
     constexpr float Farthest = 0.5f, Nearest = 0.88f;  // from closer by, it stays as large
     const float seen = std::clamp(zoom, Farthest, Nearest);
-    look.rowStep = UI::QueltFingerSize::Apart(studio.window().stage().node(), RowStep * seen) / seen;
+    const float finger = UI::QueltFingerSize::Millimetres(studio.window().stage().node(), UI::QueltFingerSize::Row);
+    look.rowStep = std::max(RowStep, finger / seen);
   }
   const std::vector<std::string> exits = node.Exits();
   look.plainExit = exits == std::vector<std::string>{""};

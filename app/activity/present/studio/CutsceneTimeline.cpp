@@ -82,7 +82,9 @@ void CutsceneTimeline::SetMostHeight(float height) {
   SetHeight();
 }
 
-float CutsceneTimeline::LaneHeight() const { return UI::QueltFingerSize::Apart(node(), 38 + Between) - Between; }
+float CutsceneTimeline::LaneHeight() const {
+  return std::max(38.0f, UI::QueltFingerSize::Millimetres(node(), UI::QueltFingerSize::Row));
+}
 
 void CutsceneTimeline::SetHeight() {
   const float lane = LaneHeight(), lanes = static_cast<float>(lanes_.size()) * (lane + Between) - Between;

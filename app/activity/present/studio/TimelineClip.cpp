@@ -82,7 +82,8 @@ void TimelineClip::AddHandle() {
 
 // One sees it within the clip. A finger may press beyond it, too, so far as the film goes on.
 void TimelineClip::PlaceHandle(float width) {
-  const float reach = UI::QueltFingerSize::Apart(*this, 0), seen = std::min(UI::FingerReach::End(20), width / 2);
+  const float seen = std::min(UI::FingerReach::End(20), width / 2),
+              reach = seen + UI::QueltFingerSize::Millimetres(*this, 4);
   const float free = node().parent()->Get<Box>()->width() - span_.at * look_.scale - width;
   const float beyond = std::clamp(free, 0.0f, reach - seen);
   const float within = std::clamp(reach - beyond, seen, std::max(seen, width / 2));
