@@ -24,11 +24,10 @@ float CornerOf(const Image& face) {
 }  // namespace
 
 void QueltLitGround::ShowEdge(Image* face, bool lit) {
-  constexpr std::string_view Name = "ChosenEdge";
   constexpr int Thickness = 2;
-  if (Node* copied = face && !*edge_ ? face->node().Child(Name) : nullptr) edge_ = Ref<Image>(copied->Get<Image>());
+  if (Node* copied = face && !*edge_ ? face->node().Child(Edge) : nullptr) edge_ = Ref<Image>(copied->Get<Image>());
   if (!*edge_ && lit && face) {
-    edge_ = QueltUIFactory::Outline(face->node(), std::string(Name), ColorRole::TextMuted, CornerOf(*face), Thickness);
+    edge_ = QueltUIFactory::Outline(face->node(), std::string(Edge), ColorRole::TextMuted, CornerOf(*face), Thickness);
     QueltUIFactory::Size(**edge_).SetIgnored(true);
   }
   if (*edge_) (*edge_)->node().SetActive(lit);

@@ -9,6 +9,7 @@ namespace Quelt::UI {
 // below it are lighter than elsewhere: nobody could read them on its lit ground.
 class QueltLitGround final : public Component {
  public:
+  static constexpr std::string_view Edge = "ChosenEdge";         // it lies on the face, over what is there by then
   static void Set(Node& card, bool lit, Image* face = nullptr);  // the face, where it isn't on the card itself
   static bool IsBelow(const Node& words);
   static ColorRole Ink(const Node& words, ColorRole usual);

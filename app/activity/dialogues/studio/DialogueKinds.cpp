@@ -1,5 +1,6 @@
 #include "app/activity/dialogues/studio/DialogueKinds.h"
 
+#include "app/interface/panels/MapCard.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -10,15 +11,6 @@ namespace {
 constexpr Color Cyan{0.404f, 0.910f, 0.976f, 1}, Violet{0.769f, 0.710f, 0.992f, 1}, Yellow{0.988f, 0.827f, 0.302f, 1},
     Green{0.431f, 0.906f, 0.718f, 1}, Blue{0.576f, 0.773f, 0.992f, 1}, Red{0.992f, 0.643f, 0.686f, 1},
     Grey{0.714f, 0.780f, 0.839f, 1}, OnSpeaker{0.024f, 0.133f, 0.165f, 1};
-
-Image& Sign(Node& parent, std::string_view name, Color colour, float size) {
-  Image& chip = CreatorUI::Dot(parent, colour.WithAlpha(0.18f), size, false);
-  Image& icon = CreatorUI::Icon(chip, name, size * 0.66f);
-  icon.SetColor(colour);
-  icon.pointerTarget = false;
-  icon.box().SetAnchors({0.5f, 0.5f}).SetAnchoredPosition({});
-  return chip;
-}
 }  // namespace
 
 const std::array<DialogueKinds::Kind, 7> DialogueKinds::Palette{{{DialogueNode::Line, "forum", Cyan},
@@ -48,11 +40,11 @@ Label& DialogueKinds::Tint(Label& label, Color colour) {
 
 Image& DialogueKinds::Chip(Node& parent, std::string_view type, float size) {
   const Kind& kind = Of(type);
-  return Sign(parent, kind.icon, kind.colour, size);
+  return MapCard::AddSign(parent, kind.icon, kind.colour, size);
 }
 
 Image& DialogueKinds::EndChip(Node& parent, std::string_view tone, float size) {
-  return Sign(parent, Of(DialogueNode::End).icon, Tone(tone), size);
+  return MapCard::AddSign(parent, Of(DialogueNode::End).icon, Tone(tone), size);
 }
 
 Color DialogueKinds::SpeakerColour(const DialogueSpeaker* speaker) {

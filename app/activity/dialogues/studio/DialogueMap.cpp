@@ -4,6 +4,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/MapCard.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/screen/FingerReach.h"
 #include "base/Rects.h"
@@ -108,14 +109,7 @@ DialogueMap::DialogueMap(DialogueStudio& studio) : studio_(studio) {
 }
 
 void DialogueMap::BuildStart() {
-  Box& start =
-      CreatorUI::Pill(*board_->content, QueltLoc::Get("dialogues.start"), CreatorUI::C(ColorRole::SurfaceRaised),
-                      CreatorUI::C(ColorRole::TextPrimary), TextRole::BodyStrong);
-  start.node().name = "Start";
-  CreatorUI::Loose(start);
-  start.node().Get<RowLayout>()->SetPadding({14, 22, 8, 8});  // clear of the dot at its edge
-  start.SetAnchors({0, 1}).SetPivot({0, 0.5f}).SetSize({72, 36});
-  UI::QueltTooltipTarget::Explain(&start, "dialogues.start.tip");
+  Box& start = MapCard::BuildEnd(*board_->content, "Start", "dialogues.start", MapCard::Side::Right);
   DialoguePort& port = DialoguePort::Build(start, *this, DialogueDef::StartMarker, DialogueDef::StartMarker);
   port.node().Get<Box>()->SetAnchors({1, 0.5f}).SetAnchoredPosition({});
   start_ = start;

@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/studio/DialogueStudio.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/MapCard.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/FingerReach.h"
 
@@ -15,8 +16,6 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float GrabSize = 44;
-constexpr float Entry = 16;                                                          // at most: nobody drags it
-constexpr float Closed = DialogueCardLook::RowStep - DialogueCardLook::BetweenRows;  // no finger pulls it there
 
 void At(Box& box, Vector2 place, Vector2 size) {
   box.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize(size).SetAnchoredPosition({place.x, -place.y});
@@ -36,19 +35,13 @@ DialoguePort& DialoguePort::Build(Node& card, DialogueMap& map, std::string step
   Box& grab = Factory::Rect(card, "Port_" + port);
   CreatorUI::Loose(grab);
   grab.SetPivot({0.5f, 0.5f}).SetSize({GrabSize, DialogueCardLook::RowStep});
-  grab.node().Add<UI::FingerReach>();
   grab.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
   UI::QueltTooltipTarget::Explain(&grab, "dialogues.port.tip");
   return grab.node().Add<DialoguePort>([&](DialoguePort& made) {
     made.map = map;
     made.step = std::move(step);
     made.port = std::move(port);
-    made.dot = CreatorUI::Dot(grab, CreatorUI::C(ColorRole::TextSecondary), UI::FingerReach::Dot());
-    CreatorUI::Loose(*made.dot);
-    made.dot->box()
-        .SetAnchors({0.5f, 0.5f})
-        .SetPivot({0.5f, 0.5f})
-        .SetAnchoredPosition({UI::FingerReach::BesideCard(), 0});
+    made.dot = MapCard::AddPulled(grab);
   });
 }
 
@@ -56,7 +49,7 @@ void DialoguePort::Show(bool open, float height) {
   node().Get<UI::FingerReach>()->pointerTarget = height > 0;
   node().Get<::Button>()->SetEnabled(height > 0);
   if (height > 0) node().Get<Box>()->SetSize({std::max(GrabSize, height), height});
-  const float size = std::min(UI::FingerReach::Dot(), height > 0 ? height : Closed);
+  const float size = height > 0 ? UI::FingerReach::Dot() : MapCard::SmallDot;
   dot->box().SetSize({size, size});
   const Color colour = port.empty()                ? CreatorUI::C(ColorRole::TextSecondary)
                        : port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1}
@@ -88,18 +81,10 @@ void DialoguePort::OnDragEnd(PointerEvent& event) {
 // ---- the card
 
 DialogueMapCard& DialogueMapCard::Build(Node& board, DialogueMap& map, std::string step) {
-  Image& plate = Factory::Panel(board, "Node_" + step, ColorRole::SurfaceRaised, 14);
-  CreatorUI::Loose(plate);
-  Image& edge = Factory::Outline(plate, "Edge", ColorRole::Border, 14);
-  edge.pointerTarget = false;
-  plate.box().SetAnchors({0, 1}).SetPivot({0, 1});
-  plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
+  Image& plate = MapCard::Build(board, step);
   Box& content = Factory::Rect(plate, "Content");
   Factory::Stretch(content);
-  Image& entry =
-      CreatorUI::Dot(plate, CreatorUI::C(ColorRole::BorderStrong), std::min(UI::FingerReach::Dot() * 2 / 3, Entry));
-  entry.node().name = "In";
-  entry.box().SetAnchors({0, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -DialogueCardLook::EntryY});
+  MapCard::AddDot(plate.node(), MapCard::Side::Left, DialogueCardLook::EntryY);
   return plate.node().Add<DialogueMapCard>([&](DialogueMapCard& card) {
     card.map = map;
     card.step = std::move(step);
@@ -111,8 +96,7 @@ void DialogueMapCard::Show(const DialogueCardLook& look) {
   if (look == *look_) return;
   look_ = look;
   node().Get<Box>()->SetSize({look.Width(), look.Height()});
-  CreatorUI::PlainEdge(node());
-  if (look.selected) CreatorUI::Edge(node(), CreatorUI::C(ColorRole::Accent));
+  MapCard::ShowChosen(node(), look.selected);
   if (look.IsOpen()) node().SetIndex(static_cast<int>(node().parent()->children().size()) - 1);  // over its neighbours
   Fill();
   ShowPorts();

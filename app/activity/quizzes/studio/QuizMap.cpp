@@ -5,8 +5,10 @@
 #include "app/activity/quizzes/studio/QuizStudio.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/MapCard.h"
 #include "app/interface/panels/ToolButton.h"
 #include "app/interface/screen/FingerReach.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
 #include "base/Rects.h"
@@ -86,15 +88,6 @@ Rect AreaOf(const Box& card) {
   return {at.x - In, at.y + up - card.height(), card.width() + In + port, card.height()};
 }
 
-Image& Port(Box& card, const char* name, ColorRole tone, float side, float size) {
-  Image& dot = CreatorUI::Dot(card, CreatorUI::C(tone), size);
-  dot.node().name = name;
-  dot.pointerTarget = false;
-  CreatorUI::Loose(dot);
-  dot.box().SetAnchors({side, 1}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, -PortDown});
-  return dot;
-}
-
 Label& Line(Node& card, std::string_view words, TextRole role, ColorRole tone, int lines) {
   Label& label = CreatorUI::Words(card, words, role, tone);
   label.SetTags(false).SetWrap(lines > 1).SetMaxLines(lines).SetOverflow(Overflow::Ellipsis);
@@ -121,12 +114,18 @@ QuizMap::QuizMap(QuizStudio& studio) : studio_(studio) {
   };
   board.cards = [this] { return Cards(); };
   board.foot = 44;  // the hint
+  board.changed.Listen(this, &QuizMap::DrawLinks);
   board.node().Add<QuizMapGround>([this](QuizMapGround& ground) { ground.map = this; });
   Box& links = Factory::Rect(*board.content, "Links");
   links.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({1, 1}).SetAnchoredPosition({});
   curves_ = links.node().Add<QueltCurves>();
-  cards_[QuizFlow::Start].box = MakeEnd(QuizFlow::Start, "quiz.map.start");
-  cards_[QuizLink::End].box = MakeEnd(QuizLink::End, "quiz.map.end");
+  const auto addEnd = [&](const char* id, const char* name, const char* key, MapCard::Side dotAt) {
+    Box& pill = MapCard::BuildEnd(*board.content, name, key, dotAt);
+    MapCard::AddDot(pill.node(), dotAt, pill.height() / 2);
+    cards_[id].box = AddTo(pill, id);
+  };
+  addEnd(QuizFlow::Start, "Node_start", "quiz.map.start", MapCard::Side::Right);
+  addEnd(QuizLink::End, "Node_end", "quiz.map.end", MapCard::Side::Left);
   Box& chips = Factory::Rect(*board.content, "Chips");
   chips.SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({0, 0}).SetAnchoredPosition({});
   chipLayer_ = chips;
@@ -178,51 +177,35 @@ void QuizMap::Work() {
 
 // ---- what lies on it
 
-Box& QuizMap::MakeEnd(const std::string& id, const char* key) {
-  Box& pill = CreatorUI::Pill(*board_->content, QueltLoc::Get(key), CreatorUI::C(ColorRole::SurfaceRaised),
-                              CreatorUI::C(ColorRole::TextPrimary), TextRole::BodyStrong);
-  UI::LocalizedText::Say(pill.node().Below<Label>(), key);  // also once the language is another
-  pill.SetSize(1, 36);
-  pill.node().name = id == QuizFlow::Start ? "Node_start" : "Node_end";
-  CreatorUI::Loose(pill);
-  pill.SetAnchors({0, 1}).SetPivot({0, 0.5f});
-  QueltTooltipTarget::Explain(&pill, std::string(key) + ".tip");
-  pill.node().Add<QuizMapNode>([&](QuizMapNode& node) {
+Box& QuizMap::AddTo(Box& card, const std::string& id) {
+  card.node().Add<QuizMapNode>([&](QuizMapNode& node) {
     node.map = this;
     node.id = id;
   });
-  return pill;
+  return card;
 }
 
 Box& QuizMap::MakeCard(const std::string& id, bool question) {
-  Image& plate = Factory::Panel(*board_->content, "Node_" + id, ColorRole::SurfaceRaised, 14);
-  CreatorUI::Loose(plate);
-  CreatorUI::Loose(Factory::Outline(plate, "Edge", ColorRole::Border, 14));
-  plate.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({QuizFlow::CardWidth, 100});
-  plate.node().Add<::Button>([](::Button& button) { button.tinted = false; });  // for the keys
+  Image& plate = MapCard::Build(*board_->content, id);
+  plate.box().SetSize({QuizFlow::CardWidth, 100});
   Factory::Column(plate, 6, {12, 14, 10, 12});
   plate.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  plate.node().Add<QuizMapNode>([&](QuizMapNode& node) {
-    node.map = this;
-    node.id = id;
-  });
-  Port(plate.box(), "In", ColorRole::BorderStrong, 0, 12);
-  const Image& out = Port(plate.box(), "Out", ColorRole::BorderStrong, 1, question ? UI::FingerReach::Dot() : 12);
+  MapCard::AddDot(plate.node(), MapCard::Side::Left, PortDown);
   if (question) {
-    out.box().SetAnchoredPosition({UI::FingerReach::BesideCard(), -PortDown});
     Box& grab = Factory::Rect(plate, "Port");
     CreatorUI::Loose(grab);
     grab.SetAnchors({1, 1}).SetPivot({0.5f, 0.5f}).SetSize({GrabSize, GrabSize}).SetAnchoredPosition({0, -PortDown});
-    grab.node().Add<UI::FingerReach>();
     QueltTooltipTarget::Explain(&grab, "quiz.map.port.tip");
     grab.node().Add<QuizMapPort>([&](QuizMapPort& port) {
       port.map = this;
       port.id = id;
-      port.dot = out.node();
+      port.dot = MapCard::AddPulled(grab).node();
     });
+  } else {
+    MapCard::AddDot(plate.node(), MapCard::Side::Right, PortDown);
   }
   CreatorUI::Column(plate, "Content", 6);
-  return plate.box();
+  return AddTo(plate.box(), id);
 }
 
 QuizMap::Look QuizMap::LookOf(const QuizItem& item, int number) const {
@@ -253,20 +236,17 @@ QuizMap::Look QuizMap::LookOf(const QuizItem& item, int number) const {
 }
 
 void QuizMap::Fill(Box& card, const Look& look) {
+  MapCard::ShowChosen(card.node(), look.selected);
   Node& content = *card.node().Child("Content");
   CreatorUI::Clear(content);
   Box& top = CreatorUI::Row(content, "Top", 6, -1, Align::UpperLeft);
   Factory::Size(top).SetMinHeight(22);
-  Factory::Size(CreatorUI::Icon(top, look.icon, 16, ColorRole::TextSecondary), 18, 18, 0);
+  MapCard::AddSign(top, look.icon, CreatorUI::C(ColorRole::Accent), 24);
   Factory::FillWidth(Line(top, look.head, TextRole::BodySmall, ColorRole::TextSecondary, 2));
   Line(content, look.words, look.question ? TextRole::BodySmall : TextRole::BodyStrong, ColorRole::TextPrimary,
        look.question ? 3 : 2);
   for (const std::string& line : look.lines) Line(content, line, TextRole::Caption, ColorRole::TextSecondary, 2);
   if (!look.points.empty()) Line(content, look.points, TextRole::Caption, ColorRole::TextMuted, 1);
-  CreatorUI::PlainEdge(card);
-  if (look.selected) CreatorUI::Edge(card, CreatorUI::C(ColorRole::Accent));
-  const bool pulls = look.selected && look.question;
-  card.node().Child("Out")->Get<Image>()->SetColor(CreatorUI::C(pulls ? ColorRole::Accent : ColorRole::BorderStrong));
 }
 
 void QuizMap::Follow() {
@@ -371,6 +351,16 @@ void QuizMap::ShowChips() {
   }
 }
 
+// On the board, with what fingers need beside them. Signs keep clear of them, along their line.
+Rect QuizMap::AreaOfButtons() const {
+  const Box& buttons = *board_->node().Child("Zoom")->Get<Box>();
+  const float beside = UI::QueltFingerSize::Millimetres(buttons.node(), 3) / board_->zoom();
+  const auto corners = buttons.Corners();
+  const Vector2 from = board_->PlaceOf(corners[0]) - Vector2{beside, beside},
+                to = board_->PlaceOf(corners[2]) + Vector2{beside, beside};
+  return {from.x, from.y, to.x - from.x, to.y - from.y};
+}
+
 // The thin line is the order in the list, which is followed where no link holds.
 void QuizMap::DrawLinks() {
   if (stale_) return;  // the cards are those of an earlier text; they follow in this frame
@@ -392,6 +382,7 @@ void QuizMap::DrawLinks() {
   curves.push_back(curve(Out(before), In(QuizLink::End), ListOrder, 1.5f));
 
   std::vector<Rect> taken;
+  const Rect buttons = AreaOfButtons();
   for (size_t i = 0; i < chips_.size(); ++i) {
     const QuizLink& link = quiz.links[i];
     const std::string from = link.from.value_or(""), to = link.to.value_or("");
@@ -414,6 +405,10 @@ void QuizMap::DrawLinks() {
     for (int tries = 0;
          tries < 12 && std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(one, area); }); ++tries)
       area.x += 30;
+    if (way.around && Overlap(buttons, area)) {
+      const float beside = buttons.x - area.width;
+      if (beside > std::min(way.from.x, way.to.x)) area.x = beside;
+    }
     taken.push_back(area);
     chip.SetAnchoredPosition(area.center());
   }

@@ -43,10 +43,11 @@ class QuizMap final : public Object {
   Look LookOf(const QuizItem& item, int number) const;
   void Fill(Box& card, const Look& look);
   Box& MakeCard(const std::string& id, bool question);
-  Box& MakeEnd(const std::string& id, const char* key);
+  Box& AddTo(Box& card, const std::string& id);  // so that one can choose and move it
   void Follow();
   void ShowChips();
   void DrawLinks();
+  Rect AreaOfButtons() const;
   void Link(const std::string& from, const std::string& to);
   Box* BoxOf(const std::string& id) const;
   ZoomBoard::Cards Cards() const;
