@@ -251,19 +251,22 @@ void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
   AnimationSystem* system = System();
   const std::string name = animation.animationName;
   const bool current = system->Playing() && system->Playing()->name == name;
+  Box& row = AmongFields(page, LabelWidth);  // what a pointer rests on changes its word, but not its place
+  row.node().Get<RowLayout>()->SetSpacing(8);
+  const auto add = [&](const char* key, const char* icon, const Action<>& press, const char* tip = "") -> QueltButton& {
+    return CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip);
+  };
   if (!current) {
-    CreatorUI::Button(AmongFields(page, LabelWidth), "animations.play", ButtonVariant::Secondary, "play_arrow",
-                      {system, [this, system] { system->Play(open_); }},  // it may have got another name
-                      ControlSize::Small, "animations.play.tip")
+    add("animations.play", "play_arrow", {system, [this, system] { system->Play(open_); }},  // it may be renamed
+        "animations.play.tip")
         .SetInteractable(!animation.steps.empty());
     return;
   }
-  Box& row = CreatorUI::Row(page, "Playing", 8, 38);
   if (system->IsPaused())
-    Wide(row, "animations.resume", ButtonVariant::Secondary, "play_arrow", {system, &AnimationSystem::Resume});
+    add("animations.resume", "play_arrow", {system, &AnimationSystem::Resume});
   else
-    Wide(row, "animations.pause", ButtonVariant::Secondary, "pause", {system, &AnimationSystem::Pause});
-  Wide(row, "animations.stop", ButtonVariant::Secondary, "stop", {system, &AnimationSystem::Stop});
+    add("animations.pause", "pause", {system, &AnimationSystem::Pause});
+  add("animations.stop", "stop", {system, &AnimationSystem::Stop});
 }
 
 // The thing goes on from where the last step left it to where it stands now.
