@@ -112,8 +112,11 @@ void PutInOrder::BuildEditor(Node& parent, QuizEditContext& context) const {
       context.Changed();
       context.Refresh();
     };
-    CreatorUI::IconButton(row, "Up", "arrow_upward", "quiz.order.up.tip", {&context, up}, ControlSize::Small)
-        .SetInteractable(word.Id() != first);
+    QueltButton& button =
+        CreatorUI::IconButton(row, "Up", "arrow_upward", "quiz.order.up.tip", {&context, up}, ControlSize::Small);
+    if (word.Id() != first) return;
+    button.SetInteractable(false);
+    button.node().Need<::Group>().SetAlpha(0);  // it only keeps its place, so that all words begin at the same one
   };
   QuestionTypes::WordRows(parent, context,
                           {.key = "items", .addKey = "quiz.edit.addItem", .least = 3, .most = 8, .mark = addUp});
