@@ -142,15 +142,25 @@ Node& ClipInspector::Titled(std::string_view key, std::string_view tipKey) {
 template <class C>
 void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& options, const std::string& now,
                          Set<C> set) {
-  Box& row = CreatorUI::LabelledRow(editor_->window().details(), key, Labels);
+  constexpr bool AreSentences = std::same_as<C, NarrationClip>;  // the chosen one is shown whole, if two lines do
+  constexpr float High = 62;
+  Box& row = AreSentences ? CreatorUI::Row(Titled(key), "Sentence", 0, High)
+                          : CreatorUI::LabelledRow(editor_->window().details(), key, Labels);
   const auto picked = [this, set = std::move(set)](const std::string& id) {
     Change<C>([&](C& clip) { set(clip, id); });
+  };
+  const auto show = [&now](Node& field, Label& words) {
+    const NarrationLine* line = AreSentences ? QueltPresent::Editing().Line(now) : nullptr;
+    if (!line) return;
+    words.SetWrap(true).SetMaxLines(2).SetText(line->text.Get());
+    Factory::Size(field, -1, High);
   };
   if (options.empty()) return;
   const auto at = std::ranges::find(options, now, &CreatorPick::Option::id);
   if (options.size() > MostInDropdown) {
     QueltButton& field = CreatorPick::Field(row, options, now, {this, picked});
     if (at == options.end()) field.label->SetText(QueltLoc::Get("present.pick.none"));
+    show(field.node(), *field.label);
     return;
   }
   std::vector<std::string> words, ids;
@@ -161,6 +171,7 @@ void ClipInspector::Pick(std::string_view key, const CreatorPick::Options& optio
   DropDown& list = CreatorUI::Dropdown(row, words, static_cast<int>(at - options.begin()),
                                        {this, [ids, picked](int chosen) { picked(ids[static_cast<size_t>(chosen)]); }});
   if (at == options.end()) list.ShowNone(QueltLoc::Get("present.pick.none"));
+  show(list.node(), *list.caption);
 }
 
 template <class C, class Words>
@@ -289,6 +300,7 @@ void ClipInspector::Piece(const char* what, bool there, std::function<void(const
                                         }},
                                        ControlSize::Small);
   add.node().name = "New" + word;
+  if (there) Factory::FillWidth(add);
 }
 
 // ---- the kinds
@@ -387,8 +399,6 @@ void ClipInspector::Add(const NarrationClip& clip) {
                           open.len = std::clamp(QueltPresent::LengthOf(*line), Shortest, left);
                         });
   }
-  if (const NarrationLine* line = pieces.Line(clip.line))  // the list shows only how it begins
-    CreatorUI::Words(editor_->window().details(), line->text.Get(), TextRole::BodyStrong).SetWrap(true);
   Piece<NarrationClip>(
       "Line", pieces.Line(clip.line), [](const std::string& id) { PresentWindows::EditLine(id); },
       &PresentWindows::NewLine, &NarrationClip::line);
