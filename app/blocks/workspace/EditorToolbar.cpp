@@ -95,12 +95,12 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
   auto sign = [&](const char* name, std::string_view icon, std::string_view tip,
                   const Action<>& press) -> QueltButton& {
     const std::string word = std::string("flow.bar.") + name;
-    const bool hasWord = !DeviceManager::IsMobile() && QueltLoc::Has(word);
+    const bool hasWord = !QueltPhoneSize::IsPhone() && QueltLoc::Has(word);
     QueltButton& button =
         hasWord ? CreatorUI::Button(right, word, ButtonVariant::Ghost, icon, press, ControlSize::Medium, tip)
                 : CreatorUI::IconButton(right, name, icon, tip, press);
     button.node().name = name;
-    if (DeviceManager::IsMobile()) Factory::Size(button, ToolHeight(), ToolHeight());
+    if (DeviceManager::IsMobile()) Factory::Size(button, hasWord ? -1 : ToolHeight(), ToolHeight());
     return button;
   };
   if (!QueltPhoneSize::IsPhone()) {

@@ -5,6 +5,8 @@
 #include "app/blocks/workspace/look/CobbleTheme.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/ToolButton.h"
+#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/BarWord.h"
 #include "base/data/Settings.h"
 
 using namespace Quelt::UI;
@@ -31,6 +33,7 @@ void WorkspaceMinimap::AttachTo(Workspace& workspace) {
   Node& corner = plate("ToggleButton", {-FromEdge, FromEdge + ZoomPanel::Height() + Between}, {side, side});
   made.button_ =
       Quelt::Creator::ToolButton(corner, "Map", "map", "flow.minimap.tip", {&made, &WorkspaceMinimap::Toggle});
+  if (QueltPhoneSize::IsTablet()) BarWord::AddToTop(*made.button_, "flow.minimap.word");  // no finger reads its tip
   made.button_->node()
       .Need<Box>()
       .SetAnchors({0.5f, 0.5f})
