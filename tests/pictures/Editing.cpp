@@ -110,9 +110,9 @@ PICTURE("toolbox") {
   Picture::Shoot("toolbox.png");
   if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
   mila.Run(5);
-  Picture::Shoot("toolbox-folded.png");
-  mila.stage.Click("Tab_collider");
+  mila.stage.Click("Tab_collider");  // who turns to the thing wants to see it
   mila.Run(0.5);
+  Picture::Shoot("toolbox-folded.png");
   mila.stage.Find("colliderContainer/object.hullShape").Below<DropDown>()->SetValue(3);
   mila.Run(0.5);
   mila.stage.Click("colliderContainer/object.hullShow/Switch");
