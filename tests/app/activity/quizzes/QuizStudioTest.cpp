@@ -6,6 +6,7 @@
 #include "app/activity/quizzes/studio/QuizSettingsWindow.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/panels/ZoomBoard.h"
 #include "app/interface/screen/VisualArea.h"
 #include "base/Rects.h"
 #include "base/Text.h"
@@ -294,6 +295,21 @@ TEST_F(QuizStudioTest, TheMapOpensWhole) {
   const Rect map = area("Map");
   for (const char* card : {"Node_start", "Node_q1", "Node_q6", "Node_end"})
     EXPECT_NEAR(Size(Common(area(card), map)), Size(area(card)), 1) << card;
+}
+
+TEST_F(QuizStudioTest, SignsOfLinksKeepClearOfTheButtonsOfTheMap) {
+  QuizDef quiz = Quiz({"s1", "s2"}, "q1/s1 q2/s1 q3/s2 q4/s2 q5/s2 q6/s2");
+  quiz.links = {{.from = "q1", .to = "end"}};
+  Open(quiz);
+  studio->window().OpenTab(QuizStudio::Map);
+  stage->Run(1.5);
+  const auto area = [](const Node& node) { return PixelArea(node, node.Get<Box>()->rect()); };
+  Node &map = *Scenes::Find("Map"), &buttons = *map.Child("Zoom"), &sign = *Scenes::Find("Link_0");
+  const Vector2 way = area(buttons).center() - area(sign).center();
+  map.Get<ZoomBoard>()->Pan(way * (1 / Canvas::Of(map)->Scale()));
+  stage->Run(0.2);
+  EXPECT_FALSE(Overlap(area(buttons), area(sign)));
+  EXPECT_TRUE(Overlap(area(map), area(sign)));
 }
 
 TEST_F(QuizStudioTest, TheMapAndTheSettingsFollowTheLanguage) {
