@@ -50,7 +50,7 @@ void DialoguePort::Show(bool open, float height) {
   node().Get<::Button>()->SetEnabled(height > 0);
   if (height > 0) node().Get<Box>()->SetSize({std::max(GrabSize, height), height});
   const float size = height > 0 ? UI::FingerReach::Dot() : MapCard::SmallDot;
-  dot->box().SetSize({size, size});
+  dot->box().SetSize({size, size}).SetAnchoredPosition({height > 0 ? UI::FingerReach::BesideCard() : 0, 0});
   const Color colour = port.empty()                ? CreatorUI::C(ColorRole::TextSecondary)
                        : port == DialogueNode::Yes ? Color{0.204f, 0.827f, 0.600f, 1}
                        : port == DialogueNode::No  ? Color{0.984f, 0.749f, 0.141f, 1}
