@@ -97,11 +97,12 @@ void ShareLeg(Vector3 p, float part, Sharing& sharing) {
 }
 
 // A skirt is stretched between both legs, and its hem hangs over the knees of who sits. In front it is wider than the
-// thighs, and keeps a little to the hips: when a thigh rises, this pulls the cloth down onto it.
+// legs, and keeps a little to the hips: when a thigh rises, this pulls the cloth down onto it, and the hem to the shins.
 void ShareSkirt(Vector3 p, float part, Sharing& sharing) {
-  constexpr float Width = 0.07f, Falls = 0.055f, Knee = 0.485f;
+  constexpr float Width = 0.07f, Falls = 0.055f, HemFalls = 0.045f, Knee = 0.485f;
   const float left = Step(-Width, Width, p.x), hangs = Step(-0.045f, 0.045f, Knee - p.y),
-              falls = Falls * Clamp01((0.85f - p.y) / (0.85f - Knee)) * Step(-0.02f, 0.06f, p.z) * (1 - hangs);
+              thigh = Clamp01((0.85f - p.y) / (0.85f - Knee)) * (1 - hangs), hem = Step(-0.01f, 0.045f, Knee - p.y),
+              falls = Step(-0.02f, 0.06f, p.z) * (Falls * thigh + HemFalls * hem);
   sharing.Add(Hips, part * falls);
   for (bool right : {false, true}) {
     const float leg = part * (1 - falls) * (right ? 1 - left : left);
