@@ -78,7 +78,7 @@ std::optional<Matrix4> Body::From(const SkinnedRenderer& skin) const {
 
 // From the corners of its meshes, as they were made.
 void Body::Measure(const Node& model) {
-  constexpr float Beside = 0.05f;
+  constexpr float Beside = 0.05f, Trunk = 0.75f;  // metres; of the shoulders, further out are arms
   constexpr size_t Largest = 80000;
   front_.fill(-Unset);
   back_.fill(Unset);
@@ -89,8 +89,11 @@ void Body::Measure(const Node& model) {
     for (const Vector3& corner : skin->mesh()->positions) {
       const Vector3 from = here->Point(corner) - hips.place();
       const float height = Dot(from, up) / span * Bands;
-      if (height < 0 || height >= Bands || std::abs(Dot(from, right)) > Beside) continue;
+      if (height < 0 || height >= Bands) continue;
       const auto band = static_cast<size_t>(height);
+      const float side = std::abs(Dot(from, right));
+      if (side < Trunk * shoulders) side_[band] = std::max(side_[band], side);
+      if (side > Beside) continue;
       const float depth = Dot(from, forward);
       front_[band] = std::max(front_[band], depth);
       back_[band] = std::min(back_[band], depth);
@@ -99,9 +102,9 @@ void Body::Measure(const Node& model) {
   Fill();
 }
 
-// Bands without a corner are like their neighbours.
+// Bands without a corner in front or behind are like their neighbours.
 void Body::Fill() {
-  const auto known = [&](size_t band) { return front_[band] != -Unset && front_[band] > back_[band]; };
+  const auto known = [&](size_t band) { return front_[band] > 0 && back_[band] < 0; };
   int complete = 0;
   for (size_t band = 0; band < Bands; ++band) complete += known(band);
   measured_ = complete >= Bands / 2;
@@ -113,6 +116,9 @@ void Body::Fill() {
       back_[band] = back_[like];
     }
   }
+  const Profile sides = side_;  // few corners lie at the very side
+  for (size_t band = 0; band < Bands; ++band)
+    side_[band] = std::max({sides[band], sides[band ? band - 1 : 0], sides[std::min<size_t>(band + 1, Bands - 1)]});
 }
 
 float Body::At(const Profile& profile, float height, float otherwise) const {

@@ -29,6 +29,7 @@ class Body {
   // How far the body reaches before and behind the line through its hips, by height: 0 at the hips, 1 at the neck.
   float FrontAt(float height) const { return At(front_, height, 0.4f); }
   float BackAt(float height) const { return At(back_, height, -0.4f); }
+  float SideAt(float height) const { return At(side_, height, 0.5f); }  // half of its width, below the arms
   // From the corners of a mesh, as it was made, to these places. None if it hangs on other bones.
   std::optional<Matrix4> From(const SkinnedRenderer& skin) const;
   struct Range {
@@ -46,7 +47,7 @@ class Body {
   float At(const Profile& profile, float height, float otherwise) const;
   void Measure(const Node& model);
   void Fill();
-  Profile front_{}, back_{};
+  Profile front_{}, back_{}, side_{};
   bool measured_ = false;
 };
 

@@ -49,6 +49,22 @@ class Skirt final : public Component {
   float share_ = 0;
 };
 
+// Cloth that was drawn round an even body, laid on this one.
+Own<Mesh> Laid(const Mesh& drawn, const Body& body, float from) {
+  constexpr float Free = 0.013f;  // metres
+  constexpr Vector2 Round{0.163f, 0.131f};
+  const float side = body.SideAt(from > 0 ? 0.35f : 0.15f) + Free;
+  auto mesh = Make<Mesh>(drawn);
+  for (Vector3& place : mesh->positions) {
+    const float height = std::max(from + place.y / Torso, 0.0f);
+    const Body::Range depth = body.Depth(height, height);
+    place = {place.x / Round.x * side, place.y * body.torso / Torso,
+             depth.middle() + place.z / Round.y * (depth.half() + Free)};
+  }
+  mesh->Changed();
+  return mesh;
+}
+
 void Wear(Wardrobe& wardrobe, const std::string& id) {
   const Body& body = wardrobe.body;
   const Json& piece = pieces->values()["pieces"][id];
@@ -69,7 +85,9 @@ void Wear(Wardrobe& wardrobe, const std::string& id) {
     const std::string tinted = piece.value("tint", "");
     const Json swap = tinted.empty() ? Json() : Json{{tinted, UI::QueltTheme::ToHex(wardrobe.tint)}};
     for (const DrawnPlan::Part& drawn : pieces->Of(object, swap)) {
-      Node* worn = wardrobe.Hang(id, drawn.mesh, {1, 1, 1, 1}, joint, place, body.Facing(), size, drawn.material);
+      const bool lies = part.contains("lies");
+      const Own<Mesh> mesh = lies ? Laid(*drawn.mesh, body, hips ? 0 : ChestAt) : drawn.mesh;
+      Node* worn = wardrobe.Hang(id, mesh, {1, 1, 1, 1}, joint, place, body.Facing(), lies ? One : size, drawn.material);
       if (!worn || !part.contains("seated")) continue;
       worn->Add<Skirt>([&](Skirt& skirt) {
         skirt.leftThigh = body.thighs[0];
