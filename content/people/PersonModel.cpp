@@ -163,11 +163,11 @@ PersonModel::PersonModel(const PersonLook& wanted) {
     AddSurface(shape, face, surface, head, blush, Moves::WithHead);
     if (look.beard != PersonLook::Shaven) {
       const Solid beard = solid(&PersonShape::Beard);
-      Surface grown(box({-0.13f, 1.41f, -0.03f}, {0.13f, 1.60f, 0.15f}, 0.0066f), beard);
-      grown.Relax(beard);
+      Surface grown(box({-0.13f, 1.41f, -0.03f}, {0.13f, 1.60f, 0.15f}, 0.0050f), beard);
+      for (int i = 0; i < 3; ++i) grown.Relax(beard);
       grown.DropWithin(head, 0.001f);
       grown.DropWithin(hair, 0.004f);
-      grown.Thin(beard, 0.0012f * hs, plain);
+      grown.Thin(beard, 0.0010f * hs, plain);
       const Vector3 color = Lerp(Max(Linear(look.hairColor), Linear(Color::Hex(0x2B1D17))), skin, 0.05f);
       AddSurface(shape, face, grown, beard, [&](Vector3) { return color; }, Moves::WithHead);
     }

@@ -241,7 +241,7 @@ float PersonShape::Beard(Vector3 p) const {
     const float top = 1.476f + 0.075f * Step(0.034f, 0.105f, p.x) + 0.034f * Step(0.098f, 0.112f, p.x),
                 lips = std::hypot(p.x / 0.042f, (p.y - 1.488f) / 0.015f);
     const float back = 0.016f + 0.020f * Step(1.480f, 1.440f, p.y);  // free of ears and neck
-    grows = std::max(grows, Step(back - 0.008f, back + 0.008f, p.z) * Step(top + 0.006f, top - 0.006f, p.y) *
+    grows = std::max(grows, Step(back - 0.008f, back + 0.008f, p.z) * Step(top + 0.009f, top - 0.009f, p.y) *
                                 Step(1.424f, 1.436f, p.y) * Step(0.9f, 1.2f, lips));
   }
   return headScale * (NaturalHead(p) - Lerp(-0.005f, 0.0085f, grows));
