@@ -2,14 +2,15 @@
 
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/people/pointing/CreatorBillboard.h"
 #include "app/space/nodes/ElementText.h"
 #include "engine/render/Renderer.h"
 
 void RefractiveSurface::OnCreate() {
-  constexpr float Above = 0.18f;  // metres over the bench
+  constexpr float Above = 0.18f, LetterSize = 0.26f;  // metres over the bench; tenths of a metre
   Node& label = node().AddChild("Index");
   label.SetPosition(node().position() + Up * Above);
-  label.SetRotation(Quaternion::Looking(-Right));  // to be read by those who stand before the bench
+  label.Add<Quelt::Creator::CreatorBillboard>([](auto& made) { made.letters = LetterSize / 10; });
   // Dark letters on paper are read before the white bench, before the dark board, and across the edge of both.
   plate_ = label.AddHiddenChild("Plate").Add<MeshRenderer>([](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
@@ -18,7 +19,7 @@ void RefractiveSurface::OnCreate() {
   });
   tmp_ = ElementText::Build(label.AddChild("Words"));
   tmp_->node().SetLocalPosition(Forward * -0.003f);
-  tmp_->SetSize(0.26f);
+  tmp_->SetSize(LetterSize);
   tmp_->SetColor(Color::Hex(0x1D2733));
   Quelt::UI::QueltLoc::Changed().Listen(this, [this] { SetIndex(refractiveIndex); });
 }
@@ -27,7 +28,7 @@ void RefractiveSurface::SetIndex(float index) {
   refractiveIndex = index;
   tmp_->SetText(Quelt::UI::QueltLoc::Get("world.refraction", {Quelt::UI::QueltNumbers::Say(index, "0.000")}));
   constexpr float Around = 0.014f, Round = 0.01f;  // metres
-  const Vector2 size = tmp_->Size() + Vector2{2 * Around, Around};
+  const Vector2 size = tmp_->Size() / plate_->node().parent()->worldScale().y + Vector2{2 * Around, Around};
   plate_->node().SetLocalScale({size.x, size.y, 1});
   Overrides look;
   look.Set("_BaseColor", Color::Hex(0xFFF8EC));
