@@ -20,9 +20,9 @@ void AddNumbers(Node& root) {
   for (int degrees = 0; degrees <= 100; degrees += 20) {
     Node& holder = root.AddChild("Number");
     const float up = Bottom + (static_cast<float>(degrees) - Coldest) / Span * Height;
-    holder.SetLocalPose({0.0125f, up, -0.004f}, {}, One * Finer);
+    holder.SetLocalPose({0.0138f, up, -0.004f}, {}, One * Finer);
     ElementText& words = ElementText::Build(holder);
-    words.SetSize(0.07f / Finer);
+    words.SetSize(0.1f / Finer);
     words.SetColor({0.12f, 0.16f, 0.22f, 1});
     words.SetText(std::to_string(degrees));
   }
