@@ -32,20 +32,15 @@ std::optional<PlateTail::Shape> PlateTail::Find(const Form& form, const Rect& pl
                                 : Vector2{std::clamp(place.x, low.x, high.x), place.y - away.y};
   const Vector2 way = place - foot;
   const float lean = std::clamp(Dot(way, along) / Dot(way, out), -Steepest, Steepest);
-  if (form.reaches && way.Length() > form.length) return std::nullopt;
   if (form.longest > 0)
     return Shape{foot, foot + way * std::min(1.0f, form.longest / way.Length()), along * (form.foot / 2)};
-  const Vector2 tip = form.reaches ? place : foot + (out + along * lean) * form.length;
-  return Shape{foot, tip, along * (form.foot / 2)};
+  return Shape{foot, foot + (out + along * lean) * form.length, along * (form.foot / 2)};
 }
 
 void PlateTail::PointAt(Vector3 place) {
   const Vector3 here = node().parent()->world().Inverse().Point(place);
   const Rect plate = node().parent()->Get<Box>()->rect();
-  Form form = form_;
-  constexpr float Sway = 1.15f;  // it doesn't come and go with each step
-  if (form.reaches && node().active()) form.length *= Sway;
-  const std::optional<Shape> found = Find(form, plate, Vector2{here.x, here.y});
+  const std::optional<Shape> found = Find(form_, plate, Vector2{here.x, here.y});
   node().SetActive(found.has_value());
   if (!found) return;
   const float still = form_.length / 40;  // it doesn't tremble with the view

@@ -15,9 +15,8 @@ class PlateTail final : public Graphic {
   // In units of the plate.
   struct Form {
     float foot = 24, length = 20;
-    float corner = 16;     // the radius of those of the plate
-    bool reaches = false;  // it ends at what it points at; there is none if that is farther away
-    float longest = 0;     // or it does so up to this length, and points there from farther away
+    float corner = 16;  // the radius of those of the plate
+    float longest = 0;  // above 0: it ends at what it points at, up to this length, and points there from farther away
   };
   struct Shape {
     Vector2 foot, tip;

@@ -20,6 +20,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/StaysForPointer.h"
 #include "base/Rects.h"
+#include "engine/interface/canvas/Quiet.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
@@ -31,8 +32,8 @@ namespace {
 constexpr Vector2 Card{360, 96};
 constexpr float PillHeight = 84, BriefHeight = 60;
 constexpr Padding AroundWords{18, 26, 8, 8}, AroundIcon{14, 14, 12, 12};
-constexpr PlateTail::Form Tail{.foot = 20, .length = PillHeight, .corner = 32, .reaches = true},
-    BriefTail{.foot = 16, .length = PillHeight, .corner = 21, .reaches = true};
+constexpr PlateTail::Form Tail{.foot = 20, .length = PillHeight, .corner = 32, .longest = 1.5f * PillHeight},
+    BriefTail{.foot = 16, .length = PillHeight, .corner = 21, .longest = PillHeight};
 constexpr float Letters = 30;
 constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
@@ -331,6 +332,7 @@ void QueltWorldPrompt::OnLateFrame() {
     return node().SetActive(false);
   }
   if (!anchor_) return Destroy(node());
+  node().Get<Canvas>()->SetEnabled(!Quiet::Now());  // nobody sits down in the middle of a film
   node().SetPosition(anchor_->position() + Up * height_);
   if (Node* eye = QueltViewer::Eye()) Face(*eye);
   if (QueltMotion::Reduced()) return;

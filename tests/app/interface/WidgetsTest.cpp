@@ -97,13 +97,13 @@ TEST_F(WidgetsTest, TheTailOfAPlateStandsWholeOnItsEdge) {
     }
     EXPECT_FALSE(plate.Contains(tail->tip)) << degrees;
   }
-  const PlateTail::Form reaching{.foot = 24, .length = 20, .corner = 16, .reaches = true};
+  const PlateTail::Form reaching{.foot = 24, .length = 20, .corner = 16, .longest = 30};
   const auto above = [&](float away) {
     return PlateTail::Find(reaching, plate, Vector2{plate.center().x, plate.top() + away});
   };
   ASSERT_TRUE(above(10));
   EXPECT_FLOAT_EQ(above(10)->tip.y - plate.top(), 10);
-  EXPECT_FALSE(above(400)) << "a shorter one would point at something else";
+  EXPECT_FLOAT_EQ(above(400)->tip.y - plate.top(), 30);
   EXPECT_FALSE(PlateTail::Find(form, plate, {50, 10})) << "it covers them";
   EXPECT_FALSE(PlateTail::Find(form, {0, 0, 50, 50}, {25, 90})) << "too small for a whole one";
 }
