@@ -42,9 +42,9 @@ Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<fl
   const float hips = piece.At(time, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
   const Node* head = body.Get<Animator>()->Bone(HumanBone::Head);
-  constexpr float BelowHead = 0.155f;  // with a little air above the hair, also of small people
+  constexpr float BelowHead = 0.045f;  // with a little air above the hair, also of small people
   const float middle = whole || !head ? 0.9f : head->position().y - body.position().y - BelowHead;
-  stage.Draw(24, middle, whole ? 3.4f : 2.0f);
+  stage.Draw(24, middle, whole ? 3.4f : 1.55f);
   return Device::Read(*stage.Film());
 }
 
