@@ -27,10 +27,16 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
   node.Add<UI::QueltPaper>();
   auto& badge = node.Add<InfoBadge>();
   badge.card_ = card;
+  // Fingers need 7 mm, whatever it looks like.
+  constexpr float Finger = 1.75f;  // of its width
+  Box& reach = UI::QueltUIFactory::Rect(node, "Reach");
+  reach.SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
+  reach.SetSize(Vector2{Width, Width} * (DeviceManager::IsMobile() ? Finger : 1));
+  badge.reach_ = reach.node().Add<Visual>();
   Image& disc = UI::QueltUIFactory::Rect(node, "Disc").node().Add<Image>();
   disc.SetSprite(CreatorShapes::Disc()).SetColor(UI::QueltPaper::At(node, ColorRole::SurfaceRaised));
   UI::QueltUIFactory::Stretch(disc.box());
-  badge.disc_ = disc;
+  disc.pointerTarget = false;
   Image& icon = CreatorUI::Icon(node, "info", IconSize, ColorRole::TextSecondary);
   icon.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   icon.pointerTarget = false;
@@ -38,7 +44,7 @@ InfoBadge& InfoBadge::Make(QueltInfo& card) {
 }
 
 void InfoBadge::Place(Vector3 top, float size, bool pressed) {
-  disc_->pointerTarget = pressed;
+  reach_->pointerTarget = pressed;
   constexpr float Letters = 33;  // as large as these would be: a sign is a little larger
   node().Get<CreatorBillboard>()->letters = Letters / size;
   if (DeviceManager::IsHeadset()) node().SetLocalScale(One * (MetresPerUnit * size));

@@ -18,7 +18,7 @@ class InfoBadge final : public Component, public ClickHandler {
 
  private:
   Ref<QueltInfo> card_;
-  Ref<Image> disc_;
+  Ref<Visual> reach_;  // what answers to the pointer
 };
 
 }  // namespace Quelt::Creator
