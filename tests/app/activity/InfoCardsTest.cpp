@@ -18,6 +18,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "service/storage/Database.h"
+#include "tests/support/app/AsPhone.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
@@ -164,6 +165,17 @@ TEST_F(InfoCardsTest, NobodyWearsTheBadgeOfAThingBehindThem) {
   };
   EXPECT_FALSE(isSeen(0.5f));
   EXPECT_TRUE(isSeen(1.5f)) << "they stand behind it";
+}
+
+TEST_F(InfoCardsTest, AFingerMayMissTheBadgeByAMillimetre) {
+  AsPhone(stage);
+  Open(R"({"info":{"hint":"always","open":"press"}})");
+  const Node& badge = stage.Find("InfoBadge");
+  const auto beside = [&](float widths) { return badge.world().Point({0, widths * badge.Get<Box>()->width(), 0}); };
+  ClickOn(beside(1.2f));
+  EXPECT_FALSE(InfoCard::IsOpen());
+  ClickOn(beside(0.7f));
+  EXPECT_TRUE(InfoCard::IsOpen());
 }
 
 TEST_F(InfoCardsTest, ACardMayOpenByAClickOnTheThingOrItsBadge) {
