@@ -97,7 +97,8 @@ void ShareLeg(Vector3 p, float part, Sharing& sharing) {
 }
 
 // A skirt is stretched between both legs, and its hem hangs over the knees of who sits. In front it is wider than the
-// legs, and keeps a little to the hips: when a thigh rises, this pulls the cloth down onto it, and the hem to the shins.
+// legs, and keeps a little to the hips: when a thigh rises, this pulls the cloth down onto it, and the hem to the
+// shins.
 void ShareSkirt(Vector3 p, float part, Sharing& sharing) {
   constexpr float Width = 0.07f, Falls = 0.055f, HemFalls = 0.045f, Knee = 0.485f;
   const float left = Step(-Width, Width, p.x), hangs = Step(-0.045f, 0.045f, Knee - p.y),

@@ -87,7 +87,8 @@ void Wear(Wardrobe& wardrobe, const std::string& id) {
     for (const DrawnPlan::Part& drawn : pieces->Of(object, swap)) {
       const bool lies = part.contains("lies");
       const Own<Mesh> mesh = lies ? Laid(*drawn.mesh, body, hips ? 0 : ChestAt) : drawn.mesh;
-      Node* worn = wardrobe.Hang(id, mesh, {1, 1, 1, 1}, joint, place, body.Facing(), lies ? One : size, drawn.material);
+      Node* worn =
+          wardrobe.Hang(id, mesh, {1, 1, 1, 1}, joint, place, body.Facing(), lies ? One : size, drawn.material);
       if (!worn || !part.contains("seated")) continue;
       worn->Add<Skirt>([&](Skirt& skirt) {
         skirt.leftThigh = body.thighs[0];
