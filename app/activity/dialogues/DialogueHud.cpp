@@ -98,7 +98,7 @@ void DialogueHud::Boot() {
   QueltDialogues::Started->Listen(Action<DialogueRun&>(&DialogueHud::Begin));
   ScreenBusy::With->Add(&DialogueHud::IsOpen);
   UI::FaintFrame::FacesTalker->Add([] { return IsOpen() && TalkView::Face(); });
-  ScreenPlaces::TalkInRoom->Add([] { return DeviceManager::IsHeadset() && IsOpen(); });
+  ScreenPlaces::TalkInRoom->Add(&DialogueHud::IsOpen);  // its words may hang there, in a bubble
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
   PCPlayerUiManager::RepliesWait->Add([] { return IsOpen() && instance_->run_->State() == Phase::Choosing; });
   InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);

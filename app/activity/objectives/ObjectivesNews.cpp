@@ -18,7 +18,7 @@
 namespace Quelt::Creator {
 
 using Factory = UI::QueltUIFactory;
-using UI::ScreenNews;
+using UI::ScreenNews, UI::ScreenPlaces;
 
 namespace {
 
@@ -98,9 +98,14 @@ void Fill(Node& plate, const Ref<QueltObjectives>& list, const std::string& id) 
   MarkFresh(*list, id);
 }
 
-// Other news or a conversation have kept the banner waiting.
-bool CameTooLate(const QueltObjectives& list, const std::string& task, double since) {
-  if (news->told.plate || Clock::RealTime() < since + ReadIn || !ObjectivesHud::CanBeRead(list)) return false;
+// The card alone tells it where other news or a conversation have kept the banner waiting, and where that would hide
+// what one reads in the room.
+bool IsForCard(const QueltObjectives& list, const std::string& task, double since) {
+  if (news->told.plate) return false;
+  const bool wasRead = Clock::RealTime() >= since + ReadIn && ObjectivesHud::CanBeRead(list);
+  if (!wasRead && !(ScreenNews::CanShow(ScreenNews::Task) && ScreenPlaces::NewsHideWords())) return false;
+  if (!wasRead) UI::QueltUISound::Play(UI::QueltUICue::Notify);
+  news->told = {};
   MarkFresh(list, task);
   return true;
 }
@@ -115,7 +120,7 @@ void Play(const Ref<QueltObjectives>& list, const std::string& task, bool atOnce
   ScreenNews::Show(
       atOnce ? ScreenNews::TaskNow : ScreenNews::Task, [list, task](Node& plate) { Fill(plate, list, task); },
       [list, task, since = Clock::RealTime()] {
-        return StillHolds(list, task, since) && !CameTooLate(*list, task, since);
+        return StillHolds(list, task, since) && !IsForCard(*list, task, since);
       });
 }
 

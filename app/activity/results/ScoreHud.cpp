@@ -95,6 +95,7 @@ void ScoreHud::Boot() {
 
 void ScoreHud::OnCreate() {
   instance_ = this;
+  ScreenNews::GainShows->Add([this] { return changing_; });
   const Action<> forget(this, &ScoreHud::Forget), stale(this, [this] { stale_ = true; });
   Net::PlayerChanged->Listen(this, &ScoreHud::HearPlayer);
   teams_->Changed.Listen(this, [this](auto&&...) { stale_ = true; });

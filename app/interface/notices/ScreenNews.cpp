@@ -64,8 +64,10 @@ void ScreenNews::Show(Kind kind, Fill fill, std::function<bool()> holds) {
 void ScreenNews::OnFrame() {
   const double now = Clock::RealTime();
   if (card_) {
-    // Under what has come since, nobody reads it: it goes on afterwards.
-    const bool covered = now_.kind != Barred && now_.kind != TaskNow && (Quiet::Now() || (*ScreenPlaces::WindowOpen)());
+    // Nobody reads it under what has come since, or while somebody speaks: it goes on afterwards.
+    const bool covered =
+        now_.kind != Barred && now_.kind != TaskNow &&
+        (Quiet::Now() || (*ScreenPlaces::WindowOpen)() || (!Rules[now_.kind].overTalk && ScreenPlaces::Talking()));
     card_->node().Get<ScreenMessage>()->HoldBack(covered);
     if (covered || !card_->node().active() || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
       least_ += Clock::RealDelta();
@@ -79,8 +81,10 @@ void ScreenNews::OnFrame() {
     return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
   });
   const auto waits = [now](const Item& item) {
-    if (item.kind == Greeting) return now - item.since < Longest && IsTaskRead();
-    return item.kind == Badge && WaitsForWords(item.since);
+    constexpr double ForGains = 6;  // seconds: they may never end
+    const double since = now - item.since;
+    if (item.kind == Greeting) return since < Longest && IsTaskRead();
+    return item.kind == Badge && ((since < ForGains && (*GainShows)()) || WaitsForWords(item.since));
   };
   const auto next =
       std::ranges::find_if(waiting_, [&](const Item& item) { return CanShow(item.kind) && !waits(item); });

@@ -29,6 +29,7 @@ class ScreenNews final : public Component {
   // What has happened is told once nobody speaks, and the new task was read: but it doesn't wait for long.
   static bool WaitsForWords(double since);
   static inline PerRun<AnyOf<>> Wait;  // all of them, and tips for tools: a newcomer is shown around in their place
+  static inline PerRun<AnyOf<>> GainShows;  // points that have just changed stand right above: a badge follows them
   static inline PerRun<AnyOf<>> FilmPlays;  // then the notices in the corner (QueltToasts) wait, too
 
   void OnFrame() override;

@@ -36,6 +36,7 @@ PerRun<bool> leavesMiddle;   // the scores, for the work or for what is said
 PerRun<size_t> besideWords;  // which of its places the pill of the task has between the bars
 
 constexpr float Edge = 20, Top = 100, Air = 12, BesideBars = 16, BarsMiddle = 50;
+constexpr float UnderGains = 112;  // of the scores. On phones, news stand level with the card of the task
 constexpr size_t MostScores = 3;
 
 // How a place hangs on the screen, and how wide its cards may be. On phones letters are larger.
@@ -57,24 +58,24 @@ constexpr Spot Spots[] = {{{0, 1}, Align::UpperLeft, Air, 360, 300, 407, 1.1f}, 
 const Spot& SpotOf(ScreenPlace place) { return Spots[static_cast<size_t>(place)]; }
 float GrowthOf(ScreenPlace place) { return DeviceManager::IsMobile() ? SpotOf(place).growth : 1; }
 
-// The first place where the pill of the task hides neither what that is about nor large words. It moves only while the
-// view stands, and goes back once the first one is clear of them.
+// The first place where the pill of the task hides neither what that is about nor words, or if there is none, at least
+// no large ones. It moves only while the view stands, and goes back once the first one is clear of them.
 template <class F>
 float BesideWords(const std::array<float, 3>& places, F areaAt) {
   constexpr double Still = 0.3;  // seconds
   constexpr float Clear = 12;    // pixels
   size_t& now = *besideWords;
   if (WordsInRoom::StandsFor() < Still) return places[now];
-  const auto isFree = [&](size_t place) {
-    const Rect area = Grown(areaAt(places[place]), place == 0 && now != 0 ? Clear : 0);
-    return !WordsInRoom::IsTaskUnder(area) && !WordsInRoom::AreCutBy(area);
-  };
-  if (isFree(0) || !isFree(now)) {
-    const std::array<size_t, 3> all{0, 1, 2};
-    const auto* const best = std::ranges::find_if(all, isFree);
-    now = best == all.end() ? 0 : *best;
+  for (const bool alsoSmall : {true, false}) {
+    const auto isFree = [&](size_t place) {
+      const Rect area = Grown(areaAt(places[place]), place == 0 && now != 0 ? Clear : 0);
+      return !WordsInRoom::IsTaskUnder(area) && !WordsInRoom::AreCutBy(area, alsoSmall);
+    };
+    for (const size_t place : {size_t{0}, now, size_t{1}, size_t{2}}) {
+      if (isFree(place)) return places[now = place];
+    }
   }
-  return places[now];
+  return places[now = 0];
 }
 
 float WidthOf(ScreenPlace place, Vector2 screen) {  // of its cards, at most
@@ -308,7 +309,6 @@ float ScreenPlaces::BesideRail() { return QueltPhoneSize::IsPhone() ? 187 : Devi
 
 void ScreenPlaces::AskForPlaces() {
   constexpr float Far = 700;
-  constexpr float UnderGains = 112;  // of the scores. On phones, news stand level with the card of the task
   const float foot = phone_ ? 23 : 36, news = phone_ ? Top : UnderGains;
   const bool talk = now_.talk;
   Ask(ScreenPlace::Conversation, {.rank = ScreenRank::Talk,
@@ -471,6 +471,12 @@ float ScreenPlaces::FloatingNews() {
              [&](ScreenCard& card) { height = std::max(height, card.node().Get<Box>()->height()); });
   }
   return height;
+}
+
+bool ScreenPlaces::NewsHideWords() {
+  constexpr Vector2 Usual{340, 110};
+  const ScreenPlaces& places = Ensure();
+  return WordsInRoom::LieUnder(places.InPixels({(places.size_.x - Usual.x) / 2, UnderGains, Usual.x, Usual.y}));
 }
 
 Rect ScreenPlaces::AreaOfShare(const Rect& share) {

@@ -41,11 +41,12 @@ class ScreenPlaces final : public Component {
 
   static inline PerRun<AnyOf<>> Away;        // people don't play now, but edit, for example: nothing is shown
   static inline PerRun<AnyOf<>> WindowOpen;  // keys and bag give way to it, and news wait
-  static inline PerRun<AnyOf<>> TalkInRoom;  // what is said hangs in the room, as in a headset
+  static inline PerRun<AnyOf<>> TalkInRoom;  // what is said may hang in the room, and not on a card
   static inline PerRun<AnyOf<>> ToldInRoom;  // subtitles hang there: notices keep clear of them
   static bool Talking();                     // somebody talks with the player, or tells something
   static const ScreenCard* Task();           // the card of the tasks, if it is seen
   static float FloatingNews();               // how high they are where they float before the eyes
+  static bool NewsHideWords();               // a banner would lie on what one reads in the room
 
   // Areas are counted from the upper left corner down, in units. The cards of one place may not matter.
   static bool IsFree(const Rect& area, ScreenPlace but = ScreenPlace::Count);
