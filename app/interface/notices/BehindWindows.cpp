@@ -2,6 +2,7 @@
 
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/screen/VisualArea.h"
 #include "base/Only.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -62,6 +63,13 @@ void BehindWindows::StayFor(const Node& window) {
 }
 
 bool BehindWindows::IsOpen() { return (*IsRoom)() && std::ranges::any_of(*windows, &Window::IsOpen); }
+
+bool BehindWindows::Hide(Vector2 place) {
+  return std::ranges::any_of(*windows, [&](const Window& window) {
+    const Node* card = window.IsOpen() ? Canvas::Of(*window.node)->node().Child("Card") : nullptr;
+    return card && PixelArea(*card, card->Get<Box>()->rect()).Contains(place);
+  });
+}
 
 void BehindWindows::OnLateFrame() {
   const int order = OrderOfOpen();

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/AnyOf.h"
+#include "base/Math.h"
 #include "base/PerRun.h"
 #include "engine/scene/Component.h"
 
@@ -14,6 +15,7 @@ class BehindWindows final : public Component {
   static void FadeFor(Node& window);        // as long as it is seen; again and again
   static void StayFor(const Node& window);  // not for this one, in which people enter what they read there
   static bool IsOpen();                     // any of them, in a room
+  static bool Hide(Vector2 place);          // the card of one lies there, in pixels
   // A studio, say, that fills the screen itself: what stays for the room doesn't lie on it. As long as it is shown.
   static void AddPage(Node& page);
   static bool HasPage();

@@ -340,6 +340,7 @@ void CameraOrbit::OnLateFrame() {
     others_->Show();
     if (auto* own = PlayerNetworkSetup::Instance.Get()) OwnBodyFade::Undo(own->node());
   }
+  if (view_) behindWindow_->HideBehindWindow(*view_);
   PlayerMovement* player = PlayerMovement::Instance();
   if (!player || !player->canRotate || QueltMoveLock::LookHeld() || !target) return;
   const Vector2 before{xDeg, yDeg};

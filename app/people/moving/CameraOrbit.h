@@ -93,7 +93,7 @@ class CameraOrbit final : public Component {
   void FrameTalker(const PlayerMovement& player, Vector3& eye, Quaternion& turned);
   float ClearBefore(Vector3 eye, float ownAway) const;
 
-  ::Live<PeopleBefore> others_;
+  ::Live<PeopleBefore> others_, behindWindow_;
 
   Ref<Camera> view_;
   ViewStand stand_;

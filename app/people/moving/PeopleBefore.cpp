@@ -1,8 +1,12 @@
 #include "app/people/moving/PeopleBefore.h"
 
+#include "app/interface/notices/BehindWindows.h"
+#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "base/PerRun.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Camera.h"
 
 namespace {
 PerRun<std::vector<Ref<Node>>> characters;
@@ -40,18 +44,36 @@ void PeopleBefore::Hide(const Node& eye, float between) {
     const float reach = (deep > Middle * away ? between : std::min(between, AtSide)) + slack;
     return away < Inside + slack || (deep > -Shoulders && deep < reach && away < Corner * reach);
   };
-  std::erase_if(hidden_, [](const Hidden& one) { return !one.person; });
-  for (Node* one : All()) {
-    const auto found = std::ranges::find(hidden_, one, [](const Hidden& hidden) { return hidden.person.Get(); });
-    const bool hidden = found != hidden_.end();
-    if (isBefore(*one, hidden ? Slack : 0) == hidden) continue;
-    if (hidden) {
-      hidden_.erase(found);
-    } else {
-      Hidden& made = hidden_.emplace_back(*one);
-      for (Renderer* part : one->AllBelow<Renderer>()) made.parts.emplace_back(*part);
-    }
-  }
+  for (Node* one : All()) Set(*one, isBefore(*one, Hides(*one) ? Slack : 0));
   // Their names would seem to be somebody else's.
-  for (const Hidden& one : hidden_) QueltTagFacing::Replace(one.person->position());
+  for (const Hidden& one : hidden_) {
+    if (one.person) QueltTagFacing::Replace(one.person->position());
+  }
+}
+
+void PeopleBefore::HideBehindWindow(const Camera& view) {
+  constexpr float Standing = 1.5f, Cheek = 0.1f;  // metres; the second: from the middle of a face
+  if (!Quelt::UI::BehindWindows::IsOpen()) return Show();
+  const auto isCovered = [&](Vector3 place) {
+    const Vector3 seen = view.ToScreen(place);
+    return seen.z > 0 && Quelt::UI::BehindWindows::Hide({seen.x, seen.y});
+  };
+  const Vector3 aside = view.node().rotation() * Right * Cheek;
+  for (Node* one : All()) {
+    const Node* top = QueltHumanoid::HeadTop(one->Below<Animator>());
+    const Vector3 head = top ? top->position() : one->position() + Up * Standing;
+    Set(*one, isCovered(head - aside) || isCovered(head + aside));
+  }
+}
+
+bool PeopleBefore::Hides(const Node& person) const {
+  return std::ranges::any_of(hidden_, [&](const Hidden& one) { return one.person == &person; });
+}
+
+void PeopleBefore::Set(Node& person, bool hidden) {
+  if (Hides(person) == hidden) return;
+  std::erase_if(hidden_, [&](const Hidden& one) { return !one.person || one.person == &person; });
+  if (!hidden) return;
+  Hidden& made = hidden_.emplace_back(person);
+  for (Renderer* part : person.AllBelow<Renderer>()) made.parts.emplace_back(*part);
 }
