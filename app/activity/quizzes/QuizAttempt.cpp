@@ -216,6 +216,17 @@ float QuizAttempt::Held() const {
   return held;
 }
 
+float QuizAttempt::Reachable() const {
+  if (!Stopped) return total_;
+  std::set<std::string> asked;
+  float points = 0;
+  for (const QuizAnswer& answer : answers) {
+    const QuizItem* item = def->Item(answer.q);
+    if (item && IsGraded(*item) && asked.insert(answer.q).second) points += item->points;
+  }
+  return points;
+}
+
 bool QuizAttempt::IsGraded(const QuizItem& item) const { return Graded(*def, item); }
 
 bool QuizAttempt::ShowsFeedback() const {

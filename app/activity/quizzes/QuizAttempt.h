@@ -111,6 +111,9 @@ class QuizAttempt final : public Object {
   float Score() const;
   float Total() const { return total_; }
   float Held() const;  // points that wait for a host
+  // What could be earned. Of one that was ended early, only what was asked counts: "20 / 60" beside two right answers
+  // of two would puzzle.
+  float Reachable() const;
   bool Live() const { return run && run->live; }
   bool ShowsFeedback() const;
   double ShownAt() const { return shownAt_; }  // real time

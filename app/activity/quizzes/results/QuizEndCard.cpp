@@ -31,19 +31,23 @@ void Pill(Node& parent, const std::string& words, ColorRole role) {
   CreatorUI::Pill(parent, words, colour.WithAlpha(0.2f), colour, TextRole::BodyStrong);
 }
 
-// How much of what. That somebody ended it early is said quietly: it spoils nobody's joy.
+// How much of what, and beside it that somebody ended it early: quietly, it spoils nobody's joy.
 void DrawCount(Node& card, const QuizAttempt& attempt, const QuizResult& result) {
-  std::string words;
-  if (result.total > 0 && result.asked > 0)
-    words = QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked});
-  if (!words.empty() && result.right > 0 && attempt.run && attempt.run->speed)
-    words += "  ·  " + QueltLoc::Get("quiz.end.speed");
-  if (attempt.Stopped) {
-    words += (words.empty() ? "" : "  ·  ") + (QueltPlayers::HostsHere()
-                                                   ? QueltLoc::Get("quiz.end.endedShort")
-                                                   : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()}));
+  const bool counts = result.total > 0 && result.asked > 0;
+  if (counts || attempt.Stopped) {
+    Box& row = CreatorUI::Row(card, "Count", 12);
+    if (counts)
+      Factory::Size(
+          Wrapped(CreatorUI::Words(row, QueltLoc::Plural("quiz.end.right", result.right, {result.right, result.asked}),
+                                   TextRole::Body, ColorRole::TextSecondary)),
+          -1, -1, 0);
+    if (attempt.Stopped)
+      Pill(row,
+           QueltPlayers::HostsHere() ? QueltLoc::Get("quiz.end.endedShort")
+                                     : QueltLoc::Get("quiz.end.stopped", {QueltPlayers::HostWord()}),
+           ColorRole::TextSecondary);
   }
-  if (!words.empty()) Wrapped(CreatorUI::Words(card, words, TextRole::Body, ColorRole::TextSecondary));
+  if (counts && result.right > 0 && attempt.run && attempt.run->speed) CreatorUI::Hint(card, "quiz.end.speed");
 }
 
 void DrawStatus(Node& card, const QuizResult& result) {
@@ -69,16 +73,9 @@ std::string Sentence(const QuizAttempt& attempt, const QuizResult& result) {
   return QueltLoc::Get(begun ? "quiz.end.begun" : allRight ? "quiz.end.allRight" : "quiz.end.well");
 }
 
-// Of one that was ended early, only what was asked counts: "20 / 60" beside two right answers of two would puzzle.
 QuizResult ResultOf(const QuizAttempt& attempt) {
   QuizResult result = attempt.Result();
-  if (!attempt.Stopped) return result;
-  std::set<std::string> asked;
-  result.total = 0;
-  for (const QuizAnswer& answer : attempt.answers) {
-    const QuizItem* item = attempt.def->Item(answer.q);
-    if (item && attempt.IsGraded(*item) && asked.insert(answer.q).second) result.total += item->points;
-  }
+  result.total = attempt.Reachable();
   result.SetScore(result.score);
   return result;
 }

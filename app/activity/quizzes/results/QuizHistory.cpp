@@ -18,6 +18,12 @@ int64_t WholeIn(const Json& tree, std::string_view key, int64_t otherwise = 0) {
 
 float QuizHistory::Attempt::Score() const { return result ? static_cast<float>(result->score) : points; }
 
+std::optional<float> QuizHistory::Attempt::Reachable() const {
+  if (!finish) return std::nullopt;
+  const Json& points = PartOf(finish->data(), "reachable");
+  return points.is_number() ? std::optional(points.get<float>()) : std::nullopt;
+}
+
 int64_t QuizHistory::Attempt::Ms() const {
   if (finish) return WholeIn(finish->data(), "ms");
   int64_t sum = 0;

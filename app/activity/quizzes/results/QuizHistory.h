@@ -29,6 +29,7 @@ class QuizHistory {
     float points = 0;                  // of their answers
 
     float Score() const;
+    std::optional<float> Reachable() const;  // of one that was ended early
     int64_t Ms() const;
     QuizResult::Mark Mark() const;
   };

@@ -68,6 +68,7 @@ void QuizLog::Answered(const QuizAttempt& attempt, const QuizItem& item, const Q
 void QuizLog::Finished(const QuizAttempt& attempt, const QuizResult& result, bool decided) {
   Json data{{"score", result.score}, {"total", FromFloat(result.total)}, {"percent", result.percent}};
   data["passed"] = attempt.def->IsGraded() ? Json(result.passed) : Json();
+  if (attempt.Stopped) data["reachable"] = FromFloat(attempt.Reachable());
   data["needed"] = result.needed;
   for (const auto& [question, points] : result.waiting) data["waiting"][question] = FromFloat(points);
   for (const auto& [question, points] : result.unread) data["unread"][question] = FromFloat(points);

@@ -231,11 +231,12 @@ void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
   Box& row = CreatorUI::Row(body, "Tiles", 10);
   row.node().Get<RowLayout>()->SetExpand(true, true);
   int finished = 0, judged = 0, passed = 0;
-  double score = 0, ms = 0;
+  double score = 0, reachable = 0, ms = 0;
   for (const Attempt& attempt : attempts) {
     if (!attempt.finish) continue;
     ++finished;
     score += attempt.Score();
+    reachable += attempt.Reachable().value_or(quiz_->TotalPoints());
     ms += static_cast<double>(attempt.Ms());
     const QuizResult::Mark mark = attempt.Mark();
     judged += mark == QuizResult::Mark::Passed || mark == QuizResult::Mark::NotPassed;
@@ -245,7 +246,7 @@ void QuizResults::DrawTiles(Node& body, const Attempts& attempts) {
                       QueltLoc::Get("quiz.results.tile.finished", {finished}));
   if (quiz_->HasPoints()) {
     const std::string average = finished ? QuizVerdict::Points(static_cast<float>(score / finished)) + " / " +
-                                               QuizVerdict::Points(quiz_->TotalPoints())
+                                               QuizVerdict::Points(static_cast<float>(reachable / finished))
                                          : "-";
     CreatorUI::StatTile(row, average, "quiz.results.tile.average");
     if (quiz_->settings.passMark > 0) {
