@@ -9,6 +9,7 @@
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/panels/WholeScreen.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/Repaint.h"
 #include "app/room/MicInWindow.h"
 #include "engine/interface/canvas/Group.h"
@@ -22,6 +23,7 @@ namespace {
 
 constexpr float Radius = 20, FigureShare = 0.35f, FigureShape = 1.4f;  // of the window's width; its height to its width
 constexpr float PodiumShare = 0.5f;                                    // likewise, where three stand
+constexpr float OverButtons = 10;                                      // more air than between lines
 constexpr float Beyond = 0.1f;  // of the figure: raised hands reach over the window's edge
 constexpr Padding Usual{28, 28, 22, 24};
 
@@ -76,13 +78,26 @@ void EndMoment::LayFloor() {
   constexpr float Above = 11;  // the buttons: less than the gap between them and the last line
   const Node& footer = footer_->node();
   const bool stands = footer.active() && footer.parent() == &node() && !footer.Get<LayoutSize>()->ignored();
-  const float high = node().Get<ColumnLayout>()->padding().bottom + (stands ? footer_->height() + Above : 0);
+  const float high =
+      node().Get<ColumnLayout>()->padding().bottom + (stands ? footer_->height() - OverButtons + Above : 0);
   const float floor = LitStage::FloorFor(high, node().Get<Box>()->height(), Radius);
   if (std::exchange(floor_, floor) != floor) LitStage::Paint(*node().Get<Image>(), Radius, floor);
 }
 
 void EndMoment::OnLateFrame() {
-  if (on_) LayFloor();
+  if (!on_) return;
+  LayFloor();
+  if (podium_ && podium_->node().active()) FillPodium();
+}
+
+// Winners are as large as the window is high.
+void EndMoment::FillPodium() {
+  constexpr float Step = 8;  // less of a change isn't worth moving them
+  Layout::Update();
+  Box& place = *podium_->node().Get<Box>();
+  const float width = place.width(), high = std::min(node().Get<Box>()->height(), width * FigureShape);
+  if (std::abs(place.height() - high) > Step) place.SetSize({width, high});
+  podium_->Show(winners_, place.size());
 }
 
 EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners& winners) {
@@ -105,6 +120,7 @@ void EndMoment::Enter(CreatorModal& modal) {
   plain_ = ground.sprite();
   footer_ = *modal.footer;
   floor_ = 0;
+  if (!UI::QueltPhoneSize::IsPhone()) footer_->node().Get<RowLayout>()->SetPadding({0, 0, OverButtons, 0});
   LayFloor();
   card.Child("Edge")->SetActive(false);
   MicInWindow::Show(modal.canvas->node(), false);  // nobody begins to speak here
@@ -114,7 +130,7 @@ void EndMoment::Enter(CreatorModal& modal) {
 void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners) {
   constexpr float FromEdges = 16;  // of the screen, at least
   const bool phone = DeviceManager::IsMobile(), ranked = winners.size() > 1;
-  const float around = phone ? 210 : 190;  // what head, footer and paddings take
+  const float around = phone ? 210 : 190 + OverButtons;  // what head, footer and paddings take
   Node& card = node();
   const float all = modal.card->width();
   float height = std::round(std::round(all * FigureShare) * FigureShape);
@@ -133,11 +149,9 @@ void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podiu
   if (figure_) figure_->node().parent()->SetActive(!ranked);
   Node& place = ranked ? podium_->node() : *figure_->node().parent();
   place.Get<Box>()->SetSize({width, height});
-  if (ranked) podium_->Show(winners, {width, height});
+  winners_ = winners;
   card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
   modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - around, 0.0f));
-  // A podium is high: what little there may be to say stands beside its middle.
-  modal.body->node().Get<ColumnLayout>()->SetAlign(ranked ? Align::MiddleLeft : Align::UpperLeft);
 }
 
 void EndMoment::Leave(CreatorModal& modal) {
@@ -149,10 +163,10 @@ void EndMoment::Leave(CreatorModal& modal) {
   card.Get<UI::QueltThemedImage>()->SetEnabled(true);
   card.Child("Edge")->SetActive(true);
   card.Get<ColumnLayout>()->SetPadding(Usual);
+  moment->footer_->node().Get<RowLayout>()->SetPadding({});
   if (moment->figure_) moment->figure_->node().parent()->SetActive(false);
   if (moment->podium_) DestroyNow(moment->podium_->node());  // the next one rises anew
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
-  modal.body->node().Get<ColumnLayout>()->SetAlign(Align::UpperLeft);
   MicInWindow::Show(modal.canvas->node(), true);
   SetRole(*modal.title, TextRole::Title);
   UI::Repaint(card);

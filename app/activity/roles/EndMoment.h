@@ -34,8 +34,10 @@ class EndMoment final : public Component {
   void Enter(CreatorModal& modal);
   void LayFloor();
   void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
+  void FillPodium();
   Ref<OwnFigure> figure_;
   Ref<Podium> podium_;
+  Podium::Winners winners_;
   Ref<Box> footer_;
   Own<Sprite> plain_;  // the window's usual ground
   float floor_ = 0;    // of the height
