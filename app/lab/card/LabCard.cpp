@@ -27,6 +27,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/QueltSharedHud.h"
 #include "base/AlongGround.h"
@@ -100,6 +101,7 @@ void LabCard::Show(LabObject& lab) {
   nextLock_ = Clock::RealTime() + LockEvery;
   open_ = true;
   Build();
+  if (!outline_ && !EditMode::IsOn()) outline_ = QueltFocusHighlight::Show(lab.node());  // there may be several like it
   QueltPointerMode::Hold(this);
   (*Opened)(lab);
 }
@@ -107,6 +109,7 @@ void LabCard::Show(LabObject& lab) {
 void LabCard::Close() {
   if (!std::exchange(open_, false)) return;
   QueltPointerMode::Drop(this);
+  if (outline_) DestroyNow(outline_->node());
   (*Closed)();
   if (lab_) LabNet::Release(*lab_);
   lab_ = nullptr;
@@ -466,8 +469,11 @@ QueltButton& LabCard::AddReset(Node& parent) {
   const auto reset = [this] {
     if (lab_) LabReset::Ask({lab_.Get()});
   };
-  if (IsFolded())  // the sliders need the room more
-    return CreatorUI::IconButton(parent, "lab.a.reset", "restart_alt", "lab.a.reset", {this, reset});
+  if (IsFolded()) {  // the sliders need the room more
+    QueltButton& button = CreatorUI::Button(parent, "lab.a.reset.short", ButtonVariant::Ghost, "", {this, reset});
+    button.node().name = "lab.a.reset";
+    return button;
+  }
   // Beside the name of the thing, it must not be as loud as that.
   return CreatorUI::Button(parent, "lab.a.reset", ResetsInHead() ? ButtonVariant::Ghost : ButtonVariant::Secondary,
                            "restart_alt", {this, reset});

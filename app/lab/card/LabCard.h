@@ -3,6 +3,8 @@
 #include "base/AnyOf.h"
 #include "base/Only.h"
 
+class QueltFocusHighlight;
+
 namespace Quelt::Interactables {
 
 // The card with which one reads and uses a lab object, one for the whole program. It knows no device: it shows the
@@ -75,6 +77,7 @@ class LabCard final : public Component {
   };
   static inline Only<LabCard> instance_;
   Ref<LabObject> lab_;
+  Ref<QueltFocusHighlight> outline_;
   Ref<Canvas> canvas_;
   Ref<Box> top_, body_, content_;  // the head stays above what scrolls
   Ref<Box> sheet_;                 // of a card on a screen
