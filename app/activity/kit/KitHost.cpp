@@ -205,6 +205,7 @@ void KitHost::Draw() {
   CreatorUI::Words(page, QueltLoc::Get("kit.host.summary", {book_->clues.size(), total, notes, book_->photos.size()}),
                    TextRole::Body, ColorRole::TextSecondary);
   Box& cards = CreatorUI::Row(page, "Cards", 16, -1, Align::UpperLeft);
+  cards.node().Get<RowLayout>()->SetExpand(true, true);  // equally high
   // Halves: photos fill their card, and would push its edge on with every frame.
   const auto half = [&](const char* name, float spacing) -> Node& {
     Box& card = CreatorUI::Card(cards, name, ColorRole::SurfaceSunken, 14, 16, spacing);

@@ -7,6 +7,7 @@
 #include "app/activity/roles/QueltOutfitPreview.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -44,6 +45,15 @@ void Head(Node& body, std::string_view key, std::string_view addKey, const Actio
   if (!addKey.empty())
     CreatorUI::Button(head, addKey, ButtonVariant::Secondary, "add", add, ControlSize::Small,
                       std::string(addKey) + ".tip");
+}
+
+void SayNone(Node& card, std::string_view icon, std::string_view title, std::string_view line) {
+  Box& row = CreatorUI::Row(card, "None", 16);
+  LitStage::Sign(row, icon, 52);
+  Box& words = CreatorUI::Column(row, "Words", 4);
+  Factory::FillWidth(words);
+  CreatorUI::Label(words, title, TextRole::BodyStrong);
+  CreatorUI::Hint(words, line);
 }
 
 void Pressed(Box& card, const char* tip, const Action<>& press) {
@@ -174,16 +184,14 @@ void QueltPlayerSetupPanel::BuildOverview(Node& body) {
     CreatorUI::Hint(note, "players.setup.teamsNote");
   } else {
     Box& card = CreatorUI::Card(body, "NoTeams");
-    CreatorUI::Label(card, "players.setup.noTeams", TextRole::BodyStrong);
-    CreatorUI::Hint(card, "players.setup.teamsNote");
+    SayNone(card, "groups", "players.setup.noTeams", "players.setup.teamsNote");
   }
   BuildMore(CreatorUI::Foldout(body, "players.setup", "players.setup.more", 12));
 }
 
 void QueltPlayerSetupPanel::BuildNoRoles(Node& body) {
   Box& card = CreatorUI::Card(body, "NoRoles");
-  CreatorUI::Label(card, "players.setup.noRoles", TextRole::BodyStrong);
-  CreatorUI::Hint(card, "players.setup.noRoles.hint");
+  SayNone(card, "badge", "players.setup.noRoles", "players.setup.noRoles.hint");
   Box& row = CreatorUI::Row(card, "Begin", 10, 42);
   CreatorUI::Button(row, "players.setup.addRole", ButtonVariant::Primary, "add",
                     {this, &QueltPlayerSetupPanel::AddRole});

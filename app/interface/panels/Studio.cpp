@@ -149,7 +149,7 @@ void Studio::BuildBar(const Setup& setup) {
   bar_ = bar;
   Node& left = BarEnd(bar, "Left", 0);
   left_ = left;
-  if (!setup.list && setup.backKey.empty())  // the title begins where the strip below it does
+  if (setup.backKey.empty() && (!setup.list || !UI::QueltPhoneSize::IsPhone()))  // the title, as in other windows
     left.Get<Box>()->SetAnchoredPosition({std::max(SideMargin(), StripSide), 0});
   if (setup.list) {
     lists_ = CreatorUI::IconButton(left, "List", "menu", "studio.list.tip", {this, [this] {
