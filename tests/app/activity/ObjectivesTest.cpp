@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -403,6 +404,20 @@ TEST_F(ObjectivesTest, TheBannerBringsANewTaskToTheCard) {
   EXPECT_TRUE(isAway()) << "without its task, the card says nothing";
   After(4);
   EXPECT_FALSE(isAway());
+  EXPECT_EQ(stage.Find("TaskHead/Title").Get<Label>()->text(), "Second");
+}
+
+TEST_F(ObjectivesTest, ABannerThatWouldHideASignLeavesTheNewTaskToTheCard) {
+  Open(R"({"tasks":[{"id":"a","title":{"en":"First"}},{"id":"b","title":{"en":"Second"}}]})");
+  After(8);
+  const Vector2 screen = Screen::Size();
+  const Rect sign{screen.x / 2 + 60, screen.y * 0.8f, 200, 50};
+  Quelt::UI::WordsInRoom::Asked->Listen(
+      Action<std::vector<Rect>&>([&](std::vector<Rect>& words) { words.push_back(sign); }));
+  stage.Run(0.5);
+  List().Complete("a");
+  stage.Run(1);
+  EXPECT_FALSE(stage.Has("News/News"));
   EXPECT_EQ(stage.Find("TaskHead/Title").Get<Label>()->text(), "Second");
 }
 

@@ -262,6 +262,10 @@ TEST_F(PlacesTest, ThePillOfATaskSlidesOffWhatThatIsAbout) {
   about.clear();
   stage.Run(2);
   EXPECT_NEAR(AreaOf(task).x, middle.x, 1);
+  const Rect sign{middle.center().x, middle.y - 20, 60, 40};
+  WordsInRoom::Asked->Listen(Action<std::vector<Rect>&>([&](std::vector<Rect>& words) { words.push_back(sign); }));
+  stage.Run(0.8);
+  EXPECT_FALSE(Overlap(AreaOf(task), sign)) << "a small one may be what one has to choose from";
 }
 
 TEST_F(PlacesTest, ScoresLeaveTheMiddleOnlyForWorkBelowThemAndUntilItIsOver) {
@@ -611,6 +615,12 @@ TEST_F(PlacesTest, NewsTakeTurns) {
   EXPECT_FALSE(stage.Has("Riddle"));
   tell(ScreenNews::Task, "Interrupted");
   stage.Run(0.5);
+  ScreenCard& answer = Add(ScreenPlace::Conversation, "Answer");
+  stage.Run(0.2);
+  EXPECT_FALSE(stage.Find("Interrupted").shown()) << "somebody speaks";
+  Destroy(answer.node());
+  stage.Run(0.2);
+  EXPECT_TRUE(stage.Find("Interrupted").shown());
   Own<CreatorUI::Modal> window = CreatorUI::MakeModal("Window", "common.close", 400);
   window->InPlay();
   window->Show(true);

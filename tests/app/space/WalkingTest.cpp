@@ -2,9 +2,12 @@
 
 #include "app/Start.h"
 #include "app/interface/focus/QueltMoveLock.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomForWords.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -647,6 +650,28 @@ TEST_F(WalkingTest, WhoSpeaksBeyondADoorIsTheLargestThere) {
   }
   const Vector3 eye = orbit->node().position();
   for (const Vector3 place : others) EXPECT_LT(FlatDistance(eye, speaker) + 0.1f, FlatDistance(eye, place));
+}
+
+TEST_F(WalkingTest, AWindowThatHidesAHeadHidesTheBodyToo) {
+  Quelt::UI::BehindWindows::IsRoom->Add([] { return true; });
+  Node& other = stage.Add("Other");
+  other.SetPosition(player.position() + Vector3{0, 0, 3});
+  PeopleBefore::Add(other);
+  const auto& body = other.Add<MeshRenderer>();
+  Own<Quelt::Creator::CreatorModal> window = Quelt::Creator::CreatorUI::MakeModal("Window", "common.close", 900, 700);
+  const auto isSeen = [&] {
+    stage.Run(0.5);
+    return !body.hiddenByOthers();
+  };
+  EXPECT_TRUE(isSeen());
+  window->Show(true);
+  EXPECT_FALSE(isSeen());
+  window->card->SetAnchoredPosition({-1500, 0});
+  EXPECT_TRUE(isSeen()) << "it stands beside them";
+  window->card->SetAnchoredPosition({});
+  EXPECT_FALSE(isSeen());
+  window->Show(false);
+  EXPECT_TRUE(isSeen());
 }
 
 TEST_F(WalkingTest, TheViewMakesRoomAboveWordsUnlessOneLooksAround) {

@@ -426,6 +426,18 @@ TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
   EXPECT_TRUE(Until([] { return Net::RoomInfo("sc.13").empty(); }));
 }
 
+TEST_F(QuizRoomTest, EndedEarlyItCountsOnlyWhatWasAsked) {
+  Open();
+  const QuizRunState run = Launch();
+  ASSERT_TRUE(Playing(run));
+  const QuizAttempt& attempt = *QueltQuizzes::Playing();
+  EXPECT_EQ(attempt.Reachable(), attempt.Total());
+  QueltQuizzes::Playing()->Answer("a");
+  QueltQuizzes::Stop(run.run);
+  ASSERT_TRUE(Until([&] { return attempt.Stopped && attempt.Over(); }));
+  EXPECT_EQ(attempt.Reachable(), attempt.Total() / 2);
+}
+
 TEST_F(QuizRoomTest, OffersNoOtherTryOnceItIsOver) {
   Open();
   QuizDef def = Draft(0);
