@@ -172,8 +172,7 @@ void QuizAnswersFit::OnLateFrame() {
   const float cap = std::min(QuizLook::AnswersCap(), most_);
   ShareRoom(cap - Plain - 8 + padding.bottom);
   const float bare = Layout::Preferred(*list_->content(), 1) - padding.bottom;
-  const bool scrolls = cap < bare + Plain + 8;
-  const float bottom = scrolls ? Clear : Plain;
+  const float bottom = cap < bare ? Clear : std::clamp(cap - bare - 8, 0.0f, Plain);  // where all fits, nothing scrolls
   if (padding.bottom != bottom) {
     padding.bottom = bottom;
     column->SetPadding(padding);
