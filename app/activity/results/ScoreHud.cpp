@@ -226,12 +226,15 @@ void ScoreHud::ShowChange(Pill& pill, float by) {
   changing_ = true;
 }
 
+// Right below them begin the news: those that are there are read first.
 void ScoreHud::FadeChanges() {
   changing_ = false;
+  const bool wait = ScreenNews::AreSeen();
   for (Pill& pill : pills_) {
     if (!pill.change || !pill.change->node().active()) continue;
+    if (wait) pill.since = Clock::RealTime();
     const auto left = static_cast<float>(pill.since + ChangeSeconds - Clock::RealTime());
-    pill.change->node().Get<Group>()->SetAlpha(std::clamp(left, 0.0f, 1.0f));
+    pill.change->node().Get<Group>()->SetAlpha(wait ? 0 : std::clamp(left, 0.0f, 1.0f));
     if (left <= 0)
       pill.change->node().SetActive(false);
     else

@@ -40,6 +40,8 @@ bool ScreenNews::CanShow(Kind kind) {
   return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
 }
 
+bool ScreenNews::AreSeen() { return theNews && theNews->card_ && theNews->card_->node().shown(); }
+
 bool ScreenNews::WaitsForWords(double since) {
   constexpr double Moment = 0.5;  // seconds, within which the line begins that belongs to it
   const double waits = Clock::RealTime() - since;

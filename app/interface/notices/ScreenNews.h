@@ -26,6 +26,7 @@ class ScreenNews final : public Component {
   using Fill = std::function<void(Node& plate)>;
   static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});
   static bool CanShow(Kind kind);  // now, as far as the rest of the screen goes
+  static bool AreSeen();
   // What has happened is told once nobody speaks, and the new task was read: but it doesn't wait for long.
   static bool WaitsForWords(double since);
   static inline PerRun<AnyOf<>> Wait;  // all of them, and tips for tools: a newcomer is shown around in their place
