@@ -45,13 +45,18 @@ bool HidesAny(std::span<const Rect> signs, const Rect& plate) {
   });
 }
 
+// From further away, no tail leads to the thing.
+bool IsBeside(const Rect& plate, const Rect& thing) {
+  constexpr float Reach = 1;  // in heights of the plate
+  return thing.width <= 0 || GapBetween(plate, thing).Length() <= Reach * plate.height;
+}
+
 // How much further a place seems that isn't beside the thing: in heights of the screen.
 float Strays(const Rect& plate, const Rect& thing) {
   constexpr float Apart = 2, OverWords = 100;  // any place is better from which no words lie before it
-  constexpr float Reach = 1, Beyond = 2;       // in heights of the plate: from further away, no tail leads there
+  constexpr float Beyond = 2;
   if (thing.width <= 0) return 0;
-  const float gap = GapBetween(plate, thing).Length();
-  return Apart * gap / Screen::Size().y + (gap > Reach * plate.height ? Beyond : 0) +
+  return Apart * GapBetween(plate, thing).Length() / Screen::Size().y + (IsBeside(plate, thing) ? 0 : Beyond) +
          (ClearOfCards::WordsLieBetween(plate, thing) ? OverWords : 0);
 }
 }  // namespace
@@ -147,7 +152,10 @@ std::optional<Vector2> ClearOfCards::WayOut(const Rect& seen, const Ways& ways) 
   std::optional<Vector2> found;
   const std::span<const Rect> notOn = ways.notOn.first(ways.notOn.size() - ways.rather);
   if (ways.rather > 0) found = nearest(-ways.up, ways.down, ways.notOn, WordsInRoom::Now());
-  if (!found && ways.offWords) found = nearest(-ways.up, ways.down, notOn, WordsInRoom::Now());
+  if (ways.offWords && !(found && IsBeside(inPixels(at(*found)), thing))) {
+    const std::optional<Vector2> nearer = nearest(-ways.up, ways.down, notOn, WordsInRoom::Now());
+    if (!found || (nearer && IsBeside(inPixels(at(*nearer)), thing))) found = nearer;
+  }
   if (ways.overFace) found = nearest(-ways.up, ways.down, notOn, WordsInRoom::Signs());
   if (!found) found = nearest(0, ways.down, notOn, {});
   if (!found) found = nearest(-ways.up, -1, notOn, {});

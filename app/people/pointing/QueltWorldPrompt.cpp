@@ -270,7 +270,7 @@ struct Covered {
 
 // Heads, with the chests of others and the air over them: there, a prompt would seem to be about them. Also a small
 // thing that it is about itself, but not one's own back while that is like glass. If there is room, it leaves free the
-// whole of people who stand farther away, and of its thing, unless that fills much of the picture.
+// whole of oneself and of people who stand farther away, and of its thing, unless that fills much of the picture.
 Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
   constexpr float Small = 1.5f;                       // in heights of the plate
   constexpr float Chest = 2, Body = 4.4f;             // in heights of a head, below it
@@ -284,6 +284,14 @@ Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
     places = HeadsInView::Now(camera);
   const std::optional<Rect> seen = ClearOfCards::AreaOf(plate, camera);
   if (!seen || thing.width <= 0 || thing.height <= 0) return {places};
+  std::optional<Rect> back;
+  if (places.size() > others.size()) {
+    back = places.back();
+    // The area is as wide as one's head, which is about as high.
+    const Rect picture = camera.Area();
+    const float head = std::min(back->height, back->width * picture.width / picture.height);
+    places.back() = {back->x, back->top() - head, back->width, head};
+  }
   for (Rect& head : places) {
     // The area of a person is as wide as their arms can reach: others stand in it, too.
     const bool isTheirs = std::abs(head.center().x - thing.center().x) < head.width / 2;
@@ -296,6 +304,7 @@ Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
   const bool isSmall = thing.height < Small * seen->height;
   if (isSmall) places.push_back(thing);
   const size_t always = places.size();
+  if (back) places.push_back(*back);
   if (!isSmall && thing.height < MostHigh && thing.width < MostWide) places.push_back(thing);
   for (const Rect& head : others) {
     constexpr float Arms = 0.3f;  // of the head's width, at either side
