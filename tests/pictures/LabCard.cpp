@@ -1,6 +1,7 @@
 #include "app/lab/card/LabCard.h"
 
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/glass/LabPour.h"
@@ -54,7 +55,8 @@ PICTURE("lab-card") {
     LabCard::Open(*laser);
     SaveLabCard(mila, phone ? "phone" : "desktop");
     if (phone) continue;
-    mila.stage.Click("Fold_lab.details");
+    if (Quelt::UI::QueltPhoneSize::IsPhone()) mila.stage.Click("Head/Fold");  // to see more than one row
+    Picture::Press(mila, "Fold_lab.details");
     SaveLabCard(mila, "details");
     if (LabObject* bottle = Put(mila, "bottle", {0, 0.9f, 0.6f})) LabCard::Open(*bottle);
     SaveLabCard(mila, "bottle");

@@ -14,6 +14,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/arriving/SpawnManager.h"
@@ -172,7 +173,8 @@ void Picture::Press(Visitor& who, std::string_view button) {
 }
 
 void Picture::TurnToThing(Visitor& who) {
-  who.Run(1);  // until it is there
+  who.Run(1);                                        // until it is there
+  if (Quelt::UI::QueltPhoneSize::IsPhone()) return;  // there, it has taken the place of the list
   who.stage.Hover("ModifyUI/Tabs");
   who.Run(1);
 }
