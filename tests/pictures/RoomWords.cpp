@@ -130,11 +130,13 @@ class Look {
   }
 
   void Read(Canvas& canvas, const Canvas& root) {
+    // Names never stay half seen: such a one is just going, for a card that has opened over it.
+    const float least = root.node().Above<QueltTagFacing>() ? 0.98f : 0.5f;
     for (const Canvas::Part& part : canvas.Parts()) {
       if (part.canvas) {
         Read(*part.canvas, root);
       } else if (const auto* label = dynamic_cast<const Label*>(part.visual);
-                 label && label->enabled() && Group::Of(label->node()).alpha > 0.5f && label->color().a > 0.2f &&
+                 label && label->enabled() && Group::Of(label->node()).alpha > least && label->color().a > 0.2f &&
                  HasWords(label->text())) {
         Judge(*label, root);
       }

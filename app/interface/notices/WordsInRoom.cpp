@@ -85,7 +85,7 @@ bool WordsInRoom::LieUnder(const Rect& area) {
 
 bool WordsInRoom::AreCutBy(const Rect& area, bool alsoSmall) {
   // Of the square of the screen's height: things aren't smaller on a wide one. And of the words.
-  constexpr float Small = 0.021f, Missed = 0.06f;
+  constexpr float Small = 0.021f, Missed = 0.04f;  // that may be half of a line
   const float height = Screen::Size().y;
   if (std::ranges::any_of(Said(), [&](const Rect& said) { return Overlap(said, area); })) return true;
   return std::ranges::any_of(Now(), [&](const Rect& words) {
