@@ -97,7 +97,7 @@ PICTURE("documents") {
       section.Open(QueltDocs::Library().Mine()[0]);
       Rest(mila);
       SavePage(there + "-base");
-      mila.stage.Click("Chapter2/docs.kb.addDoc");
+      mila.stage.Click(*mila.stage.Shown("Chapter2").Find("docs.kb.addDoc"));
       Rest(mila, 2);
       SavePage(there + "-add");
       mila.stage.Click("QueltDocPicker/Card/Head/Close");

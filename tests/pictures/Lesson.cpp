@@ -83,7 +83,7 @@ PICTURE("lesson") {
   lesson.GoTo(6);
   lesson.WaitUntil(3);
   Show(mila, "10-truth");
-  lesson.WaitUntil(20);
+  mila.Until([&] { return mila.stage.Has("QueltCall"); }, 40);
   Show(mila, "10-call");
   mila.stage.Click("Answer");
   mila.Run(2);

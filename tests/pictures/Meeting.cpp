@@ -1,3 +1,4 @@
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VoiceView.h"
@@ -156,7 +157,7 @@ PICTURE("reactions") {
     if (!mila.EnterStudio()) return;
     mila.Appear();
     mila.Until([] { return false; }, 3);  // until all of her is there
-    if (phone) {                          // the rail may rest by then
+    if (Quelt::UI::QueltPhoneSize::IsPhone()) {  // the rail may rest by then
       mila.stage.Click("ToolRail/Tools");
       mila.stage.Click("ToolsCard/Head/HideLeftMenu");
     }

@@ -115,7 +115,7 @@ void DocsSection::Chapter(Node& row, size_t index) {
                              QueltLibrary::Refresh();
                            }});
   };
-  // Under fingers, letters are large: there, the name has its row to itself.
+  // Under fingers, letters are large: there, the name has its row to itself, and so has the button below.
   const bool isTablet = UI::QueltPhoneSize::IsTablet();
   if (!isTablet) addRemove(head);
   if (chapter.docs.empty()) CreatorUI::Hint(card, "docs.kb.chapter.empty");
@@ -138,12 +138,14 @@ void DocsSection::Chapter(Node& row, size_t index) {
                            }},
                           ControlSize::Small);
   }
-  Box& foot = isTablet ? CreatorUI::Row(card, "Foot", 6) : card;
-  QueltButton& add = CreatorUI::Button(foot, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
+  QueltButton& add = CreatorUI::Button(card, "docs.kb.addDoc", ButtonVariant::Ghost, "add",
                                        {this, [this, index] { PickDocument(index).Forget(); }}, ControlSize::Medium,
                                        "docs.kb.addDoc.tip");
   Factory::FillWidth(add);
-  if (isTablet) addRemove(foot);
+  if (!isTablet) return;
+  Box& foot = CreatorUI::Row(card, "Foot", 0);
+  CreatorUI::Spring(foot);
+  addRemove(foot);
 }
 
 void DocsSection::Add(const std::string& reference) {
