@@ -108,7 +108,7 @@ PICTURE("toolbox") {
   mila.AddThing("Sphere", at(0.43f, 0.45f));
   mila.AddThing("Armchair", at(0.35f, 0.2f));
   Picture::Shoot("toolbox.png");
-  if (DeviceManager::IsMobile()) return;  // there, what one places isn't selected
+  if (DeviceManager::IsMobile()) return;  // under fingers, what one places isn't selected
   mila.Run(5);
   mila.stage.Click("Tab_collider");  // who turns to the thing wants to see it
   mila.Run(0.5);
@@ -149,7 +149,7 @@ PICTURE("new-sign") {
   Picture::Edit(mila);
   mila.Run(1);
   mila.AddThing("Sign", Screen::Size() * Vector2{0.5f, 0.3f});
-  Picture::TurnToThing(mila);
+  if (!DeviceManager::IsMobile()) Picture::TurnToThing(mila);  // under fingers, what one places isn't selected
   Picture::Shoot("new-sign.png");
 }
 

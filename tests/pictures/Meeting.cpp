@@ -156,7 +156,7 @@ PICTURE("reactions") {
     Picture::SetSize(phone ? Vector2{1200, 540} : Vector2{1280, 720});
     if (!mila.EnterStudio()) return;
     mila.Appear();
-    mila.Until([] { return false; }, 3);  // until all of her is there
+    mila.Until([] { return false; }, 3);         // until all of her is there
     if (Quelt::UI::QueltPhoneSize::IsPhone()) {  // the rail may rest by then
       mila.stage.Click("ToolRail/Tools");
       mila.stage.Click("ToolsCard/Head/HideLeftMenu");

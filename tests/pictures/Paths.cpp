@@ -5,6 +5,7 @@
 #include "app/activity/paths/QueltPoint.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/render/Camera.h"
@@ -30,6 +31,8 @@ PICTURE("paths") {
   mila.Until([] { return QueltPoints::All().size() > 0; }, 5);
   mila.Run(2);
   Picture::Save(mila, "paths-point");
+  if (DeviceManager::IsMobile()) QueltEditPresenter::Ensure().Session().Deselect();  // it has taken the list's place
+  mila.Run(0.5);
   Picture::Press(mila, "Add/paths.panel.addPath");
   mila.Until([] { return QueltPathDrawer::Active(); }, 8);
   mila.Run(1);
