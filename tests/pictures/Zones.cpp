@@ -7,6 +7,8 @@
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/activity/zones/QueltZonesPanel.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -73,7 +75,10 @@ PICTURE("zones") {
   Picture::Press(mila, "Effect_message");
   Picture::Save(mila, "zones-greeting-window");
   mila.stage.Click("common.done");
-  mila.stage.Hover("Folded");
+  if (DeviceManager::IsMobile())
+    QueltEditPresenter::Ensure().Session().Deselect();  // the zone has taken the list's place
+  else
+    mila.stage.Hover("Folded");
   mila.Run(0.6);
   Picture::Press(mila, "gates.add.barrier");
   mila.Until([] { return !QueltGate::Present().empty(); }, 5);
