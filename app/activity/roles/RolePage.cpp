@@ -16,6 +16,7 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -24,6 +25,7 @@
 #include "app/making/saving/SavedLine.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/WrapLayout.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -203,7 +205,7 @@ void Panel::BuildLook(Node& page) {
 
 void Panel::BuildAccessories(Node& page) {
   CreatorUI::Overline(page, "players.role.outfit");
-  Box& grid = CreatorUI::Grid(page, "Accessories", {148, 144}, 10);
+  Box& grid = CreatorUI::Grid(page, "Accessories", {UI::QueltPhoneSize::IsPhone() ? 180.0f : 148.0f, 144}, 10);
   for (const Accessory& accessory : QueltAccessories::All()) {
     const bool worn = std::ranges::count(Role()->outfit.accessories, accessory.id);
     Box& card = CreatorUI::Card(grid, "Acc_" + accessory.id, ColorRole::SurfaceSunken, 12, 8, 6);
@@ -290,7 +292,9 @@ void Panel::BuildCan(Node& page) {
   Box& tools = Section(page);
   CreatorUI::Label(tools, "players.can.tools", TextRole::BodyStrong);
   CreatorUI::Hint(tools, "players.can.tools.hint");
-  Box& row = CreatorUI::Row(tools, "Tools", 8, 36);
+  Box& row = Factory::Rect(tools, "Tools");
+  row.node().Add<WrapLayout>([](WrapLayout& made) { made.SetSpacing({8, 8}); });
+  Factory::FillWidth(row);
   for (const std::string_view tool : Tools) {
     QueltButton& chip = CreatorUI::Button(row, "players.tool." + std::string(tool), ButtonVariant::Secondary, "", {},
                                           ControlSize::Small);
