@@ -58,7 +58,7 @@ void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPan
   if (all.empty()) return;
   const bool isPhone = QueltPhoneSize::IsPhone();  // its rows are higher, and stand closer
   Box& section = CreatorUI::Column(body, how.name, isPhone ? 4 : 10);
-  Factory::Size(CreatorUI::Overline(section, how.title), -1, isPhone ? 48 : 30);
+  CreatorUI::Overline(section, how.title);
   for (const QueltSettingsPanel::Offer& one : all) {
     Box& row = Factory::Rect(section, one.name);
     Factory::Row(row, 12);
@@ -199,7 +199,7 @@ void QueltSettingsPanel::AddGraphics(Node& body) {
 // ---- how much motion one bears in a headset
 
 void QueltSettingsPanel::AddComfort(Node& body) {
-  Factory::Size(CreatorUI::Overline(body, "settings.tab.comfort"), -1, 30);
+  CreatorUI::Overline(body, "settings.tab.comfort");
   const std::vector<QueltButton*> angles = Choice(body, "settings.comfort.snap", CreatorUI::Keys(2),
                                                   QueltComfort::SnapAngle() == 30 ? 0 : 1, Action<int>([](int chosen) {
                                                     QueltComfort::SetSnapAngle(chosen == 0 ? 30 : 45);

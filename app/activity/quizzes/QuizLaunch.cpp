@@ -56,7 +56,6 @@ void QuizLaunch::Build(const std::string& quiz) {
   modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", LaunchWidth, 0, true, LaunchOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
   ClosesWithRoom(*modal_);
-  modal_->body->node().Get<ColumnLayout>()->SetSpacing(10);
   options_ = {};
   whom_ = Everyone;
   chosen_ = quiz;

@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/graphics/RunningText.h"
 
 namespace Quelt::UI {
@@ -51,7 +52,10 @@ Image& QueltUIFactory::Divider(Node& parent, std::string name, bool vertical) {
   // A plain line, whatever its parent looks like.
   image.SetSprite(QueltSprites::Rounded(0)).SetMode(Image::Mode::Sliced);
   vertical ? Size(node, 1, -1, -1, 1) : Size(node, -1, 1, 1, -1);
-  if (vertical) node.Add<LineBetween>();
+  if (vertical)
+    node.Add<LineBetween>();
+  else
+    node.Add<BelongsTo>().side = BelongsTo::Line;
   return image;
 }
 

@@ -22,6 +22,7 @@
 #include "app/interface/widgets/QueltPasswordReveal.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/TextField.h"
 
@@ -130,7 +131,9 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
     hintKey = {};
   }
   Box& row = Factory::Rect(parent, NameOr(labelKey, "Switch"));
-  row.node().Add<RowLayout>().SetSpacing(12).SetAlign(Align::MiddleLeft);
+  const float air = hintKey.empty() ? 0 : 4;  // or the hint would be as near to the next name as to its own
+  row.node().Add<RowLayout>().SetSpacing(12).SetPadding({0, 0, air, air}).SetAlign(Align::MiddleLeft);
+  row.node().Add<BelongsTo>().side = BelongsTo::Itself;
   Factory::Size(row, -1, -1, parent.Get<RowLayout>() ? 0 : 1);  // beside others, it is as wide as it needs
   Box& words = Column(row, "Words", 3);
   FieldName(words, labelKey).SetWrap(true);
@@ -209,6 +212,7 @@ std::vector<QueltButton*> CreatorUI::ChoiceGrid(Node& parent, std::string name, 
 Box& CreatorUI::LabelledRow(Node& parent, std::string_view labelKey, float labelWidth, std::string_view tipKey) {
   Box& row = Row(parent, NameOr(labelKey, "Row"), 12);
   Factory::Size(row).SetMinHeight(40);  // higher, where its words or what stands beside them take several lines
+  row.node().Add<BelongsTo>().side = BelongsTo::Itself;
   Factory::Size(FieldName(row, labelKey), labelWidth);
   // Without a key of its own, a tooltip says what stands under the label's key.
   if (!tipKey.empty() || UI::QueltTooltipTarget::Explained(labelKey) != labelKey)

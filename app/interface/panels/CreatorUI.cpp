@@ -217,28 +217,15 @@ void CreatorUI::Tone(::Label& text, ColorRole colour) {
   return label;
 }
 
-namespace {
-
-// Something stands above what is added to this column next.
-bool GoesOn(const Node& parent) {
-  return parent.Get<ColumnLayout>() && std::ranges::any_of(parent.children(), [](const Node* child) {
-           const auto* size = child->Get<LayoutSize>();
-           return child->active() && !(size && size->ignored());
-         });
-}
-
-}  // namespace
-
 ::Label& CreatorUI::Overline(Node& parent, std::string_view key) {
-  // Air above a new part; French ones may need two lines. On phones letters are larger.
-  const float least = !GoesOn(parent) ? 18 : UI::QueltPhoneSize::IsPhone() ? 42 : 30;
   ::Label& label =
       Factory::Text(parent, "Overline", TextRole::Overline, "", "", Align::LowerLeft);  // near what follows
   auto& localized = label.node().Need<LocalizedText>();
   localized.upperCase = true;
   localized.SetKey(key);
   Tone(label, ColorRole::TextMuted);
-  Factory::Size(label, -1, -1, 1).SetMinHeight(least);
+  Factory::Size(label, -1, -1, 1).SetMinHeight(18);  // French ones may need two lines
+  label.node().Add<BelongsTo>().side = BelongsTo::Part;
   return label;
 }
 

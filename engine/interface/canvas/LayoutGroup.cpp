@@ -24,15 +24,20 @@ void LayoutGroup::OnDisable() {
   Layout::Mark(node());
 }
 
+namespace {
+
+bool TakesPart(const Node& child) {
+  const auto* size = child.Get<LayoutSize>();
+  return child.active() && child.Get<Box>() && !(size && size->enabled() && size->ignored());
+}
+
+}  // namespace
+
 std::span<Box* const> LayoutGroup::Items() {
   if (std::exchange(*collected_, true)) return *items_;
   items_->clear();
   for (Node* child : node().children()) {
-    Box* box = child->active() ? child->Get<Box>() : nullptr;
-    if (!box) continue;
-    LayoutSize* size = child->Get<LayoutSize>();
-    if (size && size->enabled() && size->ignored()) continue;
-    items_->push_back(box);
+    if (TakesPart(*child)) items_->push_back(child->Get<Box>());
   }
   return *items_;
 }
@@ -60,19 +65,47 @@ bool HugsContent(const Box& item, int axis) {
   return fitter && fitter->enabled() && (axis ? fitter->height() : fitter->width()) == ContentFitter::Preferred;
 }
 
+const Node* FirstIn(const Node& group) {
+  const auto first = std::ranges::find_if(group.children(), [](const Node* child) { return TakesPart(*child); });
+  return first == group.children().end() ? nullptr : *first;
+}
+
+bool IsEmptyGroup(Box& item) {
+  const auto* group = item.node().Get<LineLayout>();
+  return group && !FirstIn(item.node()) && Layout::Wants(item, 1).preferred <= 0;
+}
+
+bool BeginsPart(const Node& item) {
+  if (const auto* belongs = item.Get<BelongsTo>()) return belongs->side == BelongsTo::Part;
+  const auto* group = item.Get<LineLayout>();
+  const Node* first = group && group->padding().top <= 0 ? FirstIn(item) : nullptr;
+  return first && BeginsPart(*first);
+}
+
 // Between two items of a column.
-float GapBetween(const Box& upper, const Box& lower, float spacing) {
+float GapBetween(const Node& upper, const Node& lower, float spacing) {
   constexpr float Tight = 6;
+  const auto *above = upper.Get<BelongsTo>(), *below = lower.Get<BelongsTo>();
+  const auto either = [&](BelongsTo::Side side) {
+    return (above && above->side == side) || (below && below->side == side);
+  };
+  if (BeginsPart(lower))
+    return std::max(spacing, spacing <= Tight || either(BelongsTo::Line) ? BelongsTo::Words : BelongsTo::Parts);
   if (spacing <= Tight) return spacing;
-  const auto *above = upper.node().Get<BelongsTo>(), *below = lower.node().Get<BelongsTo>();
   if ((above && above->side == BelongsTo::Below) || (below && below->side == BelongsTo::Above)) return BelongsTo::Near;
-  return above || below ? std::max(spacing, BelongsTo::Apart) : spacing;
+  if (above && above->side == BelongsTo::Part) return BelongsTo::Rows;
+  if (either(BelongsTo::Above) || either(BelongsTo::Below)) return BelongsTo::Words;
+  return either(BelongsTo::Itself) ? BelongsTo::Rows : spacing;
 }
 
 // Before each item, along the line.
 float GapBefore(std::span<Box* const> items, size_t at, int axis, float spacing) {
   if (at == 0) return 0;
-  return axis ? GapBetween(*items[at - 1], *items[at], spacing) : spacing;
+  if (axis == 0) return spacing;
+  if (IsEmptyGroup(*items[at])) return 0;
+  size_t above = at;
+  while (above > 0 && IsEmptyGroup(*items[above - 1])) --above;
+  return above > 0 ? GapBetween(items[above - 1]->node(), items[at]->node(), spacing) : 0;
 }
 
 float AllGaps(std::span<Box* const> items, int axis, float spacing) {

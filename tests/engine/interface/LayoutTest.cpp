@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/Layout.h"
@@ -405,6 +406,38 @@ TEST_F(LayoutTest, UnderFingersButtonsKeepApartAndTheirRowGrows) {
   canvas.Get<Canvas>()->SetFinger(0);
   stage.Frame();
   EXPECT_EQ(Area(*second).x, 28);
+}
+
+// Forms keep one beat, whatever their columns are set to.
+TEST_F(LayoutTest, WhatBelongsTogetherStandsNearer) {
+  constexpr float Spacing = 10, High = 20;
+  Node& column = canvas.AddChild("Column");
+  column.Add<ColumnLayout>().SetSpacing(Spacing);
+  column.Get<Box>()->SetSize({100, 400});
+  const auto add = [&](Node& parent, std::optional<BelongsTo::Side> side) -> Node& {
+    Node& item = parent.AddChild("Item");
+    item.Add<LayoutSize>().SetPreferredHeight(High);
+    if (side) item.Add<BelongsTo>().side = *side;
+    return item;
+  };
+  Node &plain = add(column, {}), &row = add(column, BelongsTo::Itself), &hint = add(column, BelongsTo::Above);
+  Node& empty = column.AddChild("Empty");
+  empty.Add<ColumnLayout>();
+  Node &next = add(column, BelongsTo::Itself), &group = column.AddChild("Group");
+  group.Add<ColumnLayout>();
+  add(group, BelongsTo::Part);
+  Node &last = add(column, {}), &end = add(column, {});
+  stage.Frame();
+  const auto gap = [](Node& upper, Node& lower) { return Area(lower).y - Area(upper).y - Area(upper).height; };
+  EXPECT_EQ(gap(plain, row), BelongsTo::Rows);
+  EXPECT_EQ(gap(row, hint), BelongsTo::Near);
+  EXPECT_EQ(gap(hint, next), BelongsTo::Words) << "what is empty takes no room";
+  EXPECT_EQ(gap(next, group), BelongsTo::Parts) << "it begins with a heading";
+  EXPECT_EQ(gap(last, end), Spacing);
+
+  add(empty, {});
+  stage.Frame();
+  EXPECT_EQ(gap(hint, next), BelongsTo::Words + High + BelongsTo::Rows) << "now it is there";
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "app/activity/characters/DialogueRow.h"
 #include "app/activity/characters/studio/PhrasesPage.h"
 #include "app/interface/kit/QueltNumbers.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -69,7 +70,7 @@ void BehaviourPage::BuildTalking(Node& card) {
                         Do([&](CharacterBehaviour& open) { open.dialogue = picked; });
                         Rebuild();  // the buttons beside it are for this one, and a new one is chosen without the list
                       }});
-  CreatorUI::Hint(card, "characters.talking.hint", {studio_->character().Name()});
+  CreatorUI::Hint(AmongFields(card, LabelWidth), "characters.talking.hint", {studio_->character().Name()});
 }
 
 // ---- getting about

@@ -170,7 +170,7 @@ void DialogueInspector::ShowChecks() {
   std::vector<DialogueCheck> checks = DialogueCheck::Of(studio_->dialogue());
   const auto optional = std::ranges::stable_partition(checks, std::logical_not(), &DialogueCheck::isOptional);
   for (const DialogueCheck& check : checks) {
-    if (&check == optional.data()) Factory::Size(CreatorUI::Overline(*checks_, "dialogues.inspector.optional"), -1, 34);
+    if (&check == optional.data()) CreatorUI::Overline(*checks_, "dialogues.inspector.optional");
     Box& row = CreatorUI::Row(*checks_, "Check", 10);
     const char* icon = check.passed ? "check_circle" : check.isOptional ? "info" : "error";
     const ColorRole role = check.passed       ? ColorRole::Success
