@@ -108,8 +108,8 @@ EndMoment& EndMoment::On(CreatorModal& modal, Title title, const Podium::Winners
   // The others hang at the screen's upper edge, and three who cheer there would look cut off.
   const float beyond = title == Title::Speaks && winners.size() < 2 ? Beyond : 0;
   moment.PlaceFigure(modal, beyond, winners);
-  SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Subheading);
-  modal.title->SetWrap(true);
+  SetRole(*modal.title, title == Title::Speaks ? TextRole::Display : TextRole::Overline);
+  modal.title->SetWrap(true).SetUpperCase(title == Title::Names);
   return moment;
 }
 
@@ -169,6 +169,7 @@ void EndMoment::Leave(CreatorModal& modal) {
   modal.body->node().Need<LayoutSize>().SetMinHeight(0);
   MicInWindow::Show(modal.canvas->node(), true);
   SetRole(*modal.title, TextRole::Title);
+  modal.title->SetUpperCase(false);
   UI::Repaint(card);
 }
 
