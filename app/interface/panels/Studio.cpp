@@ -416,6 +416,9 @@ void Studio::BuildDetails() {
 Box& Studio::Page(float width, std::string name) {
   CreatorUI::List list = CreatorUI::Scroll(*stage_, std::move(name));
   Factory::Stretch(list.view.node().Need<Box>());
+  // The scroll bar lies in the margin: pages with and without one begin at the same place.
+  list.view.SetVerticalBar(list.view.verticalBar(), ScrollView::Bars::WhenNeeded, 0);
+  list.view.viewport()->SetOffsetMax({0, list.view.viewport()->offsetMax().y});
   Factory::Column(list.content, 0, {24, 24, 28, 28}, Align::UpperCenter).SetExpand(false, false);
   Box& page = Factory::Rect(list.content, "Content").node().Need<Box>();
   Factory::Column(page, 14);
