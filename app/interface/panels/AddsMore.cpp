@@ -21,6 +21,8 @@ void AddsMore::BeQuietRow(QueltButton& button) {
   words.keepAuthoredSize = false;
   words.Apply();
   UI::QueltUIFactory::FillWidth(button);
+  button.keepsGround = true;  // or it would look like a hint
+  button.Restyle();
 }
 
 }  // namespace Quelt::Creator

@@ -69,13 +69,6 @@ void CreatorPanel::Begin(std::string name, std::string titleKey) {
   list_ = list.content;
   scroll_ = list.view.node();
   BuildFoot(card);
-  // What one came to make stands out more than what is there already.
-  for (size_t i = static_cast<size_t>(scroll_->index()) + 1; i < card.node().children().size(); ++i) {
-    for (QueltButton* button : card.node().children()[i]->AllBelow<QueltButton>()) {
-      button->keepsGround = true;
-      button->Restyle();
-    }
-  }
   UI::ScreenPieces::Add(card);
 }
 
