@@ -4,11 +4,11 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/Halves.h"
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltGraphicsTier.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/interface/sound/QueltSubtitles.h"
@@ -56,8 +56,7 @@ struct Offers {
 // A line for each, with a button that starts it.
 void AddOffers(Node& body, const Offers& how, const std::vector<QueltSettingsPanel::Offer>& all) {
   if (all.empty()) return;
-  const bool isPhone = QueltPhoneSize::IsPhone();  // its rows are higher, and stand closer
-  Box& section = CreatorUI::Column(body, how.name, isPhone ? 4 : 10);
+  Box& section = CreatorUI::Column(body, how.name, BelongsTo::Rows);
   CreatorUI::Overline(section, how.title);
   for (const QueltSettingsPanel::Offer& one : all) {
     Box& row = Factory::Rect(section, one.name);
@@ -80,7 +79,6 @@ void QueltSettingsPanel::Open() {
   panel->modal_ = CreatorUI::MakeModal("QueltSettings", "settings.title", Width, Highest, true, Order);
   Creator::CreatorModal& modal = *panel->modal_;
   modal.Closing.Listen(Action<>(&QueltSettingsPanel::Close));
-  modal.body->node().Get<ColumnLayout>()->SetSpacing(QueltPhoneSize::IsPhone() ? 6 : 10);
   CreatorUI::Button(*modal.footer, "settings.resetAudio", ButtonVariant::Ghost, "",
                     {panel.Get(), &QueltSettingsPanel::ResetAudio});
   CreatorUI::Spring(*modal.footer);
@@ -191,9 +189,7 @@ void QueltSettingsPanel::AddGraphics(Node& body) {
            if (chosen - 1 != QueltGraphicsTier::Chosen()) QueltGraphicsTier::Set(chosen - 1);
          }));
   const auto detected = static_cast<size_t>(QueltGraphicsTier::Detected() + 1);
-  Box& note = CreatorUI::Row(body, "GraphicsNote", 0);
-  note.node().Get<RowLayout>()->SetPadding({LabelWidth + 12, 0, 0, 0});
-  CreatorUI::Hint(note, "settings.graphics.detected", {QueltLoc::Get(GraphicsKeys[detected])});
+  Creator::HintBelow(body, LabelWidth, "settings.graphics.detected", {QueltLoc::Get(GraphicsKeys[detected])});
 }
 
 // ---- how much motion one bears in a headset

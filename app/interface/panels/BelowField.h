@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "engine/interface/canvas/BelongsTo.h"
 
 namespace Quelt::Creator {
 
@@ -10,6 +11,13 @@ inline Box& AmongFields(Node& page, float labelWidth) {
   Box& row = CreatorUI::Row(page, "AmongFields", 0);
   row.node().Get<RowLayout>()->SetPadding({labelWidth + Between, 0, 0, 0});
   return row;
+}
+
+// The same, for a hint about the field above it.
+inline Label& HintBelow(Node& page, float labelWidth, std::string_view key, const QueltLoc::Arguments& arguments = {}) {
+  Box& row = AmongFields(page, labelWidth);
+  row.node().Add<BelongsTo>();
+  return CreatorUI::Hint(row, key, arguments);
 }
 
 // The same, for a button that belongs to the field above it.

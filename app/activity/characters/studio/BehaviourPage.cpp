@@ -70,7 +70,7 @@ void BehaviourPage::BuildTalking(Node& card) {
                         Do([&](CharacterBehaviour& open) { open.dialogue = picked; });
                         Rebuild();  // the buttons beside it are for this one, and a new one is chosen without the list
                       }});
-  CreatorUI::Hint(AmongFields(card, LabelWidth), "characters.talking.hint", {studio_->character().Name()});
+  HintBelow(card, LabelWidth, "characters.talking.hint", {studio_->character().Name()});
 }
 
 // ---- getting about
