@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
@@ -318,7 +319,7 @@ void PathTab::AddFacing(Node& page, const StopDef& stop) {
         },
         true);
   };
-  CreatorUI::Overline(page, "paths.stop.facing");
+  FieldName(page, "paths.stop.facing");
   const auto buttons = CreatorUI::ChoiceGrid(
       page, "Facing",
       {"paths.stop.face.keep", "paths.stop.face.point", "paths.stop.face.towards", "paths.stop.face.angle"},
