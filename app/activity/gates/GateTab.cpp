@@ -87,9 +87,9 @@ GateBlock NewBlock(const char* kind) {
 }
 
 CreatorEdit::Spot PlaceFor(const char* kind) {
-  constexpr float Deep = 0.3f, Arms = 1;  // metres
+  constexpr float Post = 0.4f, Arms = 1;  // metres: one at each end, with the shadow at its foot
   const GateBlock block = NewBlock(kind);
-  return RoomyFloor::NewSpot({block.Width(), block.Height(), block.kind == GateBlock::Turnstile ? Arms : Deep});
+  return RoomyFloor::NewSpot({block.Width() + Post, block.Height(), block.kind == GateBlock::Turnstile ? Arms : Post});
 }
 
 // Doors aren't drawn: an object of the space becomes one.
