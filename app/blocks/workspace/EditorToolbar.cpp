@@ -91,7 +91,9 @@ EditorToolbar& EditorToolbar::Build(Node& editor, float side) {
     button.node().name = name;
     return Ref<Node>(button.node());
   };
-  auto gap = [&] { Factory::Size(Factory::Rect(right, "Gap"), 10); };
+  const auto gap = [&] {
+    if (!QueltPhoneSize::IsTablet()) Factory::Size(Factory::Rect(right, "Gap"), 10);  // its words need the room
+  };
   auto sign = [&](const char* name, std::string_view icon, std::string_view tip,
                   const Action<>& press) -> QueltButton& {
     const std::string word = std::string("flow.bar.") + name;
