@@ -2,6 +2,7 @@
 #include "app/activity/gates/QueltGate.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/blocks/workspace/CommandsManager.h"
+#include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/QueltInspectorTabs.h"
@@ -64,13 +65,14 @@ TEST(WayThere, AScriptThatNeedsARoleLeadsToTheRoles) {
   Screen::Set({1920, 1080});
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(EditScript(mila, "Roles", {Block("players_give_role", {{"role", ""}})}));
-  Workspace::Instance->stacks()[0]->blocks[0]->Input("role")->field->Press();
+  auto& role = *Workspace::Instance->stacks()[0]->blocks[0]->Input("role")->field;
+  role.Press();
+  ASSERT_TRUE(mila.Until([&] { return CobbleDropdownPopup::IsOpenFor(&role); }, 5));
   mila.Run(0.2);
   mila.stage.Press(Key::Down);
   mila.stage.Press(Key::Enter);
-  mila.Run(0.5);
+  EXPECT_TRUE(mila.Until(&QueltPlayerSetupPanel::IsOpen, 5)) << "though nobody was editing the space";
   EXPECT_FALSE(CommandsManager::EditorShown());
-  EXPECT_TRUE(QueltPlayerSetupPanel::IsOpen()) << "though nobody was editing the space";
 }
 
 TEST(WayThere, ARoleWithNothingToChooseFromLeadsToWhatMakesIt) {
