@@ -89,9 +89,10 @@ void BenchBar::Build() {
   });
   BenchHand* hand = BenchHand::Here.Get();
   if (isPhone) {
-    constexpr float Widest = 640;
+    constexpr float Widest = 780;
     words_ = CreatorUI::Words(plate, "", TextRole::BodyStrong);
     words_->SetAlign(AlignX::Center, AlignY::Middle);
+    words_->node().Need<LayoutSize>();  // which this sets
     words_->node().Add<Quelt::UI::QueltClampWidth>().max = Widest;
     words_->node().SetActive(false);
   }

@@ -11,6 +11,7 @@
 #include "app/worlds/practical/SDK_Chimie_Thermocycleur.h"
 #include "app/worlds/practical/SDK_ObjectControl.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/Canvas.h"
 
 using namespace Quelt::Creator;
 using Factory = Quelt::UI::QueltUIFactory;
@@ -126,6 +127,9 @@ void BenchMachines::OpenOnUse(SDK_Chimie_Thermocycleur& cycler) {
 void BenchMachines::TurnPageOnUse(ProtocolBoard& board) {
   QueltInteractable& use = Offer(*board.node().parent(), "practical.page", "menu_book", -0.4f);
   use.highlight = false;
-  use.available = {&board, [&board](bool& may) { may = board.pages() > 1 && !SDK_ObjectControl::AnyHeld(); }};
+  use.available = {&board, [&board](bool& may) {
+                     const bool shown = board.node().Get<Canvas>()->enabled();
+                     may = shown && board.pages() > 1 && !SDK_ObjectControl::AnyHeld();
+                   }};
   use.Interacted.Listen(&board, [&board] { board.TurnPage(1); });
 }

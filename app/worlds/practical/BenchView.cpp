@@ -14,7 +14,9 @@
 #include "app/room/places/CloseViewBack.h"
 #include "app/worlds/practical/BenchHand.h"
 #include "app/worlds/practical/BenchThings.h"
+#include "app/worlds/practical/ProtocolBoard.h"
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
+#include "engine/interface/canvas/Canvas.h"
 
 namespace {
 
@@ -78,8 +80,16 @@ void BenchView::End() {
   if (BenchHand* hand = BenchHand::Here.Get()) hand->PutBack();
 }
 
+// Who leans over the bench sees only the foot of the board. Cut words help nobody, and the bar says what is to be done.
+void BenchView::ShowBoard() const {
+  const SDK_Chimie_Protocol* protocol = SDK_Chimie_Protocol::Current.Get();
+  if (!protocol || !protocol->board) return;
+  protocol->board->node().Get<Canvas>()->SetEnabled(!IsClose() || !Quelt::UI::QueltPhoneSize::IsPhone());
+}
+
 void BenchView::OnFrame() {
   constexpr float Moved = 1;  // metres, by somebody else
   const std::optional<Vector3> feet = MyFeet();
   if (IsClose() && (EditMode::IsOn() || (feet && Distance(*feet, Learner()) > Moved))) End();
+  ShowBoard();
 }

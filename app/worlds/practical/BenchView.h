@@ -16,6 +16,7 @@ class BenchView final : public Component {
 
  private:
   bool IsUsed(const Node& thing) const;
+  void ShowBoard() const;
   Ref<Node> back_;
   float usual_ = 0;  // metres from the person to the camera, before they came close
 };

@@ -116,7 +116,7 @@ void SDK_Chimie_Main::Translate() {
   SDK_Chimie_Protocol* protocol = SDK_Chimie_Protocol::Current.Get();
   if (ProtocolRun.empty() || !protocol) return;
   if (inTuto) {
-    static_cast<const SDK_Chimie_TutorielAbstract*>(protocol)->SayStep();
+    static_cast<SDK_Chimie_TutorielAbstract*>(protocol)->SayStep();
     return BenchLayout::Translate(*protocol, protocol->file());
   }
   const ProtocolFile other = ProtocolFile::Read(Assets::Read(FileOf(ProtocolRun)).value_or(""));

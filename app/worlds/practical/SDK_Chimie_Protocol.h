@@ -26,7 +26,7 @@ class SDK_Chimie_Protocol : public Component {
   int getEtape() const { return etape_en_cour; }
   int getEtapeInter() const { return etape_inter; }
   const infoTp::Etape* Expected() const;  // none: the protocol is finished
-  std::string_view ToDo() const;          // the first line on the board that isn't ticked, if there is one
+  virtual std::string_view ToDo() const;  // the first line on the board that isn't ticked, if there is one
   const ProtocolFile& file() const { return file_; }
   Color AskCarateristique(std::string_view name) const;  // the colour of a solution
   bool checkInSC(const Node& object) const;              // beside the lit burner

@@ -381,6 +381,9 @@ TEST_F(WithMouse, OnAPhoneTheBarSaysWhatIsToBeDoneAndWhatWasWrong) {
   EXPECT_EQ(said(), Protocol().board->warning());
   stage_.Run(ProtocolBoard::WarningSeconds);
   EXPECT_EQ(said(), first);
+  main->StartTutorial("TutoPipette");
+  stage_.Run(0.2);
+  EXPECT_EQ(said(), Quelt::UI::QueltLoc::Get("practical.pipette.1"));
 }
 
 TEST_F(WithMouse, ATapBesideATubeMeansItAndOneFarAwayNothing) {

@@ -19,11 +19,12 @@ void SDK_Chimie_TutorielAbstract::GoTo(int step) {
 }
 
 // Some steps are done in another way on each device.
-void SDK_Chimie_TutorielAbstract::SayStep() const {
+void SDK_Chimie_TutorielAbstract::SayStep() {
   std::string key = key_ + std::to_string(step_);
   const char* device = DeviceManager::IsHeadset() ? ".headset" : DeviceManager::IsMobile() ? ".touch" : ".mouse";
   if (QueltLoc::Exists(key + device)) key += device;
-  if (board) board->Say(QueltLoc::Get(key));
+  said_ = QueltLoc::Get(key);
+  if (board) board->Say(said_);
 }
 
 void SDK_Chimie_TutorielAbstract::LayOut(const std::string& objects) {

@@ -7,7 +7,8 @@ class SDK_Chimie_TutorielAbstract : public SDK_Chimie_Protocol {
   static constexpr const char* Solution = "solution";
   virtual void Begin() = 0;
   int Etape() const { return step_; }
-  void SayStep() const;  // on the board
+  void SayStep();  // on the board
+  std::string_view ToDo() const override { return said_; }
   bool Finished() const { return step_ == last_; }
 
  protected:
@@ -20,4 +21,5 @@ class SDK_Chimie_TutorielAbstract : public SDK_Chimie_Protocol {
  private:
   const char* key_;
   int last_, step_ = 0;
+  std::string said_;
 };
