@@ -6,6 +6,7 @@
 #include "app/home/start/StartScreen.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Scene.h"
 #include "tests/pictures/Pictures.h"
@@ -36,6 +37,8 @@ PICTURE("entry") {
                            {"-fr", "fr", {1280, 720}},
                            {"-phone", "fr", {2400, 1080}},
                            {"-large", "en", {2560, 1440}}}) {
+    const DeviceManager::device ordered = DeviceManager::Ordered;
+    if (look.size.x > 2 * look.size.y) DeviceManager::Ordered = DeviceManager::MOBILE;  // the start screen decides anew
     Stage stage(StartQuelt);
     Picture::SetSize(look.size);
     QueltLoc::SetLanguage(look.language);
@@ -80,5 +83,6 @@ PICTURE("entry") {
     SaveEntry(stage, std::string("entry-sign-up") + look.name);
     login.SetForgotUiActive();
     SaveEntry(stage, std::string("entry-forgot") + look.name);
+    DeviceManager::Ordered = ordered;
   }
 }

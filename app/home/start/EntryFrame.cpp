@@ -21,10 +21,13 @@ namespace {
 constexpr float Margin = 32, ColumnMargin = 96, Radius = 20;
 constexpr float HighestForm = 610;  // on a phone, all of it is seen at once
 
+// Phones are low: there, two fields stand beside each other, and the picture gives way.
+float ColumnWidth() { return QueltPhoneSize::IsPhone() ? 760 : 528; }
+
 void AddPicture(Node& canvas) {
   Box& frame = Factory::Rect(canvas, "Picture");
   Factory::Stretch(frame);
-  frame.SetOffsetMin({Margin, Margin}).SetOffsetMax({-(EntryFrame::ColumnWidth + ColumnMargin * 2), -Margin});
+  frame.SetOffsetMin({Margin, Margin}).SetOffsetMax({-(ColumnWidth() + ColumnMargin * 2), -Margin});
   frame.node().Add<Image>([](Image& image) {
     image.SetSprite(QueltSprites::Rounded(static_cast<int>(Radius))).SetMode(Image::Mode::Sliced);
     image.SetColor(QueltTheme::Hex("#26323D"));
@@ -69,7 +72,7 @@ Node& EntryFrame::Build(Scene& scene) {
   Factory::Stretch(Factory::Panel(canvas, "Ground", ColorRole::Background, 0).box());
   AddPicture(canvas);
   Box& column = Factory::Rect(canvas, "Column");
-  column.SetAnchors({1, 0}, {1, 1}).SetOffsetMin({-(ColumnWidth + ColumnMargin), 0}).SetOffsetMax({-ColumnMargin, 0});
+  column.SetAnchors({1, 0}, {1, 1}).SetOffsetMin({-(ColumnWidth() + ColumnMargin), 0}).SetOffsetMax({-ColumnMargin, 0});
   AddHead(column.node());
   return column.node();
 }
@@ -99,15 +102,6 @@ Node& EntryFrame::List(Node& column) {
   Node& content = list.content()->node();
   Factory::Column(content, 0, {Overhang, Overhang, 0, 0});
   return content;
-}
-
-void EntryFrame::SetWidth(const Node& page, float width) {
-  const Node* column = &page;
-  while (column && column->name != "Column") column = column->parent();
-  if (!column) return;
-  column->Get<Box>()->SetOffsetMin({-(width + ColumnMargin), 0});
-  if (const Node* picture = column->parent()->Child("Picture"))
-    picture->Get<Box>()->SetOffsetMax({-(width + ColumnMargin * 2), -Margin});
 }
 
 QueltButton& EntryFrame::Foot(Node& page, std::string_view textKey, std::string_view linkKey) {

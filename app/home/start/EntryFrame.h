@@ -9,7 +9,6 @@ namespace Quelt::UI {
 // and the language.
 class EntryFrame {
  public:
-  static constexpr float ColumnWidth = 528;
   static constexpr float LinkPadding = 18;                // around the words of a link
   static constexpr float FootHeight = 56, Overhang = 24;  // how far lists reach out of the column at its sides
   static Node& Build(Scene& scene);                       // answers the column
@@ -19,8 +18,6 @@ class EntryFrame {
   // A page of the column, hidden at first: a title, a line under it, and what the caller adds.
   static Node& Page(Node& column, std::string name, std::string_view titleKey, std::string_view bodyKey,
                     TextRole title = TextRole::Display);
-  // Of the column in which this page lies. The picture has the rest.
-  static void SetWidth(const Node& page, float width);
   // "New here? Create an account", at the foot of a page.
   static QueltButton& Foot(Node& page, std::string_view textKey, std::string_view linkKey);
 };

@@ -47,16 +47,6 @@ class SteadyTop final : public Component {
   float room_ = 0;
 };
 
-// Phones are low: while this page is open, its fields have room for two beside each other, and the picture gives way.
-class WideForm final : public Component {
- public:
-  void OnEnable() override { EntryFrame::SetWidth(node(), Wide); }
-  void OnDisable() override { EntryFrame::SetWidth(node(), EntryFrame::ColumnWidth); }
-
- private:
-  static constexpr float Wide = 760;
-};
-
 constexpr char32_t PersonGlyph = 0xE7FD, LockGlyph = 0xE897, MailGlyph = 0xE0BE;
 
 struct Pages {
@@ -75,6 +65,7 @@ struct Pages {
     Factory::FillWidth(row);
     return row;
   }
+  Node& PhoneRow(Node& page) { return QueltPhoneSize::IsPhone() ? Row(page) : page; }
   void AddMessage(Node& page) {  // its place is kept while it is empty, so that nothing jumps
     Label& line = Factory::Text(page, "Message", TextRole::Body);
     line.node().Need<LayoutSize>().SetMinHeight(24);
@@ -96,8 +87,9 @@ struct Pages {
 
   void AddSignIn() {
     Node& page = EntryFrame::Page(list, "Login", "login.title", "login.body");
-    login.username = Field(page, "Username", "login.username", "", false, PersonGlyph);
-    login.password = Field(page, "Password", "login.password", "", true, LockGlyph);
+    Node& account = PhoneRow(page);
+    login.username = Field(account, "Username", "login.username", "", false, PersonGlyph);
+    login.password = Field(account, "Password", "login.password", "", true, LockGlyph);
     Node& row = Factory::Rect(page, "Options");
     Factory::Row(row, 0, {0, -EntryFrame::LinkPadding, 0, 0});  // the link has a gap of its own
     Factory::FillWidth(row);
@@ -117,14 +109,12 @@ struct Pages {
   void AddSignUp() {
     const bool isPhone = QueltPhoneSize::IsPhone();
     Node& page = EntryFrame::Page(list, "Register", "register.title", "register.body");
-    if (isPhone) {
-      page.Add<WideForm>();
-      page.Child("Title")->Get<ColumnLayout>()->SetPadding({});  // two lines about mistakes find room above the button
-    }
+    // On phones, two lines about mistakes find room above the button.
+    if (isPhone) page.Child("Title")->Get<ColumnLayout>()->SetPadding({});
     Node& names = Row(page);
     login.firstName = Field(names, "FirstName", "register.firstName", "");
     login.lastName = Field(names, "LastName", "register.lastName", "");
-    Node& account = isPhone ? Row(page) : page;
+    Node& account = PhoneRow(page);
     login.newUsername = Field(account, "Username", "login.username", "");
     login.email = Field(account, "Email", "register.email", "");
     Node& secrets = Row(page);
