@@ -245,7 +245,7 @@ Node& DialogueHud::Panel(const char* name, Vector2 size, Align align) {
 }
 
 void DialogueHud::BuildInHeadset() {
-  lines_ = Panel("QueltDialogueLines", {900, 600}, Align::LowerCenter);
+  lines_ = Panel("QueltDialogueLines", {760, 600}, Align::LowerCenter);
   replies_ = Panel("QueltDialogueReplies", {760, 900}, Align::MiddleCenter);
   Node& lines = CreatorUI::Column(*lines_, "Card", 10).node();
   Node& replies = CreatorUI::Card(*replies_, "Card", ColorRole::Surface, 18, 18, 10).node();

@@ -49,13 +49,14 @@ void ObjectivesHandCard::OnCreate() {
   CreatorUI::Edge(card, UI::QueltPaper::At(card.node(), ColorRole::Accent));
   Box& row = CreatorUI::Row(card, "Head", 6, 22);
   CreatorUI::Icon(row, "flag", 18, ColorRole::Accent);
-  Label& head = CreatorUI::Words(row, "", TextRole::Overline, ColorRole::Accent);
-  head.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
-  Factory::FillWidth(head);
-  head_ = head;
-  Label& task = CreatorUI::Words(card, "", TextRole::BodyStrong);
-  task.SetWrap(true).SetTags(false);
-  task_ = task;
+  list_ = CreatorUI::Words(row, "", TextRole::Overline, ColorRole::Accent);
+  list_->SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
+  Factory::Size(*list_, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // it is cut: the figure stands whole
+  figure_ = CreatorUI::Words(row, "", TextRole::Overline, ColorRole::Accent);
+  figure_->SetWrap(false);
+  tasks_ = CreatorUI::Words(card, "", TextRole::Heading);
+  details_ = CreatorUI::Words(card, "", TextRole::BodySmall);
+  for (Label* words : {tasks_.Get(), details_.Get()}) words->SetWrap(true).SetTags(false);
   UI::QueltOnTop::Apply(&node());
   card_ = card.node();
   card_->SetActive(false);
@@ -81,42 +82,48 @@ void ObjectivesHandCard::Open() {
   if (const TaskDef* task = Opens()) TaskConditions::Get(task->done.kind).Open(TaskCondition(task->done));
 }
 
-std::pair<std::string, std::string> ObjectivesHandCard::Words() {
+ObjectivesHandCard::Said ObjectivesHandCard::Words() {
   constexpr std::string_view Between = "  ·  ";
   constexpr size_t Most = 3;
   const QueltObjectives* list = QueltObjectives::Pinned();
   if (!list) return {};
   const ObjectiveView& view = list->View();
-  if (view.open.empty()) return {list->Title(), QueltLoc::Get("objectives.wrist.done", {list->Title()})};
-  std::string tasks;
+  if (view.open.empty()) return {list->Title(), "", QueltLoc::Get("objectives.wrist.done", {list->Title()}), ""};
+  std::string tasks, details;
+  const auto add = [&](const std::string& words) {
+    if (!words.empty()) details.append(details.empty() ? "" : "\n").append(words);
+  };
   for (size_t i = 0; i < std::min(view.open.size(), Most); ++i)
     tasks.append(i == 0 ? "" : Between).append(view.open[i]->Title());
   if (view.open.size() > Most) tasks.append(Between).append("...");
   if (view.open.size() == 1) {  // no other card shows what it asks for
     const TaskDef& task = *view.open[0];
-    for (const std::string& words : {task.detail.Get(), list->HintSeen(task) ? task.hint.text.Get() : ""}) {
-      if (!words.empty()) tasks.append("\n").append(words);
-    }
+    add(task.detail.Get());
+    if (list->HintSeen(task)) add(task.hint.text.Get());
   }
-  if (Opens()) tasks += "\n" + QueltLoc::Get("objectives.hand.open", {QueltLoc::Get(Face().label)});
-  return {list->Title() + std::string(Between) + ObjectivesHud::FigureOf(*list), tasks};
+  if (Opens()) add(QueltLoc::Get("objectives.hand.open", {QueltLoc::Get(Face().label)}));
+  return {list->Title(), ObjectivesHud::FigureOf(*list), tasks, details};
 }
 
 void ObjectivesHandCard::Look() {
   constexpr double Every = 0.3;  // seconds
   if (Clock::RealTime() < next_) return;
   next_ = Clock::RealTime() + Every;
-  const auto [head, task] = Words();
-  if (std::exchange(says_, head + "\n" + task) == head + "\n" + task) return;
-  head_->SetText(Text::Upper(head));
-  task_->SetText(task);
+  Said now = Words();
+  if (says_ == now) return;
+  says_ = std::move(now);
+  list_->SetText(Text::Upper(says_.list));
+  figure_->SetText(Text::Upper(says_.figure));
+  tasks_->SetText(says_.tasks);
+  details_->SetText(says_.details);
+  details_->node().SetActive(!says_.details.empty());
   Layout::Rebuild(*card_->Get<Box>());
 }
 
 bool ObjectivesHandCard::Shown() const {
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   const auto* panel = QueltVirtualScreen::Instance.Get();
-  return says_.size() > 1 && rig && rig->RightHand() && rig->RightHand()->shown() && PlayerNetworkSetup::Instance &&
+  return !says_.tasks.empty() && rig && rig->RightHand() && rig->RightHand()->shown() && PlayerNetworkSetup::Instance &&
          !*UI::QueltLoadingCover::IsShowing && !(panel && panel->IsShowing()) && !QueltWristMenu::IsOpen() &&
          !UI::ScreenPlaces::Talking();  // it would cover the replies that the hand points at
 }

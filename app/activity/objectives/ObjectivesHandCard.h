@@ -23,13 +23,17 @@ class ObjectivesHandCard final : public Component {
 
  private:
   static inline Only<ObjectivesHandCard> instance_;
-  static std::pair<std::string, std::string> Words();  // none: there is nothing to show
+  struct Said {
+    std::string list, figure, tasks, details;
+    bool operator==(const Said&) const = default;
+  };
+  static Said Words();  // none: there is nothing to show
   void Look();
   bool Shown() const;
   void KeepOffSigns();
   Ref<Node> card_;
-  Ref<Label> head_, task_;
-  std::string says_;
+  Ref<Label> list_, figure_, tasks_, details_;
+  Said says_;
   double next_ = 0, nextSigns_ = 0;
   float lower_ = 0;          // metres
   std::vector<Rect> signs_;  // that stand in the room, in pixels
