@@ -4,6 +4,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/backend/client/Online.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/SaidLine.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
@@ -33,6 +34,7 @@ WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 
   ElementText& user = ElementText::Build(label.AddChild("Words"));
   user.node().SetLocalPosition(Forward * -0.01f);
   user.SetSize(0.8f);
+  user.SetColor(SaidLine::Ink);  // on paper, as all that stands written in the room
   return node.Add<WebViewData>([&](WebViewData& made) {
     made.number_ = number;
     made.picture_ = picture;
@@ -129,6 +131,7 @@ void WebViewData::Say(const std::string& words) {
   plate_->node().SetLocalScale({size.x, size.y, 1});
   plate_->material()->Set("_Size", Vector4{size.x, size.y, 0, 0});
   plate_->material()->Set("_Radius", 0.03f);
+  plate_->material()->SetColor(SaidLine::Paper);
 }
 
 void WebViewData::Free() {

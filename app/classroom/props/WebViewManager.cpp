@@ -16,7 +16,8 @@ WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
   bar.Add<PointerTester>();
   bar.Add<RayTester>();
   bar.Add<Quelt::UI::QueltPaper>();
-  bar.Need<Box>().SetSize({size.x / Unit, High});
+  constexpr float Share = 0.6f;  // of the screen, so that it stays clear of what stands before that
+  bar.Need<Box>().SetSize({Share * size.x / Unit, High});
   bar.SetLocalPose(Forward * 0.06f - Up * (size.y / 2 + Below), Quaternion::Around(Up, 180), One * Unit);
   TextField& field = CreatorUI::Field(bar, "web.everybody", "", {}, -1, false, High);
   Quelt::UI::QueltUIFactory::Stretch(CreatorUI::FieldBoxOf(field).Need<Box>());
