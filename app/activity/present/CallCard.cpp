@@ -191,6 +191,7 @@ void CallCard::Answer() {
   ring_->Stop();
   CreatorUI::Clear(*modal_->body);
   CreatorUI::Clear(*modal_->footer);
+  modal_->KeepRoomInSight();  // from now on it's a talk like others, and no alarm
   AddLine();
   QueltButton& hangUp = CreatorUI::Button(*modal_->footer, "call.hangUp", ButtonVariant::Danger, "call_end",
                                           {this, &CallCard::Close}, ControlSize::Large);
