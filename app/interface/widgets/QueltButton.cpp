@@ -55,9 +55,18 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   using V = ButtonVariant;
   if (!usable) {
     if (selected && IsLitWhenChosen(variant)) return Lit(theme);  // still the choice
-    // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
-    const bool bare = variant == V::Ghost || variant == V::Icon || variant == V::Link;
-    return {Clear, p.textMuted, bare ? Clear : p.border};
+    const Color faint = p.textMuted.WithAlpha(0.6f);              // fainter than hints, which are there to be read
+    const auto dull = [&](const Color& fill) { return QueltButtonPalette{Lerp(p.surface, fill, 0.25f), faint, Clear}; };
+    switch (variant) {  // the next step stays the next step: it lights up once it can be done
+      case V::Primary: return dull(p.accent);
+      case V::Danger: return dull(p.danger);
+      case V::Success: return dull(p.success);
+      case V::Ghost:
+      case V::Icon:
+      case V::Link: return {Clear, faint, Clear};
+      // A plate would stand out more than the buttons beside it that can be used, or be taken for what is chosen.
+      default: return {Clear, faint, p.border};
+    }
   }
   auto tinted = [&](const Color& color) { return hovered ? Lerp(color, {1, 1, 1, 1}, 0.12f) : color; };
   switch (variant) {
@@ -121,6 +130,8 @@ void QueltButton::Restyle() {
   const QueltTheme* theme = QueltPaper::ThemeAt(node());
   if (!theme) return;
   using Ground = QueltButtonGround::Kind;
+  const bool calm = variant == ButtonVariant::Primary && node().Above<QueltCalmPanel>();
+  const ButtonVariant look = calm ? ButtonVariant::Secondary : variant;
   const bool secondary = variant == ButtonVariant::Secondary;
   const auto* given = node().Get<QueltButtonGround>();
   const std::optional<Ground> ground = given ? std::optional(given->kind) : std::nullopt;
@@ -129,8 +140,8 @@ void QueltButton::Restyle() {
   const bool isOpen = opens && selected_, isChosen = selected_ && !isOpen;
   const bool plain = secondary && (isRow || ground == Ground::Shared || ground == Ground::Tab ||
                                    ground == Ground::Filter || (!interactable() && !label));
-  QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : variant,
-                                                           interactable(), pointerInside_ && interactable(), isChosen);
+  QueltButtonPalette colours = QueltButtonPalette::Resolve(*theme, plain ? ButtonVariant::Icon : look, interactable(),
+                                                           pointerInside_ && interactable(), isChosen);
   if (opens) OpenLine::Show(node(), isOpen, ground == Ground::Tab);
   const bool lit = isChosen && (IsLitWhenChosen(variant) || isRow || ground == Ground::Card);
   if (lit) {
@@ -154,8 +165,6 @@ void QueltButton::Restyle() {
     colours = {red.WithAlpha(pointerInside_ ? 0.2f : 0), red, theme->palette.border};
   }
   QueltLitGround::Set(node(), lit, background.Get());
-  if (variant == ButtonVariant::Primary && interactable() && node().Above<QueltCalmPanel>())
-    colours = QueltButtonPalette::Resolve(*theme, ButtonVariant::Secondary, true, pointerInside_, false);
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});
   if (auto* tick = node().Get<QueltTick>()) tick->Show(selected_, colours.content);
 }
