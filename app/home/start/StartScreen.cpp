@@ -231,10 +231,7 @@ void AddTerms(Node& column, UpdatesManager& updates) {
   Node& place = Factory::Rect(page, "Place").node();
   Factory::Size(place, -1, -1, 1, 1);
   Image& ground = Factory::Panel(place, "Ground", ColorRole::SurfaceSunken, 10);
-  ground.box()
-      .Fill()
-      .SetOffsetMin({-EntryFrame::Overhang, 0})
-      .SetOffsetMax({EntryFrame::Overhang, 0});  // so that its text stands below the title's
+  ground.box().Fill();
   ScrollView& list = Factory::ScrollView(ground.node(), "Text");
   Factory::Stretch(*list.node().Get<Box>(), 8);
   Node& content = list.content()->node();
