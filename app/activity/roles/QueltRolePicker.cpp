@@ -316,12 +316,11 @@ void QueltRolePicker::RefreshConfirm() {
              current = sameRole && (team_.empty() || team_ == People::TeamOf());  // the team alone can change, too
   const bool needsTeam =
       wanted_.teams && People::Setup().HasTeams() && team_.empty() && People::TeamOf().empty() && !(role && role->host);
-  confirm_->SetInteractable(role && !needsTeam && !asked_);
-  confirm_->node().SetActive(wanted_.roles && !current);  // what they have already they needn't choose
-  confirm_->label->SetText(
-      !role
-          ? QueltLoc::Get("players.picker.choose")
-          : QueltLoc::Get(wanted_.change && !sameRole ? "players.picker.become" : "players.picker.be", {role->Name()}));
+  confirm_->SetInteractable(role && !needsTeam && !asked_ && !current);
+  const char* words = current                       ? "players.picker.current"
+                      : wanted_.change && !sameRole ? "players.picker.become"
+                                                    : "players.picker.be";
+  confirm_->label->SetText(role ? QueltLoc::Get(words, {role->Name()}) : QueltLoc::Get("players.picker.choose"));
   confirm_->Restyle();
 }
 
