@@ -58,10 +58,7 @@ void MicInWindow::Show(const Node& window, bool on) {
 }
 
 void MicInWindow::OnCreate() {
-  node().Add<QueltPaper>([](QueltPaper& paper) {
-    paper.slate = true;
-    paper.SetEnabled(false);
-  });
+  node().Add<QueltPaper>([](QueltPaper& paper) { paper.SetEnabled(false); });
   Factory::Row(node(), 0);
   node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Image& plate = Factory::Panel(node(), "Plate", ColorRole::Background, 16);
@@ -113,12 +110,15 @@ void MicInWindow::StandBesideCross() {
   node().SetIndex(cross->index() - (node().index() < cross->index()));
 }
 
-// Beside a light window, a dark plate would be the first thing that one sees.
+// Beside a light window, a dark plate would be the first thing that one sees. There it has a ground of its own: that of
+// the window may lie only under its card.
 void MicInWindow::TakeGround() {
-  const bool isSlate = isInPlace_ && !QueltPaper::IsWindow(*head_);
-  auto& slate = *node().Get<QueltPaper>();
-  if (slate.enabled() == isSlate) return;
-  slate.SetEnabled(isSlate);
+  const bool isLight = QueltPaper::IsWindow(*head_);
+  auto& paper = *node().Get<QueltPaper>();
+  if (paper.enabled() == isInPlace_ && paper.window == isLight) return;
+  paper.window = isLight;
+  paper.slate = !isLight;
+  paper.SetEnabled(isInPlace_);
   Repaint(node());
 }
 
