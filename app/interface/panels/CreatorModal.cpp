@@ -37,7 +37,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float FromEdges = 16;    // of the screen
-constexpr float Small = 640;       // and narrower: windows in which one answers or looks at little
+constexpr float Small = 560;       // and narrower: windows in which one answers a short question
 constexpr float Narrowest = 0.8f;  // on phones, a high window may give up the rest of its width
 
 PerRun<std::vector<Ref<CreatorModal>>> all;
