@@ -56,7 +56,9 @@ QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVa
   if (!usable) {
     if (selected && IsLitWhenChosen(variant)) return Lit(theme);  // still the choice
     const Color faint = p.textMuted.WithAlpha(0.6f);              // fainter than hints, which are there to be read
-    const auto dull = [&](const Color& fill) { return QueltButtonPalette{Lerp(p.surface, fill, 0.25f), faint, Clear}; };
+    const auto dull = [&](const Color& fill) {
+      return QueltButtonPalette{Lerp(p.surface, fill, 0.25f), p.textMuted.WithAlpha(0.85f), Clear};
+    };
     switch (variant) {  // the next step stays the next step: it lights up once it can be done
       case V::Primary: return dull(p.accent);
       case V::Danger: return dull(p.danger);
