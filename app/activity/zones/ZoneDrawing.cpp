@@ -6,6 +6,7 @@
 #include "app/activity/zones/ZoneState.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/marks/EditSeeThrough.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -110,10 +111,12 @@ void ZoneDrawing::DrawEdges(float height, Color colour) {
 
 void ZoneDrawing::DrawForPlayers(const Look& look) {
   const bool floor = look.shown == ZoneBlock::OnFloor;
+  drawing_->Add<UI::QueltPaper>();  // it lies among light cards, on oak and on lawn
+  const Color colour = UI::QueltPaper::Legible(*drawing_, look.colour);
   // The nearest side may lie below the picture: the floor says whether one stands inside.
   if (floor || look.standsInIt)
-    DrawFilled("ZoneFloor", AboveFloor, AboveFloor, look.colour.WithAlpha(look.standsInIt ? 0.28f : 0.14f));
-  DrawLoop(AboveFloor, look.colour.WithAlpha(floor ? 0.6f : 0.8f));
+    DrawFilled("ZoneFloor", AboveFloor, AboveFloor, colour.WithAlpha(look.standsInIt ? 0.28f : 0.14f));
+  DrawLoop(AboveFloor, colour.WithAlpha(floor ? 0.6f : 0.8f));
 }
 
 void ZoneDrawing::DrawLoop(float height, Color colour) {
