@@ -15,6 +15,7 @@
 #include "app/people/moving/QueltTouchFingers.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
+#include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -39,7 +40,7 @@ constexpr int CanvasOrder = 600;
 constexpr float FadeSeconds = 0.15f;
 constexpr float Lowest = 0.2f, Highest = 0.97f;  // shares of the screen's height: what it belongs to may be beyond them
 constexpr float FarthestAside = 2.2f;            // of its width, out from under cards of the screen
-constexpr int AsideDown = 6, AsideUp = 12;       // in halves of its height: two people may be speaking below it
+constexpr int AsideDown = 8, AsideUp = 12;       // in halves of its height: two people may be speaking below it
 
 // Where a prompt hangs in the room, it may be seen far from its thing, and would seem to be about another one: it comes
 // right beside what one sees of it.
@@ -48,8 +49,9 @@ class BesideThing final : public Component {
   void Begin() { way_.reset(); }
 
   // Some corners of what is drawn tell its outline: its bounds are far wider than a disc that one sees from the edge.
-  void Look(Node* thing) {
+  void Look(Node* thing, const Bounds& bounds) {
     constexpr size_t Most = 40;  // of each part
+    FindNeighbours(thing, bounds);
     outline_.clear();
     hasLimbs_ = false;
     all_ = Ref<Node>(thing);
@@ -62,6 +64,17 @@ class BesideThing final : public Component {
       const Matrix4& place = part->node().world();
       for (size_t i = 0; i < mesh->positions.size(); i += mesh->positions.size() / Most + 1)
         outline_.push_back(place.Point(mesh->positions[i]));
+    }
+  }
+
+  // What else can be used there, as shares of the picture: on it, the prompt would seem to be about that. Not what the
+  // thing lies on, or stands in.
+  void AddNeighbours(const Camera& camera, const Rect& thing, std::vector<Rect>& places) const {
+    constexpr float Beside = 0.3f;  // so much of the thing may lie behind it, or before it
+    for (const Bounds& one : neighbours_) {
+      if (camera.ToScreen(one.center()).z <= camera.near) continue;
+      const Rect area = ShareOf(QueltSight::OnScreen(camera, one), camera.Area()), common = Common(area, thing);
+      if (common.width * common.height < Beside * thing.width * thing.height) places.push_back(area);
     }
   }
 
@@ -107,7 +120,19 @@ class BesideThing final : public Component {
   }
 
  private:
+  void FindNeighbours(const Node* thing, const Bounds& bounds) {
+    constexpr float Near = 3;  // metres
+    neighbours_.clear();
+    if (bounds.Empty()) return;
+    for (const QueltInteractable* one : InteractableFocus::Now->awake) {
+      const bool isOther = one->about == QueltInteractable::About::Thing && &one->Target() != thing;
+      if (!isOther || Distance(one->node().position(), bounds.center()) > Near) continue;
+      if (const Bounds area = QueltSight::DrawnArea(&one->Target()); !area.Empty()) neighbours_.push_back(area);
+    }
+  }
+
   std::optional<Vector2> way_;  // in heights of the plate
+  std::vector<Bounds> neighbours_;
   std::vector<Vector3> outline_;
   Ref<Node> all_;
   bool hasLimbs_ = false;
@@ -270,8 +295,9 @@ struct Covered {
 
 // Heads, with the chests of others and the air over them: there, a prompt would seem to be about them. Also a small
 // thing that it is about itself, but not one's own back while that is like glass. If there is room, it leaves free the
-// whole of oneself and of people who stand farther away, and of its thing, unless that fills much of the picture.
-Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
+// whole of oneself and of people who stand farther away, of its thing, unless that fills much of the picture, and of
+// other things that can be used.
+Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate, const BesideThing& beside) {
   constexpr float Small = 1.5f;                       // in heights of the plate
   constexpr float Chest = 2, Body = 4.4f;             // in heights of a head, below it
   constexpr float MostHigh = 0.45f, MostWide = 0.3f;  // of the picture
@@ -312,6 +338,7 @@ Covered KeepsOff(const Camera& camera, const Rect& thing, const Box& plate) {
       places.push_back({head.x - Arms * head.width, head.y - Body * head.height, (1 + 2 * Arms) * head.width,
                         (1 + Body) * head.height});
   }
+  beside.AddNeighbours(camera, thing, places);
   return {places, places.size() - always};
 }
 
@@ -384,7 +411,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Box& pill = *node().Child("Pill")->Get<Box>();
   const Rect about = FindThing(camera);
   node().Need<BesideThing>().Keep(pill, camera, about);
-  const Covered covered = KeepsOff(camera, about, pill);
+  const Covered covered = KeepsOff(camera, about, pill, node().Need<BesideThing>());
   constexpr float BesideButtons = 0.03f, Usual = 0.012f;  // of the screen's height: a thumb hits the right one
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,
@@ -410,7 +437,7 @@ Rect QueltWorldPrompt::FindThing(const Camera& camera) {
     thing(thing_);
     const QueltInteractable* used = QueltInteractable::Focused();
     const bool isAll = used && !used->targetArea && used->PromptTransform() == &node();
-    node().Need<BesideThing>().Look(isAll ? &used->Target() : nullptr);
+    node().Need<BesideThing>().Look(isAll ? &used->Target() : nullptr, thing_);
   }
   return node().Need<BesideThing>().Seen(camera, thing_);
 }
