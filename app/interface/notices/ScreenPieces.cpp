@@ -104,6 +104,7 @@ class Arrangement final : public Component {
   bool IsFree(const PieceEntry& entry, const PiecePlace& place) const;
   std::optional<PiecePlace> Best(const PieceEntry& entry);
   std::optional<PiecePlace> BestBeside(const PieceEntry& entry, const std::vector<Rect>& words);
+  std::optional<PiecePlace> BesideWords(const PieceEntry& entry);
   std::optional<PiecePlace> OffHeads(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> OffWords(const PieceEntry& entry, const PiecePlace& usual, bool stays);
   std::optional<PiecePlace> BestOverPanels(const PieceEntry& entry);
@@ -201,11 +202,11 @@ void Arrangement::FindPlace(PieceEntry& entry) {
       if (WordsInRoom::StandsFor() < Stands || !WordsInRoom::IsTaskUnder(entry.area)) entry.better = -1;
     }
   }
-  // What comes now leaves free what one reads in the room. Then it stays there: it doesn't follow each turn of the
-  // head.
+  // What comes now leaves free what one reads in the room, and the heads of others, if there is room for that, too.
+  // Then it stays there: it doesn't follow each turn of the head.
   if (!stays) {
     entry.behind = {};
-    const auto beside = entry.ComesAndGoes() ? BestBeside(entry, WordsInRoom::Now()) : std::nullopt;
+    const auto beside = entry.ComesAndGoes() ? BesideWords(entry) : std::nullopt;
     entry.besideWords = beside && !(best && beside->IsLike(*best));
     if (beside) best = beside;
   } else if (entry.besideWords && IsFree(entry, entry.place)) {
@@ -290,6 +291,16 @@ std::optional<PiecePlace> Arrangement::BestBeside(const PieceEntry& entry, const
   const std::optional<PiecePlace> best = Best(entry);
   taken_.resize(pieces);
   return best;
+}
+
+std::optional<PiecePlace> Arrangement::BesideWords(const PieceEntry& entry) {
+  std::vector<Rect> all = WordsInRoom::Now();
+  const size_t words = all.size();
+  std::ranges::copy_if(WordsInRoom::Heads(), std::back_inserter(all),
+                       [](const Rect& head) { return head != WordsInRoom::OwnHead(); });
+  if (const std::optional<PiecePlace> best = BestBeside(entry, all)) return best;
+  all.resize(words);
+  return BestBeside(entry, all);
 }
 
 // Hair alone isn't missed: then the card stays at the side, off the way ahead. What it speaks of is. Where it has to
