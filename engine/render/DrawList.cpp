@@ -198,7 +198,7 @@ void DrawList::AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int
     return;
   }
   for (const Cut::Kind kind : {Cut::GlassDepth, Cut::GlassColors}) {
-    item.cut = Keep({triangles, kind, glass.seen, glass.top});
+    item.cut = Keep({triangles, kind, glass.seen});
     AddItem(item, glass.middle, Queue, 0);
   }
 }
@@ -591,17 +591,12 @@ void BindBlock(Binding binding, uint32_t buffer, size_t at, size_t bytes) {
   glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, static_cast<GLintptr>(at), static_cast<GLsizeiptr>(bytes));
 }
 
-// As long as it lives, each point covers as much of what is behind it, whatever its shader says of its alpha, unless
-// it was made for glass with a top. The state that is set meanwhile blends by alpha.
+// As long as it lives, each point covers as much of what is behind it, whatever its shader says of its alpha. The state
+// that is set meanwhile blends by alpha.
 struct AsGlass {
-  AsGlass(const GpuProgram& program, float seen, const Glass::Top& top) {
-    if (top.left < 1) {
-      program.Set(program.Find("glass"), Vector4{seen, seen * top.left, top.from, top.to});
-      glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
-    } else {
-      glBlendColor(0, 0, 0, seen);
-      glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ZERO, GL_ONE);
-    }
+  explicit AsGlass(float seen) {
+    glBlendColor(0, 0, 0, seen);
+    glBlendFuncSeparate(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, GL_ZERO, GL_ONE);
   }
   ~AsGlass() { glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA); }
 };
@@ -683,7 +678,6 @@ void DrawList::Note(PictureRecord& record, const Item& item, std::span<const std
       item.mirrored,
       cuts_[item.cut].kind,
       std::bit_cast<uint32_t>(cuts_[item.cut].seen),
-      std::bit_cast<uint32_t>(cuts_[item.cut].top.left),
       item.renderer && item.renderer->follows() ? static_cast<const SkinnedRenderer*>(item.renderer)->revision() : 0};
   uint64_t look = Hash::Mix(Hash::Mix(0, drawn), values.data(), values.size());
   look = Hash::Mix(look, buffer_.data() + lightSets_[item.lights].block, sizeof(LightValues));
@@ -727,8 +721,7 @@ void DrawList::DrawBatch(const Batch& batch) {
   const uint32_t quick = Quality::Now().plainLight && !purpose_.shadow ? Shader::Quick : 0;
   const Cut& cut = cuts_[item.cut];
   const bool colors = cut.kind == Cut::GlassColors;
-  const uint32_t glass = colors && cut.top.left < 1 ? Shader::Topped : 0;
-  const GpuProgram& program = material.Program(item.pass, textures, item.use | quick | glass);
+  const GpuProgram& program = material.Program(item.pass, textures, item.use | quick);
   Device::Use(program);
   DrawState state = look.states[static_cast<size_t>(item.pass)];
   if (purpose_.shadow) state.faces = Faces::Both;
@@ -740,7 +733,7 @@ void DrawList::DrawBatch(const Batch& batch) {
   }
   Device::SetState(state);
   std::optional<AsGlass> asGlass;
-  if (colors) asGlass.emplace(program, cut.seen, cut.top);
+  if (colors) asGlass.emplace(cut.seen);
   Device::SetMirrored(item.mirrored != sight_.mirrored);
   Device::BindArrays(item.arrays);
   size_t most = static_cast<size_t>(std::min(Device::Capabilities().uniformBytes, 65536));

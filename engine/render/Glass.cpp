@@ -17,7 +17,7 @@ void Glass::Add(Renderer& renderer, Mesh::Part triangles) {
 }
 
 bool Glass::IsSeenBy(const Camera* camera) {
-  return camera && std::ranges::any_of(*all, [&](const Glass* one) { return one->view == camera && !one->isSolid(); });
+  return camera && std::ranges::any_of(*all, [&](const Glass* one) { return one->view == camera && one->seen < 1; });
 }
 
 bool Glass::HasFaded(const Node& part, const Camera* camera) {
@@ -30,7 +30,7 @@ const std::vector<Glass::Cut>& Glass::CutsOf(const Renderer& renderer, const Cam
   static std::vector<Cut> cuts;  // its room serves the next question
   cuts.clear();
   for (const Glass* one : *all) {
-    if (one->view != camera || one->isSolid()) continue;
+    if (one->view != camera || one->seen == 1) continue;
     for (const Part& part : std::ranges::equal_range(one->parts_, &renderer, std::less<const Renderer*>(), &Part::at)) {
       if (part.renderer == &renderer) cuts.push_back({one, part.triangles});
     }

@@ -182,8 +182,7 @@ const GpuProgram& Shader::Variant(int pass, uint32_t keywords, uint32_t textures
   for (size_t i = 0; i < keywords_.size(); ++i) {
     if (keywords >> i & 1) words.push_back(keywords_[i]);
   }
-  const char* uses[] = {"SKINNED", "SHADOW", "STRETCHED", "REFLECTING", "SHADED",
-                        "LAMPS",   "FOGGY",  "LINEAR",    "QUICK",      "TOPPED"};
+  const char* uses[] = {"SKINNED", "SHADOW", "STRETCHED", "REFLECTING", "SHADED", "LAMPS", "FOGGY", "LINEAR", "QUICK"};
   for (size_t i = 0; i < std::size(uses); ++i) {
     if (use >> i & 1) words.push_back(uses[i]);
   }

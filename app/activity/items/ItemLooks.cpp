@@ -126,6 +126,7 @@ void QueltItemHold::OnLateFrame() {
 // one sees what one holds.
 void QueltItemHold::HideWith(const PlayerNetworkSetup& holder) {
   const bool mine = !player || player == Net::Me();
+  if (mine) OwnBodyFade::Carry(holder.node(), node());
   const auto* body = holder.model() ? holder.model()->Below<Renderer>() : nullptr;
   const bool unseen = mine ? OwnBodyFade::Fades(holder.node()) : body && body->hiddenByOthers();
   if (unseen != hidden_->empty()) return;

@@ -22,7 +22,6 @@ namespace {
 // that a prompt offers.
 class OwnFigure {
  public:
-  using Part = OwnBodyFade::Part;
   // `step`: as if the view stood so many metres further to the right.
   OwnFigure(const Camera& eye, Vector3 feet, float step = 0)
       : eye_(eye),
@@ -30,15 +29,15 @@ class OwnFigure {
         away_(eye.ToScreen(feet + Up).z),
         step_(step * eye.Area().height / 2 / std::tan(eye.fieldOfView / 2 * ToRadians)) {}
 
-  // The part that hides something that counts.
-  std::optional<Part> Hides() const {
+  // Something that counts, and so much of it: 1 is as much as one notices.
+  bool Hides(float much = 1) {
+    much_ = much;
     const QueltInteractable* offered = QueltInteractable::Focused();
-    if (offered && HidesThing(*offered, Part::All)) return Part::All;
-    if (HidesWords() || HidesPeople() || HidesThings()) return Part::Upper;
-    return std::nullopt;
+    return (offered && HidesThing(*offered, Part::All)) || HidesWords() || HidesPeople() || HidesThings();
   }
 
  private:
+  enum class Part { Upper, All };
   static float SizeOf(const Rect& area) { return area.width * area.height; }
   bool HidesWords() const;
   bool HidesPeople() const;
@@ -48,10 +47,10 @@ class OwnFigure {
 
   const Camera& eye_;
   OwnBack::Parts parts_;
-  float away_, step_;
+  float away_, step_, much_ = 1;
 };
 
-// How much of an area it hides, in pixels, of what has its middle there.
+// How much of an area it hides, in pixels, of what has its middle there; less where only much of it counts.
 float OwnFigure::Hidden(Part part, const Rect& area, Vector3 middle) const {
   constexpr float Carried = 0.4f, Solid = 0.4f;  // metres before oneself; of the trunk, from one's hands up
   const auto& [head, trunk, legs] = parts_;
@@ -63,7 +62,7 @@ float OwnFigure::Hidden(Part part, const Rect& area, Vector3 middle) const {
     own.x -= moved;
     return SizeOf(Common(own, area));
   };
-  return hidden(head) + (part == Part::All ? hidden(trunk) + hidden(legs) : hidden(shoulders));
+  return (hidden(head) + (part == Part::All ? hidden(trunk) + hidden(legs) : hidden(shoulders))) / much_;
 }
 
 // So much that letters are missing. Of a large board, that is a small part; nobody reads tiny signs from there.
@@ -110,11 +109,44 @@ bool OwnFigure::HidesThing(const QueltInteractable& one, Part part) const {
          Presence::Of(thing) == Presence::Here && QueltSight::Line(from, bounds.center(), &thing);
 }
 
+constexpr float Wider = 1.8f;  // than the view usually stands aside
+
+bool HasRoomAside(const CameraOrbit& view, float aside) {
+  constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
+  const Vector3 way = ViewStand::Way(view, {.aside = aside});
+  const float away = way.Length() * view.DesiredDistance() / view.distance;
+  return view.ClearDistance(view.target->position() + Up * view.targetHeight, way, away, CameraOrbit::CameraRadius,
+                            CameraOrbit::SmallestBlocker) > away - Less;
+}
+
 }  // namespace
+
+// To where one's own body hides nothing, if there is such a place.
+bool ThroughOneself::MoveView(const Camera& eye, CameraOrbit& view) {
+  const float over = view.ToOtherShoulder(), further = (1 - Wider) / 2 * over;
+  const auto isFree = [&](float step) { return !OwnFigure(eye, node().position(), step).Hides(); };
+  if (isFree(over) && view.ChangeShoulder()) return true;
+  if (wide_ || view.aside <= 0 || !view.target || !isFree(further) ||
+      !HasRoomAside(view, std::copysign(Wider * view.aside, -over)))
+    return false;
+  view.aside *= Wider;
+  wide_ = view;
+  wideFrom_ = node().position();
+  return true;
+}
+
+void ThroughOneself::StandAsUsual() {
+  constexpr float Elsewhere = 0.5f;  // metres
+  // Who looks at a thing closely has the view right behind it meanwhile.
+  if (!wide_ || wide_->aside <= 0 || Distance(wideFrom_, node().position()) < Elsewhere) return;
+  wide_->aside /= Wider;
+  wide_ = nullptr;
+}
 
 void ThroughOneself::OnLateFrame() {
   if (OwnBodyFade::Fades(node())) QueltTagFacing::Replace(node().position());  // nobody stands below their name
   constexpr double Every = 0.2, Stands = 0.2;                                  // seconds
+  StandAsUsual();
   const double now = Clock::RealTime();
   if (now < nextLook_) return;
   nextLook_ = now + Every;
@@ -122,13 +154,13 @@ void ThroughOneself::OnLateFrame() {
   if (!eye || DeviceManager::IsHeadset() || PlayerNetworkSetup::Instance.Get() != node().Get<PlayerNetworkSetup>() ||
       Quelt::UI::WordsInRoom::StandsFor() < Stands)
     return;
-  const std::optional<OwnBodyFade::Part> hides = OwnFigure(*eye, node().position()).Hides();
-  if (!hides) return;
-  auto* view = CameraOrbit::Current();
-  if (view && !OwnFigure(*eye, node().position(), view->ToOtherShoulder()).Hides() && view->ChangeShoulder()) {
+  OwnFigure own(*eye, node().position());
+  if (!own.Hides()) return;
+  if (auto* view = CameraOrbit::Current(); view && MoveView(*eye, *view)) {
     constexpr double Glides = 1.2;  // seconds
     nextLook_ = now + Glides;
     return;
   }
-  OwnBodyFade::SeeThrough(node(), *hides);
+  constexpr float Much = 1.5f;
+  if (own.Hides(Much)) OwnBodyFade::SeeThrough(node());
 }

@@ -56,18 +56,6 @@ TEST_F(GlassTest, CoversEvenlyAndHidesItsInside) {
   Check({255, 0, 0});
 }
 
-TEST_F(GlassTest, IsThinnerTowardsItsTop) {
-  Put(Green, {0, 0, 20}, 20);
-  glass.Add(Put(Red, {0, 0, 5}, 2));
-  glass.seen = 1;
-  glass.top = {0.25f, -2, -1};  // the whole box is above
-  Check({64, 191, 0});
-  glass.top = {0.25f, 1, 2};  // below
-  Check({255, 0, 0});
-  glass.top = {0, -10, 10};  // half-way, hardly changing
-  Check({128, 128, 0});
-}
-
 TEST_F(GlassTest, StandsBetweenOtherTransparentThings) {
   Put(Green, {0, 0, 20}, 20);
   glass.Add(Put(Red, {0, 0, 5}, 1));
