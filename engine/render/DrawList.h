@@ -102,7 +102,6 @@ class DrawList {
     // Of a body of glass, first only the depth is drawn, then the colours of what is left in sight.
     enum Kind : uint8_t { Solid, GlassDepth, GlassColors } kind = Solid;
     float seen = 1;
-    Glass::Top top = {};
   };
   struct Key {
     uint64_t order;

@@ -14,12 +14,7 @@ class Glass {
   Glass(const Glass&) = delete;
 
   const Camera* view = nullptr;
-  float seen = 1;  // of it
-  // Towards its top, one may see less of it: down to this share of `seen`, between two heights in the world.
-  struct Top {
-    float left = 1, from = 0, to = 1;
-  };
-  Top top;
+  float seen = 1;               // of it
   Vector3 middle;               // what else is transparent is drawn before it or after it by its depth
   const Node* thing = nullptr;  // all of which is glass, if it is one node
   void Add(Renderer& renderer, Mesh::Part triangles = {});  // as much of its mesh; none: all
@@ -30,7 +25,6 @@ class Glass {
     const Glass* glass;
     Mesh::Part triangles;
   };
-  bool isSolid() const { return seen == 1 && top.left == 1; }
   static bool IsSeenBy(const Camera* camera);
   // Whether the camera sees hardly anything of the thing that this is a part of.
   static bool HasFaded(const Node& part, const Camera* camera);

@@ -55,8 +55,7 @@ class Shader {
     Lamps = 32,
     Foggy = 64,
     Linear = 128,  // light as it is, for those who compute with it
-    Quick = 256,   // without what is dear and hardly seen
-    Topped = 512   // as glass of which one sees less towards its top
+    Quick = 256    // without what is dear and hardly seen
   };
   static constexpr int SunDepthUnit = 14, ReflectionUnit = 13;  // of the sun's shadow map, of what stands around
   static constexpr int WorldVectors = 3;  // the rows of the world matrix come before a material's own values
