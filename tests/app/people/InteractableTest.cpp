@@ -98,6 +98,19 @@ TEST_F(Interactables, APromptLeavesItsOwnThingFree) {
   EXPECT_FALSE(Overlap(plate, QueltSight::OnScreen(view, QueltSight::DrawnArea(&thing.node()))));
 }
 
+TEST_F(Interactables, APromptLiesOnNothingElseThatCanBeUsed) {
+  QueltInteractable& thing = Thing({0, 1.4f, 2});
+  Node& next = Thing({0.6f, 1.4f, 2}).node();
+  thing.anchor = next;  // as if words had pushed it there
+  thing.height = 0;
+  stage.Run(1);
+  ASSERT_TRUE(thing.IsShowing());
+  const Camera& view = *eye.Get<Camera>();
+  const Box& pill = *thing.PromptTransform()->Child("Pill")->Get<Box>();
+  const Rect plate = FromShare(*ClearOfCards::AreaOf(pill, view), view.Area());
+  EXPECT_FALSE(Overlap(plate, QueltSight::OnScreen(view, QueltSight::DrawnArea(&next))));
+}
+
 TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
   bool left = true;
   Bounds box{{-0.1f, 0.9f, 0.9f}, {0.1f, 1.1f, 1.1f}};
