@@ -23,7 +23,7 @@ PerRun<Seen> seen;
 constexpr float Half = 0.16f;  // metres: of a head
 
 void FindOthers(const Camera& eye, std::vector<Rect>& found) {
-  constexpr float Farthest = 8;  // metres
+  constexpr float Farthest = 10;  // metres
   std::vector<Vector3> heads;
   HeadsInView::AddCharacters(heads);
   for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
