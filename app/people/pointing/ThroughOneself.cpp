@@ -111,12 +111,12 @@ bool OwnFigure::HidesThing(const QueltInteractable& one, Part part) const {
 
 constexpr float Wider = 1.8f;  // than the view usually stands aside
 
-bool HasRoomAside(const CameraOrbit& view, float aside) {
-  constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
+// Metres that are free on the way to a view that stands so far aside.
+float RoomAside(const CameraOrbit& view, float aside) {
   const Vector3 way = ViewStand::Way(view, {.aside = aside});
-  const float away = way.Length() * view.DesiredDistance() / view.distance;
-  return view.ClearDistance(view.target->position() + Up * view.targetHeight, way, away, CameraOrbit::CameraRadius,
-                            CameraOrbit::SmallestBlocker) > away - Less;
+  return view.ClearDistance(view.target->position() + Up * view.targetHeight, way,
+                            way.Length() * view.DesiredDistance() / view.distance, CameraOrbit::CameraRadius,
+                            CameraOrbit::SmallestBlocker);
 }
 
 }  // namespace
@@ -126,9 +126,10 @@ bool ThroughOneself::MoveView(const Camera& eye, CameraOrbit& view) {
   const float over = view.ToOtherShoulder(), further = (1 - Wider) / 2 * over;
   const auto isFree = [&](float step) { return !OwnFigure(eye, node().position(), step).Hides(); };
   if (isFree(over) && view.ChangeShoulder()) return true;
-  if (wide_ || view.aside <= 0 || !view.target || !isFree(further) ||
-      !HasRoomAside(view, std::copysign(Wider * view.aside, -over)))
-    return false;
+  if (wide_ || view.aside <= 0 || !view.target || !isFree(further)) return false;
+  constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
+  const float usual = std::copysign(view.aside, -over);
+  if (RoomAside(view, Wider * usual) < RoomAside(view, usual) - Less) return false;
   view.aside *= Wider;
   wide_ = view;
   wideFrom_ = node().position();

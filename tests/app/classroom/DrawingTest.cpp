@@ -43,8 +43,8 @@ class Sign final : public Component, public Readable {
 // Right behind one's own back, on the way from the eye through so much of one's height. Words that reach further than
 // one's back at both sides are hidden from over either shoulder.
 TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
-  enum What { Thing, Usable, Words, EndOfWords, Board, Person };
-  enum View { Stays, GoesOverOtherShoulder, SeesThrough };
+  enum What { Thing, Usable, Words, LeftWords, RightWords, Board, Person };
+  enum View { Stays, GoesFurtherAside, GoesOverOtherShoulder, SeesThrough };
   const struct {
     const char* name;
     What what;
@@ -53,7 +53,8 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
   } cases[] = {{"a box", Thing, 1.5f, Stays},
                {"a ball", Usable, 1.5f, GoesOverOtherShoulder},
                {"a sign", Words, 1.5f, GoesOverOtherShoulder},
-               {"the end of a small sign", EndOfWords, 1.5f, GoesOverOtherShoulder},
+               {"the right end of a small sign", LeftWords, 1.5f, GoesOverOtherShoulder},
+               {"its left end", RightWords, 1.5f, GoesFurtherAside},
                {"a board", Board, 1.5f, SeesThrough},
                {"somebody", Person, 1.5f, GoesOverOtherShoulder},
                {"a sign behind one's legs", Words, 0.5f, Stays},
@@ -69,8 +70,8 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
     const Vector3 from = eye.position(), back = me.position() + Up * one.height, way = (back - from).Unit();
     Node& thing = mila.stage.Add("Thing");
     thing.SetLocalPose(back + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
-    if (one.what == EndOfWords) {
-      thing.SetPosition(thing.position() - thing.rotation() * Right * 0.26f);
+    if (one.what == LeftWords || one.what == RightWords) {
+      thing.SetPosition(thing.position() + thing.rotation() * Right * (one.what == LeftWords ? -0.26f : 0.34f));
       thing.Add<Sign>([](Sign& sign) { sign.half = {0.2f, 0.075f}; });
     } else if (one.what == Words || one.what == Board) {
       thing.Add<Sign>([&](Sign& sign) { sign.half.x = one.what == Board ? 2 : 0.2f; });
@@ -87,7 +88,9 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
     }
     mila.Run(3);
     const Vector3 there = eye.position();
-    EXPECT_EQ(Distance(there, from) > 1, one.view == GoesOverOtherShoulder);
+    const float moved = Distance(there, from);
+    EXPECT_EQ(moved > 0.3f, one.view == GoesFurtherAside || one.view == GoesOverOtherShoulder) << moved;
+    EXPECT_EQ(moved > 1, one.view == GoesOverOtherShoulder) << moved;
     for (int i = 0; i < 20; ++i) {
       mila.Run(0.1);
       EXPECT_EQ(OwnBodyFade::Thin(me), one.view == SeesThrough) << "without a flicker";
