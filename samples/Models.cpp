@@ -1,5 +1,6 @@
 #include <cstring>
 #include <map>
+#include <numeric>
 
 #include "base/data/Assets.h"
 #include "base/data/Files.h"
@@ -152,57 +153,98 @@ std::vector<uint8_t> ToGlb(const std::string& name, const Surfaces& surfaces, co
 struct Shot {
   float above = 22, aside = -32;  // degrees
   float floor = -1e9f;            // what lies below it may leave the picture
+  bool stands = false;            // with a shadow on the floor
   Vector3 lamp{0.4f, 0.8f, 0.55f};
   float shade = 0.35f, fromAbove = 0.25f, fromLamp = 0.6f;
 };
 
+constexpr int Size = 512;  // of a picture while it is drawn, in pixels
+
+// Goes through the pixels of a triangle, with the share that each corner has in them.
+template <class Each>
+void Fill(const Vector3 (&at)[3], const Each& each) {
+  const float area = (at[1].x - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (at[1].y - at[0].y);
+  if (std::abs(area) < 1e-6f) return;
+  const auto [left, right] = std::minmax({at[0].x, at[1].x, at[2].x});
+  const auto [low, high] = std::minmax({at[0].y, at[1].y, at[2].y});
+  for (int y = std::max(0, static_cast<int>(low)); y <= std::min<int>(Size - 1, static_cast<int>(high)); ++y) {
+    for (int x = std::max(0, static_cast<int>(left)); x <= std::min<int>(Size - 1, static_cast<int>(right)); ++x) {
+      const float px = static_cast<float>(x) + 0.5f, py = static_cast<float>(y) + 0.5f;
+      const float b = ((px - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (py - at[0].y)) / area;
+      const float c = ((at[1].x - at[0].x) * (py - at[0].y) - (px - at[0].x) * (at[1].y - at[0].y)) / area;
+      if (b >= 0 && c >= 0 && b + c <= 1) each(x, y, 1 - b - c, b, c);
+    }
+  }
+}
+
+// Each pixel becomes the mean of those around it, along rows (a step of 1) or columns.
+void Soften(std::vector<float>& shade, size_t step) {
+  constexpr int Reach = 12;
+  const size_t across = step == 1 ? Size : 1;
+  std::vector<float> line(Size);
+  for (size_t start = 0; start < Size; ++start) {
+    for (size_t i = 0; i < Size; ++i) line[i] = shade[start * across + i * step];
+    for (int i = 0; i < Size; ++i) {
+      const auto first = line.begin() + std::max(i - Reach, 0), last = line.begin() + std::min(i + Reach + 1, Size);
+      shade[start * across + static_cast<size_t>(i) * step] = std::accumulate(first, last, 0.0f) / (2 * Reach + 1);
+    }
+  }
+}
+
 // A small picture of the model.
 Pixels Portrait(const Surfaces& surfaces, const Shot& shot = {}) {
-  constexpr int Size = 512;
   Quaternion view = Quaternion::Around(Right, shot.above) * Quaternion::Around(Up, shot.aside);
   Vector3 lamp = shot.lamp.Unit();
+  float ground = 1e9f;
+  for (const auto& surface : surfaces) {
+    for (const auto& corner : surface.corners) ground = std::min(ground, corner.place.y);
+  }
+  const auto below = [&](Vector3 place) { return Vector3{place.x, ground, place.z}; };
   Bounds bounds;
   for (const auto& surface : surfaces) {
     for (const auto& corner : surface.corners) {
       if (corner.place.y > shot.floor) bounds.Add(view * corner.place);
+      if (shot.stands) bounds.Add(view * below(corner.place));
     }
   }
   Vector3 middle = (bounds.min + bounds.max) * 0.5f, extent = bounds.max - bounds.min;
   float scale = 0.86f * Size / std::max(extent.x, extent.y);
+  const auto seen = [&](Vector3 place) { return (view * place - middle) * scale + Vector3{Size / 2, Size / 2, 0}; };
 
   Pixels pixels(Size, Size);
-  std::vector<float> depth(Size * Size, -1e9f);
+  std::vector<float> depth(Size * Size, -1e9f), shade(Size * Size);
   for (const auto& surface : surfaces) {
     for (const auto& face : surface.faces) {
-      Vector3 at[3], light[3];
+      Vector3 at[3], light[3], shadow[3];
       for (size_t i = 0; i < 3; ++i) {
         const SpacePlan::Corner& corner = surface.corners[face[i]];
-        at[i] = (view * corner.place - middle) * scale + Vector3{Size / 2, Size / 2, 0};
+        at[i] = seen(corner.place);
+        shadow[i] = seen(below(corner.place));
         float shine = shot.shade + shot.fromAbove * corner.normal.y +
                       shot.fromLamp * std::max(0.0f, Dot(corner.normal.Unit(), lamp));
         light[i] = corner.color * shine;
       }
-      float area = (at[1].x - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (at[1].y - at[0].y);
-      if (std::abs(area) < 1e-6f) continue;
-      auto [left, right] = std::minmax({at[0].x, at[1].x, at[2].x});
-      auto [low, high] = std::minmax({at[0].y, at[1].y, at[2].y});
-      for (int y = std::max(0, static_cast<int>(low)); y <= std::min<int>(Size - 1, static_cast<int>(high)); ++y) {
-        for (int x = std::max(0, static_cast<int>(left)); x <= std::min<int>(Size - 1, static_cast<int>(right)); ++x) {
-          float px = static_cast<float>(x) + 0.5f, py = static_cast<float>(y) + 0.5f;
-          float b = ((px - at[0].x) * (at[2].y - at[0].y) - (at[2].x - at[0].x) * (py - at[0].y)) / area;
-          float c = ((at[1].x - at[0].x) * (py - at[0].y) - (px - at[0].x) * (at[1].y - at[0].y)) / area;
-          float a = 1 - b - c, z = a * at[0].z + b * at[1].z + c * at[2].z;
-          float& nearest = depth[static_cast<size_t>(y * Size + x)];
-          if (a < 0 || b < 0 || c < 0 || z <= nearest) continue;
-          nearest = z;
-          Vector3 color = light[0] * a + light[1] * b + light[2] * c;
-          uint8_t* pixel = pixels.At(x, y);
-          for (float level : {color.x, color.y, color.z}) {
-            *pixel++ = static_cast<uint8_t>(ToDisplay(Clamp01(level)) * 255 + 0.5f);
-          }
-          *pixel = 255;
+      Fill(at, [&](int x, int y, float a, float b, float c) {
+        const float z = a * at[0].z + b * at[1].z + c * at[2].z;
+        float& nearest = depth[static_cast<size_t>(y * Size + x)];
+        if (z <= nearest) return;
+        nearest = z;
+        Vector3 color = light[0] * a + light[1] * b + light[2] * c;
+        uint8_t* pixel = pixels.At(x, y);
+        for (float level : {color.x, color.y, color.z}) {
+          *pixel++ = static_cast<uint8_t>(ToDisplay(Clamp01(level)) * 255 + 0.5f);
         }
-      }
+        *pixel = 255;
+      });
+      if (shot.stands) Fill(shadow, [&](int x, int y, auto...) { shade[static_cast<size_t>(y * Size + x)] = 1; });
+    }
+  }
+  if (shot.stands) {
+    constexpr float Dark = 0.42f;
+    for (const size_t step : {1, 1, Size, Size}) Soften(shade, step);
+    for (size_t i = 0; i < shade.size(); ++i) {
+      uint8_t& alpha = pixels.rgba[i * 4 + 3];
+      if (alpha == 0) alpha = static_cast<uint8_t>(std::lround(shade[i] * Dark * 255));
     }
   }
   return pixels.Halved();
@@ -231,7 +273,8 @@ bool Samples::SaveModel(const Json& plan, const std::string& object, const std::
     surfaces = SpacePlan(own).Build();
   }
   return Files::Write(file + ".glb", {reinterpret_cast<const char*>(glb.data()), glb.size()}) &&
-         Portrait(surfaces, {.above = place.contains("views") ? 38.0f : 22.0f}).SavePng(file + ".png");
+         Portrait(surfaces, place.contains("views") ? Shot{.above = 38} : Shot{.above = 12, .stands = true})
+             .SavePng(file + ".png");
 }
 
 // Models are made with level arms. On pictures they hang.

@@ -285,7 +285,7 @@ void ItemStudio::AddLook() {
   CreatorUI::Clear(details);
   Box& stage = CreatorUI::Card(details, "Stage", ColorRole::SurfaceSunken, 16, 0, 0);
   Factory::Size(stage, 300, 300);
-  LitStage::Paint(*stage.node().Get<Image>(), 16);
+  LitStage::Paint(*stage.node().Get<Image>(), 16, LitStage::UnderThings);
   stage.node().Add<UI::QueltPaper>();
   Box& turntable = Factory::Rect(stage, "Turntable");
   Factory::Size(turntable, 300, 300);

@@ -32,6 +32,7 @@ void ItemTurntable::Load() {
   if (!ItemVisuals::IsCard(look)) {
     *stage_ = ::Make<QueltModelStage>();
     (*stage_)->Load(look, pixels_, pixels_);
+    (*stage_)->Stand();
     TextureImage& view = UI::QueltUIFactory::Rect(node(), "View").node().Add<TextureImage>();
     (*stage_)->shownIn = view;
     view.SetTexture((*stage_)->Film());
@@ -43,7 +44,7 @@ void ItemTurntable::Load() {
 }
 
 void ItemTurntable::OnFrame() {
-  constexpr float Speed = 25, Pitch = 18, Zoom = 0.9f;  // degrees a second
+  constexpr float Speed = 25, Pitch = 12, Zoom = 0.9f;  // degrees a second
   if (!*stage_ || !(*stage_)->IsSeen()) return;
   if (!dragging_ && Clock::RealTime() > idleSince_ + 1.5) yaw_ += Speed * Clock::RealDelta();
   if (std::exchange(drawn_, yaw_) != yaw_) (*stage_)->Draw(yaw_, Pitch, Zoom);

@@ -124,7 +124,7 @@ class ItemLook final : public Component {
 
 // A photograph from the front, the right and above.
 Pixels Photograph(const Node& thing, const DrawnCopy& shape, int size) {
-  constexpr float Yaw = 28, Pitch = 20, Zoom = 0.95f;
+  constexpr float Yaw = 28, Pitch = 12, Zoom = 0.95f;
   Node& copy = Scenes::Active().Add("ItemPicture");
   copy.SetActive(false);
   shape.AddTo(copy);
@@ -132,6 +132,7 @@ Pixels Photograph(const Node& thing, const DrawnCopy& shape, int size) {
   const Own<QueltModelStage> stage = ::Make<QueltModelStage>();
   Pixels picture;
   if (stage->Load(copy, size, size)) {
+    stage->Stand();
     stage->Draw(Yaw, Pitch, Zoom);
     picture = stage->Taken();
   }

@@ -7,6 +7,7 @@
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/LitStage.h"
+#include "app/interface/panels/ShelfCard.h"
 #include "app/making/documents/PictureCard.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/ListMakers.h"
@@ -35,6 +36,7 @@ Box& ItemsSection::Card(Node& place, const ItemDef& def) const {
                                                                          : def.carry.hand ? "items.carry.hand.short"
                                                                                           : "items.carry.bag.short");
   const PictureCard made = PictureCard::Build(place, "Item_" + def.id, def.Name(), line);
+  LitStage::Paint(made.picture, ShelfCard::Corner, LitStage::UnderThings);
   Box& art = Factory::Rect(made.picture, "Art");
   art.Fill(20, 12, 20, 12);
   ItemFrame::Fill(art, QueltItems::Known(def.id), 64);

@@ -77,13 +77,13 @@ float LitStage::FloorFor(float high, float plate, float radius) {
   return std::round(Corner + between * (Size - 2 * Corner) - Skirting * Size) / Size;
 }
 
-void LitStage::Under(Node& place) {
+void LitStage::Under(Node& place, float floor) {
   Image& room = UI::QueltUIFactory::Panel(place, "Room", UI::ColorRole::SurfaceSunken, 0);
   room.pointerTarget = false;
   UI::QueltUIFactory::Size(room).SetIgnored(true);
   UI::QueltUIFactory::Stretch(room.box());
   room.node().SetIndex(0);
-  Paint(room, 1);
+  Paint(room, 1, floor);
 }
 
 Image& LitStage::Sign(Node& parent, std::string_view icon, float size) {

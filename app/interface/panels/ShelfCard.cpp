@@ -20,7 +20,7 @@ UI::QueltCardView& ShelfCard::Build(Node& parent, std::string_view addTip, std::
   view.body->node().Child("Shade")->SetActive(false);  // its colour parts it from the page
   for (Box* line : {&view.title->box(), view.status->node().parent()->Get<Box>()})
     line->SetOffsetMin({Side * scale, line->offsetMin().y});
-  LitStage::Under(*view.mat);
+  LitStage::Under(*view.mat, LitStage::UnderThings);
   view.art->SetColor(LitStage::Ink);
   return view;
 }

@@ -93,6 +93,7 @@ Task<Own<Sprite>> Take(std::string prefab) {
   if (!set) co_return nullptr;
   auto stage = ::Make<QueltModelStage>();
   stage->Load(*set, LabPictures::Width, LabPictures::Height);
+  stage->Stand();
   stage->Draw(Yaw, Pitch, Zoom);
   auto picture = ::Make<Sprite>(::Make<Texture>(stage->Taken()));
   stage->Dispose();

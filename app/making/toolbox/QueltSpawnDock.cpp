@@ -243,7 +243,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
   view.room = Factory::Panel(frame, "Room", ColorRole::SurfaceSunken, 8);
   view.room->pointerTarget = false;
   Factory::Stretch(view.room->box());
-  LitStage::Paint(*view.room, 8);
+  LitStage::Paint(*view.room, 8, LitStage::UnderThings);
   for (auto [picture, margin] : {std::pair(&view.drawing, 10.0f), {&view.photo, 0.0f}}) {
     Box& box = Factory::Rect(frame, margin > 0 ? "Drawing" : "Photo");
     box.Fill(margin);

@@ -5,6 +5,7 @@
 #include "app/files/models/GlbScenes.h"
 #include "app/files/pictures/MemoryOptimizer.h"
 #include "app/making/library/preview/QueltEnvironmentViews.h"
+#include "app/people/avatars/QueltBlobShadow.h"
 #include "app/space/looks/CanvasCopies.h"
 #include "base/Log.h"
 #include "base/data/Files.h"
@@ -245,6 +246,15 @@ void QueltModelStage::Open(int width, int height) {
   ready_ = true;
   const TargetScope empty(*film_);  // some show it before it is drawn
   Device::Clear(eye_->background);
+}
+
+void QueltModelStage::Stand() {
+  constexpr float Beyond = 1.5f, Above = 0.002f;  // the disc fades towards its edge
+  Node& shade = root_->AddChild("Shade");
+  const Vector3 size = box_.size();
+  QueltBlobShadow::Lay(shade, origin_ + Vector3{box_.center().x, box_.min.y + Above * size.y, box_.center().z});
+  shade.SetLocalScale({size.x * Beyond, size.z * Beyond, 1});
+  shade.SetLayers(StageLayer);
 }
 
 void QueltModelStage::SetLight(Vector3 shines, const Harmonics& soft) {

@@ -40,6 +40,7 @@ class QueltModelStage final : public Object {
   bool Load(Shape shape, int width, int height);
   bool Load(const Node& standing, int width, int height);  // a copy of what stands in the space, with its words
 
+  void Stand();                                   // with a soft shadow below it, as on a floor
   void Draw(float yaw, float pitch, float zoom);  // from around the model, in degrees
   void DrawFrom(Vector3 position, Quaternion rotation, float field, const Color& background = SkyColour);
   // The image that shows it, for those who draw in each frame: nothing is drawn while nobody sees that. None: what is

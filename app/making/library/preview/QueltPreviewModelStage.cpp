@@ -50,6 +50,8 @@ Task<> QueltPreviewModelStage::Load(int width) {
     stage->Sky = true;
     restYaw_ = yaw_ = EnvironmentYaw;
     tour_.emplace(stage->Views(), QueltModelStage::StageLayer);
+  } else {
+    stage->Stand();
   }
   for (const Own<AnimationClip>& clip : stage->Clips()) {
     names_.push_back(clip->name.empty() ? QueltLoc::Get("preview.animation", {names_.size() + 1}) : clip->name);

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr float Yaw = -28, Pitch = 18, Zoom = 0.95f;
+constexpr float Yaw = -28, Pitch = 12, Zoom = 0.95f;
 constexpr int AnswerSeconds = 30;  // for a picture of the backend: all others wait for it
 
 // Nothing but one colour.
@@ -176,6 +176,7 @@ Task<Own<Sprite>> QueltThumbnails::Shot(std::string link, std::string path) {
   if (!co_await stage->Load(path, Size)) {
     Log::Warning("[QueltThumbnails] model would not open: " + path);
   } else {
+    stage->Stand();
     stage->Draw(Yaw, Pitch, Zoom);
     sprite = Keep(link, stage->Taken(), false);
     const Vector3 size = stage->Box().size();
@@ -191,6 +192,7 @@ Task<std::string> QueltThumbnails::Photograph(std::string path) {
   auto stage = ::Make<QueltModelStage>();
   std::string png;
   if (co_await stage->Load(std::move(path), Size)) {
+    stage->Stand();
     stage->Draw(Yaw, Pitch, Zoom);
     const Pixels picture = stage->Taken();
     if (!Blank(picture)) png = Png(picture);
