@@ -103,12 +103,25 @@ std::optional<GroundShades::Spot> GroundShades::Measure(Thing& thing) {
   if (std::exchange(thing.look, look) != look) thing.sole = SoleOf(node, parts);
   if (!thing.sole) return {};
   Spot spot = *thing.sole;
-  const std::optional<Physics::Hit> ground =
-      Physics::Nearest({spot.middle + Up * Gap, -Up}, 2 * Gap, {Physics::Filter::All, Physics::Filter::Pass},
-                       [&](const Collider& one) { return !one.node().IsBelow(node); });
+  const auto under = [&](Vector3 place) {
+    return Physics::Nearest({place + Up * Gap, -Up}, 2 * Gap, {Physics::Filter::All, Physics::Filter::Pass},
+                            [&](const Collider& one) { return !one.node().IsBelow(node); });
+  };
+  const std::optional<Physics::Hit> ground = under(spot.middle);
   if (!ground) return {};
+  // Around a rail on a wall, it would hang in the air.
+  for (const Vector3 half : {spot.along, spot.aside}) {
+    const Vector3 beyond = half * (1 + spot.Margin() / 2 / std::max(half.Length(), 0.001f));
+    if (!under(spot.middle + beyond) && !under(spot.middle - beyond)) return {};
+  }
   spot.middle.y = std::max(spot.middle.y, ground->point.y) + Lift;
   return spot;
+}
+
+// Posts and signs are thin, but high: what they take of the light doesn't end at their edges.
+float GroundShades::Spot::Margin() const {
+  return std::clamp(1.2f * std::min(along.Length(), aside.Length()), std::min(0.02f + 0.15f * height, ThinMargin),
+                    MostMargin);
 }
 
 // A tree stands on its trunk, a chair on its legs.
@@ -149,9 +162,7 @@ void GroundShades::Draw() {
     if (!thing.element || !thing.spot) continue;
     const Spot& spot = *thing.spot;
     const float length = spot.along.Length(), width = spot.aside.Length();
-    // Posts and signs are thin, but high: what they take of the light doesn't end at their edges.
-    const float margin =
-        std::clamp(1.2f * std::min(length, width), std::min(0.02f + 0.15f * spot.height, ThinMargin), MostMargin);
+    const float margin = spot.Margin();
     const auto first = static_cast<uint32_t>(mesh->positions.size());
     for (const int row : {-2, -1, 1, 2}) {
       for (const int column : {-2, -1, 1, 2}) {

@@ -14,6 +14,7 @@ class GroundShades final : public Component {
   struct Spot {
     Vector3 middle, along, aside;  // on the ground: its middle, and half of its length and width from there
     float height = 0;              // of the thing
+    float Margin() const;          // how far it reaches beyond its thing
   };
   struct Thing {
     Ref<RuntimeMadeObject> element;

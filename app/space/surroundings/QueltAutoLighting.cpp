@@ -178,6 +178,7 @@ void QueltAutoLighting::Layout() {
     probe.node().SetPosition(places[i].eye);
     probe.center = places[i].room.center() - places[i].eye;
     probe.size = places[i].room.size();
+    probe.boxed = !places[i].open;
     probe.resolution = budget.pixels;
     probe.layers = World().layers;
     probe.near = 0.1f;
@@ -204,6 +205,7 @@ std::vector<QueltAutoLighting::Box> QueltAutoLighting::WithinHouse(float floor) 
     const float x = house.min.x + size.x * (static_cast<float>(i) + 0.5f) / static_cast<float>(count);
     std::optional<Box> room = PlaceFor(x, house.center().z, 1, floor, house.max.y);
     if (!room || Served(room->eye)) continue;
+    room->open = false;
     for (int axis = 0; axis < 3; ++axis) {
       float &low = room->room.min[axis], &high = room->room.max[axis];
       if (low < house.min[axis] + Furniture) low = house.min[axis];
@@ -230,8 +232,8 @@ std::optional<QueltAutoLighting::Box> QueltAutoLighting::PlaceFor(float x, float
       return std::max({1.0f, ::Reach(eye, way, Far), ::Reach({eye.x, ground + Knees, eye.z}, way, Far)});
     };
     float above = ::Reach(eye, Up, Sky);
-    if (above >= Sky) above = std::clamp(top - eye.y, 4.0f, Sky);
-    Box found{eye, {}};
+    Box found{eye, {}, above >= Sky};
+    if (found.open) above = std::clamp(top - eye.y, 4.0f, Sky);
     found.room.Add(Vector3{eye.x - reach(-Right), ground - 0.05f, eye.z - reach(-Forward)});
     found.room.Add(Vector3{eye.x + reach(Right), eye.y + std::max(above, 1.0f), eye.z + reach(Forward)});
     return found;

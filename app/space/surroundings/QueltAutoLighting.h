@@ -20,6 +20,7 @@ class QueltAutoLighting final : public Component {
   struct Box {
     Vector3 eye;
     Bounds room;
+    bool open = false;  // below the sky: what one sees there is far away
   };
   void TearDown();
   uint64_t Fingerprint();
