@@ -65,7 +65,7 @@ PICTURE("characters") {
       continue;
     }
     const bool onGallery = QueltCharacter::Get(name)->node().position().y > 1;
-    StandBefore(mila, *QueltCharacter::Get(name), onGallery ? 0.9f : 2.6f);
+    StandBefore(mila, *QueltCharacter::Get(name), onGallery ? 0.7f : 2.6f);
     mila.stage.Run(1.5);
     Show(name);
   }
