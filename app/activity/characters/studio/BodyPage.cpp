@@ -107,7 +107,7 @@ void BodyPage::BuildModel() {
 }
 
 void BodyPage::BuildPresets() {
-  constexpr float Side = 92, Around = 4;  // where the ground of the chosen one shows
+  constexpr float Side = 84, Around = 4;  // where the ground of the chosen one shows
   if (body().source == CharacterBody::Model) CreatorUI::Hint(*model_, "characters.source.model.hint");
   Box& grid = CreatorUI::Grid(*model_, "Presets", {Side + 2 * Around, Side + 40}, 6);
   grid.node().Get<GridLayout>()->SetPadding({-Around, 0, 0, 0});  // the faces begin where the page does
