@@ -50,8 +50,12 @@ PersonLook PersonLook::Number(uint32_t number) {
   PersonLook look;
   // Neighbours in number differ where one looks first: hair and top.
   look.hair = static_cast<Hair>(number % 5);
-  static constexpr Top tops[] = {Plain, Badge, Stripes, Hood, Band, Pocket};
-  look.top = tops[(number * 7 + number / 9 + 2) % std::size(tops)];
+  // These come with the program, and stored characters look like them: they keep their clothes.
+  static constexpr uint32_t known[] = {3, 4, 5, 6, 8, 12, 15, 16, 19, 21, 22, 48, 51, 71, 73, 76, 96, 100};
+  static constexpr Top theirs[] = {Plain, Badge, Stripes, Hood, Band, Pocket},
+                       tops[] = {Hood, Stripes, Cardigan, Pocket, Plain, Band, Blazer, Hood, Cardigan, Badge, Blazer};
+  const bool isKnown = std::ranges::find(known, number) != std::end(known);
+  look.top = isKnown ? theirs[(number * 7 + number / 9 + 2) % std::size(theirs)] : tops[number % std::size(tops)];
   look.cap = number % 7 == 4;
   look.height = dice.Between(1.50f, 1.92f);
   look.build = dice.Between(-0.8f, 1);
@@ -62,6 +66,8 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.hairColor = Color::Hex(dice.Of(hairs));
   look.iris = Color::Hex(dice.Of(irises));
   look.shirt = Color::Hex(shirts[number * 5 % std::size(shirts)]);
+  if (look.top == Cardigan) look.shirt = Color::Hex(wool[number / 2 % std::size(wool)]);
+  if (look.top == Blazer) look.shirt = Color::Hex(cloth[number / 2 % std::size(cloth)]);
   look.trim = Color::Hex(0xF2EBDF);
   look.mark = Color::Hex(dice.Of(marks));
   if (look.mark == look.shirt) look.mark = Color::Hex(0x1F2C3F);
@@ -89,7 +95,7 @@ PersonLook PersonLook::Number(uint32_t number) {
   look.glasses = dice.Roll() % 5 < (look.age == Old ? 4 : 1);
   const uint32_t dresses = dice.Roll();
   look.skirt = look.hair != Short && look.hair != Sweep && !look.cap && dresses / 1024 % 2;
-  if (look.top == Plain || look.top == Badge || look.top == Band) return look;
+  if (!isKnown || look.top == Plain || look.top == Badge || look.top == Band) return look;
   if (look.age == Old) {
     look.top = Cardigan;
     look.shirt = Color::Hex(wool[dresses % std::size(wool)]);
