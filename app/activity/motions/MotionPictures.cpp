@@ -37,14 +37,29 @@ Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<fl
   Node& body = *stage.Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
   const float time = at ? *at : MotionPictures::Telling(piece, *person);
-  PoseHandler(person, body).Write(piece.At(time, *person, true));
+  const auto hands = [&](float when) {
+    PoseHandler(person, body).Write(piece.At(when, *person, true));
+    std::array<Vector3, 2> places;
+    for (size_t side = 0; side < 2; ++side) {
+      if (const Node* hand = body.Get<Animator>()->Bone(side ? HumanBone::RightHand : HumanBone::LeftHand))
+        places[side] = hand->position();
+    }
+    return places;
+  };
+  const std::array<Vector3, 2> before = hands(piece.start), now = hands(time);
   // Hands tell more than feet, but for who walks or bends down.
   const float hips = piece.At(time, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
   const Node* head = body.Get<Animator>()->Bone(HumanBone::Head);
-  constexpr float BelowHead = 0.045f;  // with a little air above the hair, also of small people
-  const float middle = whole || !head ? 0.9f : head->position().y - body.position().y - BelowHead;
-  stage.Draw(24, middle, whole ? 3.4f : 1.55f);
+  if (whole || !head) {
+    stage.Draw(24, 0.9f, 3.4f);
+    return Device::Read(*stage.Film());
+  }
+  // With a little air above the hair, also of small people. Who only nods is seen from near.
+  constexpr float Moves = 0.15f;  // metres, by which a hand takes part
+  const bool nods = piece.gesture && !piece.gesture->repeats && Distance(before[0], now[0]) < Moves &&
+                    Distance(before[1], now[1]) < Moves;
+  stage.Draw(24, head->position().y - body.position().y + (nods ? 0.12f : -0.045f), nods ? 0.98f : 1.55f);
   return Device::Read(*stage.Film());
 }
 
