@@ -53,8 +53,11 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
   if (!Ended() && person) {
     stage_ = ::Make<QueltModelStage>();
     stage_->Load(*person, width, height);
-    const Vector3 lamp{-0.3f, 0.4f, 1};  // people look ahead; things show the other side
-    stage_->SetLight(-lamp.Unit(), QueltAvatarPortrait::SoftLight(Forward));
+    // People look ahead. Daylight comes from the left of the picture, and walls and floor throw it back.
+    const Vector3 lamp{0.3f, 0.4f, 1};
+    Harmonics soft = QueltAvatarPortrait::SoftLight(Forward);
+    for (const Vector3 side : {-Right, Right, -Up}) soft.Add(side, Vector3{1, 0.94f, 0.86f} * 0.3f);
+    stage_->SetLight(-lamp.Unit(), soft);
     Node& shade = Body()->parent()->AddChild("Shade");
     QueltBlobShadow::Lay(shade, Body()->position() + Up * 0.005f);
     shade.SetLayers(QueltModelStage::StageLayer);
