@@ -57,6 +57,7 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
     const Vector3 lamp{0.3f, 0.4f, 1};
     Harmonics soft = QueltAvatarPortrait::SoftLight(Forward);
     for (const Vector3 side : {-Right, Right, -Up}) soft.Add(side, Vector3{1, 0.94f, 0.86f} * 0.55f);
+    soft.Add(-Up, Vector3{1, 0.94f, 0.86f} * 0.7f);
     stage_->SetLight(-lamp.Unit(), soft);
     Node& shade = Body()->parent()->AddChild("Shade");
     QueltBlobShadow::Lay(shade, Body()->position() + Up * 0.005f);
