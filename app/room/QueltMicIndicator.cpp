@@ -10,10 +10,10 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-// Around the sign, which stands above a word in the bar.
+// Around the sign. In the bar that stands above a word, which the ring must not touch when it is widest.
 Image& Ring(QueltButton& button) {
-  const float size = button.label ? 30 : 38, up = button.label ? BarWord::High / 2 : 0;
-  Image& ring = Factory::Outline(button, "Level", ColorRole::Accent, size / 2, 3);
+  const float size = button.label ? 24 : 38, up = button.label ? BarWord::High / 2 : 0;
+  Image& ring = Factory::Outline(button, "Level", ColorRole::Accent, size / 2, button.label ? 2 : 3);
   ring.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({0, up}).SetSize({size, size});
   Factory::Size(ring).SetIgnored(true);
   ring.node().SetIndex(0);
@@ -38,10 +38,6 @@ QueltMicIndicator& QueltMicIndicator::Build(QueltButton& live, QueltButton& mute
         dot->box().SetAnchors({0, 0}).SetAnchoredPosition({BarWord::LightRoom - 1, 2 + BarWord::High / 2});
     }
   });
-}
-
-void QueltMicIndicator::Paint() {
-  if (live_ && !live_->selected()) live_->SetSelected(true);
 }
 
 void QueltMicIndicator::OnFrame() {

@@ -8,11 +8,9 @@ class QueltMicIndicator final : public Component {
   static constexpr float Ease = 9, Least = 0.25f;  // levels a second; what an open microphone shows in silence
   static QueltMicIndicator& Build(Quelt::UI::QueltButton& live, Quelt::UI::QueltButton& muted);
   float level() const { return level_; }
-  void OnEnable() override { Paint(); }
   void OnFrame() override;
 
  private:
-  void Paint();
   Ref<Quelt::UI::QueltButton> live_, muted_;
   Ref<Image> ring_, dot_, liveDot_;
   float level_ = 0;
