@@ -265,9 +265,12 @@ void MotionUpload::BuildChecks() {
   AddCheck(QueltMotionImport::Loop, once ? "anim.upload.check.once" : "anim.upload.check.loop", "");
 }
 
-// Its list of takes stays where it was scrolled to.
+// Its list of takes stays where it was scrolled to. Before a file is chosen there is nothing to check, and the area
+// where one chooses it takes the whole width.
 void MotionUpload::BuildSide() {
-  if (side_) CreatorUI::Refill(*side_, {this, &MotionUpload::FillSide});
+  if (!side_) return;
+  left_->node().parent()->Child("Side")->SetActive(!path_.empty());
+  CreatorUI::Refill(*side_, {this, &MotionUpload::FillSide});
 }
 
 void MotionUpload::FillSide() {
