@@ -26,7 +26,7 @@ using T = CobbleTheme;
 
 namespace {
 
-constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, SignsWidth = 44, NamesWidth = 184;
+constexpr float Margin = 15, BlockGap = 20, WrapAt = 251, SignsWidth = 44, NamesWidth = 162;
 
 bool Runs(const BlockDefinition& block) {
   return BlockCommandRegistry::IsRegistered(block.CommandKind()) || BlockCompiler::IsOperator(block.CommandKind());
@@ -55,7 +55,9 @@ Image& Chip(Node& parent, const BlockCategoryDefinition& category) {
 
 }  // namespace
 
-float BlockPalette::WidthIn(float editor) { return T::PaletteWidth + RailWidth(editor); }
+float BlockPalette::Width() const {
+  return T::PaletteWidth + (std::ranges::any_of(sections_, &Section::open) ? railWidth_ : 0);
+}
 
 void BlockPalette::Fit(float editor) {
   if (std::exchange(railWidth_, RailWidth(editor)) != RailWidth(editor)) Fill();
@@ -272,7 +274,7 @@ void BlockPalette::AddRail() {
     const std::string name = BlockText::Category(section.category->categoryName);
     if (railWidth_ > SignsWidth) {
       Label& words = spot.node().AddChild("Name").Add<Label>();
-      words.SetText(name).SetSize(T::FontField).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+      words.SetText(name).SetSize(T::FontSmall()).SetWrap(false).SetOverflow(Overflow::Ellipsis);
       words.SetAlign(AlignX::Left, AlignY::Middle);
       words.pointerTarget = false;
       words.box().Fill(SignsWidth, 0, 0, 0);
@@ -301,6 +303,7 @@ void BlockPalette::ShowRail() {
       name->Get<Label>()->SetColor(sections_[i].open ? T::P().textPrimary : T::P().textSecondary);
     sections_[i].heading->SetActive(!shown || sections_[i].open);
   }
+  if (std::exchange(width_, Width()) != Width()) widthChanged();
 }
 
 void BlockPalette::Open(const BlockCategoryDefinition& category) {
@@ -333,7 +336,7 @@ void BlockPalette::AddHeading(Section& section) {
       11);
   put(Chip(heading.node(), category), 37);
   Label& name = heading.node().AddChild("Name").Add<Label>();
-  name.SetText(BlockText::Category(category.categoryName)).SetSize(T::FontCategory).SetWrap(false);
+  name.SetText(BlockText::Category(category.categoryName)).SetSize(T::FontSmall()).SetWrap(false);
   name.SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis).SetColor(T::P().textSecondary);
   name.pointerTarget = false;
   name.box().Fill(76, 0, 20, 0);
@@ -418,7 +421,7 @@ void BlockPalette::AddBody(Section& section) {
 float BlockPalette::AddTitle(Node& body, std::string_view words, float top) {
   constexpr float Height = 30;
   Label& title = body.AddChild("Subcategory (" + std::string(words) + ")").Add<Label>();
-  title.SetText(words).SetSize(T::FontSubcategory).SetBold(true).SetWrap(false).SetOverflow(Overflow::Ellipsis);
+  title.SetText(words).SetSize(T::FontSmall()).SetBold(true).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   title.SetAlign(AlignX::Left, AlignY::Middle).SetColor(T::P().textSecondary);
   title.pointerTarget = false;
   title.box()

@@ -29,7 +29,8 @@ class BlockPalette final : public Component {
   // Adds entries to the menu of a block that is still in the palette.
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);
-  static float WidthIn(float editor);
+  float Width() const;     // with a category open, there is room for the names of the others
+  Event<> widthChanged;
   void Fit(float editor);  // how wide that is: where there is room, the signs of categories have names
   void Toggle(const BlockCategoryDefinition& category);
   void Open(const BlockCategoryDefinition& category);  // and closes the others
@@ -73,7 +74,7 @@ class BlockPalette final : public Component {
   // Once a category is open, the signs and names of all stand here, and the list has the open ones alone. With none
   // open, it has the names of all.
   Ref<Node> rail_;
-  float railWidth_ = -1;
+  float railWidth_ = -1, width_ = 0;
   std::vector<Ref<Image>> jumps_;  // on it, one for each section
   Ref<ScrollView> list_;
   Ref<TextField> search_;

@@ -148,10 +148,18 @@ void CommandsManager::Scale() {
 
 void CommandsManager::FitPalette() {
   Box &palette = palette_->node().Need<Box>(), &board = workspace_->board().viewport();
-  const float editor = screen_.x / Unit(), right = palette.offsetMin().x + BlockPalette::WidthIn(editor);
+  palette_->Fit(screen_.x / Unit());
+  const float right = palette.offsetMin().x + palette_->Width();
   palette.SetOffsetMax({right, -bar_});
-  palette_->Fit(editor);
   board.SetOffsetMin({right, board.offsetMin().y});
+}
+
+// What was all in sight stays so, unless somebody has moved it.
+void CommandsManager::FollowPalette() {
+  FitPalette();
+  if (!workspace_->board().IsFitted()) return;
+  Layout::Update();
+  workspace_->board().Fit(ZoomBoard::Readable);
 }
 
 // All that lies below the bar.
@@ -189,6 +197,7 @@ void CommandsManager::Build() {
       .SetOffsetMin({side, 0})
       .SetOffsetMax({side, -bar_});
   FitPalette();
+  palette_->widthChanged.Listen(this, &CommandsManager::FollowPalette);
   if (side > 0) {  // fingers cover it
     Image& strip = QueltUIFactory::Panel(edit, "Strip", ColorRole::Surface, 0);
     strip.box().SetAnchors({0, 0}, {0, 1}).SetPivot({0, 0.5f}).SetOffsetMin({0, 0}).SetOffsetMax({side, 0});

@@ -49,6 +49,7 @@ class CommandsManager final : public Component {
   void Scale();
   void Arrange();
   void FitPalette();
+  void FollowPalette();
   void Keys();
   void Open();
   void HearEdit(const BlockEdit& edit);

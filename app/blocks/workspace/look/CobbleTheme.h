@@ -33,7 +33,7 @@ struct CobbleTheme {
                          DropdownMaxWidth = 225, FieldPadX = 10, DropdownArrow = 13.75f, PickerSize = 24;
   static constexpr float ReporterPadX = 12, ReporterPadY = 4, ReporterRadius = 18.125f;
   static constexpr float BooleanPoint = 15, BooleanHeight = 31.25f, BooleanSlotWidth = 55.5f;
-  static constexpr float FontBlock = 16.875f, FontField = 15.625f, FontCategory = 18.75f, FontSubcategory = 16.25f;
+  static constexpr float FontBlock = 16.875f, FontField = 15.625f;
   static float FontSmall();  // phones have none that is smaller than that of fields
   static constexpr float ToolbarHeight = 65, PaletteWidth = 312.5f, PagesWidth = 340;
   static constexpr float CommentGap = 20, CommentWidth = 210, CommentPad = 8;
