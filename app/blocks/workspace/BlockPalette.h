@@ -29,7 +29,7 @@ class BlockPalette final : public Component {
   // Adds entries to the menu of a block that is still in the palette.
   static void AddToMenu(BlockMenu::Maker maker) { makers->push_back(std::move(maker)); }
   static void OpenMenu(BlockView& block, Vector2 pixel);
-  float Width() const;     // with a category open, there is room for the names of the others
+  float Width() const;  // with a category open, there is room for the names of the others
   Event<> widthChanged;
   void Fit(float editor);  // how wide that is: where there is room, the signs of categories have names
   void Toggle(const BlockCategoryDefinition& category);
