@@ -50,7 +50,8 @@ void TargetsUiLoader::Fill() {
     return words;
   };
   const auto addTime = [&](Node& place, std::string_view key, float minutes) {
-    say(place, key, {minutes}, TextRole::Caption, ColorRole::TextSecondary).SetWrap(false).SetMargins({.top = 4});
+    const std::string words = minutes == 1 ? QueltLoc::PluralKey(key, 1) : std::string(key);
+    say(place, words, {minutes}, TextRole::Caption, ColorRole::TextSecondary).SetWrap(false).SetMargins({.top = 4});
   };
   for (const Target& target : TargetsCreator::getListOfTargetsFromJsoNString(lines_)) {
     if (!content.children().empty()) Quelt::UI::QueltUIFactory::Size(content.AddChild("Gap"), 1, 8);

@@ -165,7 +165,7 @@ TEST_F(TrainingTest, AnAdministratorWritesTargetsThatTheRoomReads) {
   const std::vector<std::string> rows{"Target: Light the burner",    "Time: 2.5 Minutes",
                                       "Step 1: Open the tap",        "Description: Turn it left.",
                                       "Estimated time: 0.5 Minutes", "Step 2: Strike a match",
-                                      "Description: Away from you.", "Estimated time: 1 Minutes"};
+                                      "Description: Away from you.", "Estimated time: 1 Minute"};
   EXPECT_EQ(Texts("QueltTargetList/Card/Body"), rows);
 
   // What was added since replaces the list that people see.
