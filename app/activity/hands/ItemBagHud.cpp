@@ -76,6 +76,7 @@ void ItemBagHud::OnFrame() {
   if (std::exchange(slots_, count) != count) stale_ = true;
   if (std::exchange(stale_, false)) Redraw();
   if (keys_) ShowDeeds();
+  if (keyRow_) keyRow_->Need<LayoutSize>().SetMinWidth(bar_->body().Child("Bar")->Get<Box>()->width());
   NumberKeys();
 }
 
@@ -154,9 +155,11 @@ void ItemBagHud::ShowDeeds() {
   if (byPrompt) return QueltItemInput::OfferAlso(deeds);
   Node& row = Factory::Rect(keys_->body(), "Keys");
   Factory::Row(row, 10).SetExpand(false, false);
+  Factory::Size(row, -1, -1, 0);  // its buttons share what it has, and don't ask for more
   for (const auto& deed : deeds)
-    KeyButton(row, deed.textKey, deed.act == &QueltItemInput::LookCloser ? "search" : "inventory_2", deed.key,
-              Action<>(deed.act));
+    Factory::FillWidth(KeyButton(row, deed.textKey, deed.act == &QueltItemInput::LookCloser ? "search" : "inventory_2",
+                                 deed.key, Action<>(deed.act)));
+  keyRow_ = row;
 }
 
 void ItemBagHud::NumberKeys() {

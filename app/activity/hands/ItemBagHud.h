@@ -35,6 +35,7 @@ class ItemBagHud final : public Component {
   void NumberKeys();
 
   Ref<UI::ScreenCard> bar_, keys_;
+  Ref<Node> keyRow_;  // as wide as the bar below it
   Deeds deeds_;  // that have buttons
   bool stale_ = true;
   Own<CreatorModal> sheet_;
