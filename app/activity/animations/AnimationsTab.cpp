@@ -131,10 +131,10 @@ void AnimationsTab::ShowList(Node& page) {
     words.SetWrap(false).SetOverflow(Overflow::Ellipsis);
     Factory::Size(words, 0, -1, 1);
     const bool plays = system->IsPlaying(name);
-    CreatorUI::IconButton(row, "Play", plays ? "stop_circle" : "play_arrow",
-                          plays ? "animations.stop" : "animations.play.tip",
-                          {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
-                          ControlSize::Small);
+    CreatorUI::Button(row, plays ? "animations.stop" : "animations.play", ButtonVariant::Secondary,
+                      plays ? "stop" : "play_arrow",
+                      {system, [system, name] { system->IsPlaying(name) ? system->Stop() : system->Play(name); }},
+                      ControlSize::Small, plays ? "" : "animations.play.tip");
   }
   Wide(page, "animations.add", ButtonVariant::Ghost, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
   AddFiles(page);
@@ -294,7 +294,7 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   };
   // Nothing moves, so it is said.
   const auto pose = [&](const char* id, const char* icon, const char* tip,
-                        AnimationTransform AnimationStep::* which) -> QueltButton& {
+                        AnimationTransform AnimationStep::*which) -> QueltButton& {
     return button(id, icon, tip, {this, [this, index, tip, which] {
                                     Change([&](CustomAnimation& changed) {
                                       if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();

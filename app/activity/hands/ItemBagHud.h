@@ -36,7 +36,7 @@ class ItemBagHud final : public Component {
 
   Ref<UI::ScreenCard> bar_, keys_;
   Ref<Node> keyRow_;  // as wide as the bar below it
-  Deeds deeds_;  // that have buttons
+  Deeds deeds_;       // that have buttons
   bool stale_ = true;
   Own<CreatorModal> sheet_;
   int chosen_ = -1;

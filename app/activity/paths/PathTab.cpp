@@ -146,7 +146,7 @@ void PathTab::ShowPath(Node& page) {
                     }});
   AddTools(page);
   const auto choose = [&](std::string_view key, std::initializer_list<std::string_view> words,
-                          std::string PathBlock::* field) {
+                          std::string PathBlock::*field) {
     FormRows::WordButtons(page, key, words, block.*field, {this, [this, field](const std::string& word) {
                                                              Change([&](PathBlock& changed) { changed.*field = word; });
                                                            }});
@@ -373,15 +373,17 @@ void PathTab::MoveStop(int to) {
 }
 
 void PathTab::AddStopTools(Node& page) {
-  Box& row = CreatorUI::Row(page, "Tools", 8, 44);
+  Box& row = CreatorUI::Row(page, "Tools", 8, 36);
   const int count = static_cast<int>(feature()->block().stops.size());
-  CreatorUI::IconButton(row, "Earlier", "arrow_upward", "paths.stop.earlier.tip",
-                        {this, [this] { MoveStop(stop_ - 1); }})
-      .SetInteractable(stop_ > 0);
-  CreatorUI::IconButton(row, "Later", "arrow_downward", "paths.stop.later.tip", {this, [this] { MoveStop(stop_ + 1); }})
-      .SetInteractable(stop_ + 1 < count);
-  CreatorUI::Spring(row);
-  CreatorUI::Button(row, "paths.stop.delete", ButtonVariant::Ghost, "delete",
+  const auto addMove = [&](const char* key, const char* icon, int by) {
+    QueltButton& button = CreatorUI::Button(row, key, ButtonVariant::Secondary, icon,
+                                            {this, [this, by] { MoveStop(stop_ + by); }}, ControlSize::Small);
+    Factory::FillWidth(button);
+    button.SetInteractable(stop_ + by >= 0 && stop_ + by < count);
+  };
+  addMove("paths.stop.earlier.tip", "arrow_upward", -1);
+  addMove("paths.stop.later.tip", "arrow_downward", 1);
+  CreatorUI::Button(page, "paths.stop.delete", ButtonVariant::Ghost, "delete",
                     {this, [this] {
                        const int gone = stop_;
                        Change([&](PathBlock& changed) {
