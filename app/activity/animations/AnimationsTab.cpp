@@ -294,7 +294,7 @@ void AnimationsTab::AddStep(Node& page, const CustomAnimation& animation, size_t
   };
   // Nothing moves, so it is said.
   const auto pose = [&](const char* id, const char* icon, const char* tip,
-                        AnimationTransform AnimationStep::*which) -> QueltButton& {
+                        AnimationTransform AnimationStep::* which) -> QueltButton& {
     return button(id, icon, tip, {this, [this, index, tip, which] {
                                     Change([&](CustomAnimation& changed) {
                                       if (index < changed.steps.size()) changed.steps[index].*which = System()->Now();

@@ -146,7 +146,7 @@ void PathTab::ShowPath(Node& page) {
                     }});
   AddTools(page);
   const auto choose = [&](std::string_view key, std::initializer_list<std::string_view> words,
-                          std::string PathBlock::*field) {
+                          std::string PathBlock::* field) {
     FormRows::WordButtons(page, key, words, block.*field, {this, [this, field](const std::string& word) {
                                                              Change([&](PathBlock& changed) { changed.*field = word; });
                                                            }});
