@@ -147,6 +147,7 @@ void QuizBoard::Draw(CreatorModal& modal, const QuizAttempt& attempt) {
   if (!run.IsMine())  // whoever leads it isn't to wait: the next question comes when they want
     CreatorUI::Label(body, WaitsFor(run), TextRole::BodySmall, ColorRole::TextMuted);
   Node& footer = modal.footer->node();
+  AddEnd(footer, attempt);
   CreatorUI::Spring(footer);
   RunnerControls(footer, attempt);
   footer.SetActive(run.IsMine() || QueltPlayers::HostsHere());
@@ -195,8 +196,13 @@ void QuizBoard::RunnerControls(Node& bar, const QuizAttempt& attempt) {
   } else {
     QuizHost::AddNext(bar, run, Action<>(advance)).node().name = "HostNext";
   }
-  CreatorUI::Button(bar, "quiz.host.end", ButtonVariant::Ghost, "flag",
-                    Action<>([id = run.run] { QuizHost::AskEnd(id); }), ControlSize::Medium, "quiz.host.end.tip")
+}
+
+void QuizBoard::AddEnd(Node& footer, const QuizAttempt& attempt) {
+  if (!attempt.Live() || attempt.run->Over() || !attempt.run->IsMine()) return;
+  CreatorUI::Button(footer, "quiz.host.end", ButtonVariant::Ghost, "flag",
+                    Action<>([id = attempt.run->run] { QuizHost::AskEnd(id); }), ControlSize::Medium,
+                    "quiz.host.end.tip")
       .node()
       .name = "HostEnd";
 }

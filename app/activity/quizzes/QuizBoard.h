@@ -15,6 +15,8 @@ class QuizBoard {
   static void DrawOthers(Node& body, const QuizAttempt& attempt, bool all);  // who didn't win; not all: only oneself
   static std::string_view WaitsFor(const QuizRunState& run);  // the key of what comes after this question
   static void RunnerControls(Node& bar, const QuizAttempt& attempt);
+  // First in the row, far from the button that they press after each question.
+  static void AddEnd(Node& footer, const QuizAttempt& attempt);
 };
 
 }  // namespace Quelt::Creator

@@ -426,6 +426,7 @@ void QuizQuestionView::DrawLive() {
 
 void QuizQuestionView::DrawFooter() {
   Node& footer = modal_->footer->node();
+  QuizBoard::AddEnd(footer, *attempt_);
   ::Label& hint = CreatorUI::Words(footer, "", TextRole::BodySmall, ColorRole::TextSecondary);
   hint.SetWrap(true);
   Factory::Size(hint, -1, -1, 1).SetMinWidth(10);
