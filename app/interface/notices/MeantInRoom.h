@@ -12,6 +12,7 @@ namespace Quelt::UI {
 // task, the name of the space and the map make way for them: `WordsBehind` tells them when.
 struct MeantInRoom {
   std::vector<Rect> faces, things;  // in pixels
+  std::vector<Rect> usable;         // on phones: what fingers look for, while nothing of it has the focus yet
   std::vector<Rect> bystanders;     // faces of characters who say nothing now: only the open card of the task minds
   std::vector<Rect> task;           // what the current one is about: its own card stands beside that, or folds
   std::vector<Rect> heads;          // of everybody near, oneself among them: what opens by itself stands beside them

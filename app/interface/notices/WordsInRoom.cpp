@@ -42,6 +42,7 @@ const Seen& Look() {
     (*WordsInRoom::Asked)(seen->areas);
     seen->meant.faces.clear();
     seen->meant.things.clear();
+    seen->meant.usable.clear();
     seen->meant.bystanders.clear();
     seen->meant.task.clear();
     seen->meant.heads.clear();
@@ -78,6 +79,7 @@ const std::vector<Rect>& WordsInRoom::Heads() { return Look().meant.heads; }
 const Rect& WordsInRoom::OwnHead() { return Look().meant.ownHead; }
 const std::vector<Rect>& WordsInRoom::Task() { return Look().meant.task; }
 bool WordsInRoom::IsTaskUnder(const Rect& area) { return HidesAny(Task(), area); }
+bool WordsInRoom::IsUsableUnder(const Rect& area) { return HidesAny(Look().meant.usable, area); }
 
 bool WordsInRoom::LieUnder(const Rect& area) {
   return std::ranges::any_of(Now(), [&](const Rect& words) { return Overlap(words, area); });

@@ -26,9 +26,10 @@ class WordsInRoom {
   static inline PerRun<bool> lineIsTold{false};  // the second of them
   static std::span<const Rect> Signs();          // what stands there
   static const std::vector<Rect>& Heads();
-  static const Rect& OwnHead();               // the one among them that moves with the view
-  static const std::vector<Rect>& Task();     // what the current one is about
-  static bool IsTaskUnder(const Rect& area);  // in pixels: one would miss it
+  static const Rect& OwnHead();                 // the one among them that moves with the view
+  static const std::vector<Rect>& Task();       // what the current one is about
+  static bool IsTaskUnder(const Rect& area);    // in pixels: one would miss it
+  static bool IsUsableUnder(const Rect& area);  // on phones: a finger would miss a thing
   // The handles of what somebody changes: notices and the names of things keep off these, too.
   static const std::vector<Rect>& Handles();
   static inline PerRun<Event<std::vector<Rect>&>> HandlesAsked;

@@ -115,13 +115,20 @@ FixedJoystick& AddStick(Node& screen, std::string name, char32_t glyph) {
   return stick;
 }
 
+// Whoever stands before a thing would tap on it, and run instead. Both are there again as soon as one moves.
+bool LiesOnThing(const Node& button) {
+  constexpr double Stands = 0.4;  // seconds
+  return WordsInRoom::StandsFor() > Stands && WordsInRoom::IsUsableUnder(PixelArea(button, button.Get<Box>()->rect()));
+}
+
 // Who sits, or has no stick to walk with, neither jumps nor runs.
 void ShowForLegs(PCPlayerUiManager& controls) {
   if (!controls.movean || !controls.runbtn) return;
   const Node& stick = controls.movean->node();
   const bool walks = stick.active() && !(*PlayerMovement::Led)() && !(*PCPlayerUiManager::RepliesWait)() &&
                      !ScreenPieces::Waits(*stick.Get<Box>());
-  for (const auto& button : {controls.runbtn, controls.jumpBtn}) button->SetActive(walks);
+  for (const auto& button : {controls.runbtn, controls.jumpBtn})
+    button->SetActive(walks && (button->Get<Button>()->held() || !LiesOnThing(*button)));
 }
 
 }  // namespace

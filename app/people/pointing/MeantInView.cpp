@@ -4,9 +4,11 @@
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/people/moving/InTheWay.h"
 #include "app/people/pointing/HeadsInView.h"
-#include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/Readable.h"
@@ -66,19 +68,29 @@ void AddAllHeads(const Camera& eye, MeantInRoom& meant) {
   }
 }
 
+void AddUsable(const Camera& eye, std::vector<Rect>& things) {
+  constexpr float Near = 6;  // metres: one sees what it is, and may go there
+  for (const QueltInteractable* one : InteractableFocus::Now->awake) {
+    if (one->about != QueltInteractable::About::Thing ||
+        Distance(eye.node().position(), one->Target().position()) > Near)
+      continue;
+    if (one->Allowed() && Presence::Of(one->Target()) == Presence::Here)
+      AddThing(eye, one->Target(), one->Area(), things);
+  }
+}
+
 void TellMeant(MeantInRoom& meant) {
   const Camera* eye = QueltViewer::Camera();
   if (!eye || DeviceManager::IsHeadset()) return;
   AddAllHeads(*eye, meant);
   AddFaces(*eye, meant.faces);
+  if (Quelt::UI::QueltPhoneSize::IsPhone()) AddUsable(*eye, meant.usable);
   if ((*MeantInRoom::IsTaskNew)()) return;
   AddBystanders(*eye, meant.bystanders);
   // A seat is offered to whoever passes by.
   const QueltInteractable* used = QueltInteractable::Focused();
   if (used && used->about != QueltInteractable::About::Seat) {
-    Bounds area = used->targetArea ? Bounds() : QueltSight::DrawnArea(&used->Target());
-    used->targetArea(area);
-    AddThing(*eye, used->Target(), area, meant.things);
+    AddThing(*eye, used->Target(), used->Area(), meant.things);
   }
   for (const Ref<Node>& thing : *QueltInteractable::Wanted) {
     if (thing && thing->shown()) AddThing(*eye, *thing, QueltSight::DrawnArea(thing.Get()), meant.things);

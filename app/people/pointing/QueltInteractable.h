@@ -43,6 +43,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   void SetHint(std::string_view key);  // empty: what the device needs
   static std::string_view DeviceHint();
   void PointerOver(bool over) { state_->pointerOver = over; }  // for those who find out in their own way
+  bool Allowed() const;                                        // it may be offered now
+  Bounds Area() const;                                         // of the target: the part to look at
   void Use();                                                  // if its prompt shows
   bool UseHeld() const;
   std::string UseWith() const;
@@ -91,7 +93,6 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   bool IsPointedAt() const { return state_->score < 0; }
   bool GivesWay() const;
   bool Rests() const;
-  bool Allowed() const;
   bool Wants();
   float Score() const;
   void Show(bool show);
@@ -99,7 +100,6 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   void NoteChange();
   bool HasJustCome() const;
   void Outline(Node* thing);
-  Bounds Area() const;
   static Ref<QueltInteractable> WhatLiesOn(QueltInteractable& thing);  // or the thing itself
   static bool HasGoalNear();
   static void Decide();

@@ -199,13 +199,14 @@ void QueltMiniMap::ShowDisc() {
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 
-// On phones it takes a third of the height. There it also makes way for small signs, and while one listens: one looks
-// at who speaks, and at what they speak of.
+// On phones it takes a third of the height. There it also makes way for small signs, for what one can use, and while
+// one listens: one looks at who speaks, and at what they speak of.
 bool QueltMiniMap::IsInTheWay(const Rect& area) {
   constexpr double Reads = 0.4, ComesBack = 2;  // seconds
   if (!QueltPhoneSize::IsPhone()) return false;
   const double now = Clock::RealTime();
-  const bool isTold = ScreenPlaces::Talking(), hides = isTold || WordsInRoom::AreCutBy(area, true),
+  const bool isTold = ScreenPlaces::Talking(),
+             hides = isTold || WordsInRoom::AreCutBy(area, true) || WordsInRoom::IsUsableUnder(area),
              passes = hides && WordsInRoom::StandsFor() < Reads;  // as one looks around
   if (hides == hides_ || passes) changesAt_ = now + (hides_ ? ComesBack : Reads);
   if (isTold || now >= changesAt_) hides_ = hides;

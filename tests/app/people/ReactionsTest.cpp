@@ -16,6 +16,19 @@
 namespace {
 
 struct ReactionsTest : RoomScreen {
+  int used = 0;
+  void AddThing(Vector2 point, float size) {  // two metres behind this point of the screen; a tap uses it
+    Node& thing = stage.Add("Thing");
+    thing.SetLocalPose(Camera::Main()->Through(point).At(2), {}, One * size);
+    thing.Add<Collider>().SetBox({}, One);
+    thing.Add<QueltInteractable>([&](QueltInteractable& made) {
+      made.mode = QueltInteractable::Mode::Both;
+      made.distance = 10;
+      made.first = true;
+      made.useWithOf = [](std::string& word) { word = "click"; };
+      made.Interacted.Listen(&made, [this] { ++used; });
+    });
+  }
   int Status() { return player->Get<Animator>()->GetInt("Status"); }
 };
 
@@ -110,17 +123,7 @@ TEST_F(ReactionsTest, AShortTapOnAStickMeansWhatIsSeenThroughIt) {
   Enter(DeviceManager::MOBILE);
   stage.Run(1);
   const Vector2 point = stage.Reach(stage.Shown("JoystickCanvas/Move")) + Vector2{30, 40};
-  int used = 0;
-  Node& thing = stage.Add("Thing");
-  thing.SetLocalPose(Camera::Main()->Through(point).At(2), {}, One * 0.3f);
-  thing.Add<Collider>().SetBox({}, One);
-  thing.Add<QueltInteractable>([&](QueltInteractable& made) {
-    made.mode = QueltInteractable::Mode::Both;
-    made.distance = 10;
-    made.first = true;
-    made.useWithOf = [](std::string& word) { word = "click"; };
-    made.Interacted.Listen(&made, [&used] { ++used; });
-  });
+  AddThing(point, 0.3f);
   stage.Run(0.5);
   const Vector3 stood = player->position();
   stage.Tap(point);
@@ -134,6 +137,24 @@ TEST_F(ReactionsTest, AShortTapOnAStickMeansWhatIsSeenThroughIt) {
   stage.Run(0.3);
   EXPECT_EQ(used, 1);
   EXPECT_GT(Distance(player->position(), stood), 0.2f);
+}
+
+TEST_F(ReactionsTest, RunAndJumpLeaveAThingBelowThemToWhoeverStandsBeforeIt) {
+  Enter(DeviceManager::MOBILE);
+  stage.Run(1);
+  Node &run = stage.Shown("JoystickCanvas/Run"), &jump = stage.Shown("JoystickCanvas/Jump");
+  const Vector2 point = stage.Reach(run);
+  AddThing(point, 0.05f);
+  stage.Run(1);
+  EXPECT_FALSE(run.shown());
+  EXPECT_TRUE(jump.shown());
+  stage.Tap(point);
+  stage.Run(0.3);
+  EXPECT_EQ(used, 1);
+  EXPECT_FALSE(PlayerMovement::Instance()->isRunning);
+  stage.Touch(stage.Reach(stage.Shown("JoystickCanvas/Move")) + Vector2{0, 60});
+  stage.Run(0.6);
+  EXPECT_TRUE(run.shown()) << "one can run once one walks";
 }
 
 TEST_F(ReactionsTest, TheStickToWalkStandsBesidePanels) {
