@@ -11,6 +11,7 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/ScreenPlaces.h"
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
 #include "app/making/panels/CreatorMarkers.h"
@@ -80,6 +81,17 @@ std::vector<Rect> AreasOfPeople() {
     areas.push_back(
         ScreenPlaces::AreaOfShare({head.x - head.width * (Wide - 1) / 2, low, head.width * Wide, head.top() - low}));
   }
+  return areas;
+}
+
+// What one can read in the room, counted as cards are: from the upper left corner of the screen.
+std::vector<Rect> AreasOfWords() {
+  std::vector<Rect> areas;
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye) return areas;
+  const Vector2 pixels = eye->PixelSize();
+  for (const Rect& words : UI::WordsInRoom::Signs())
+    areas.push_back(ScreenPlaces::AreaOfShare(ShareOf(words, {0, 0, pixels.x, pixels.y})));
   return areas;
 }
 
@@ -205,13 +217,14 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   PointFromEdge(aim, length < 0.01f ? Vector2{0, -1} : towards / length, screen, fade);
 }
 
-// How high the chevron stands. On the name of somebody beside the thing, neither could be read: it points from below
-// that, unless it would then lie below the thing.
+// How high the chevron stands. On a sign, or the name of somebody beside the thing, neither could be read: it points
+// from below that, unless it would then lie below the thing.
 float GuideArrow::BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen) {
   constexpr float Sway = 12;       // names move with heads: it only goes up again once there is some air
   static std::vector<Rect> names;  // its room serves the next frame
   names.clear();
   place_.AddTaken(names);
+  std::ranges::copy(UI::WordsInRoom::Signs(), std::back_inserter(names));
   std::ranges::sort(names, std::greater(), &Rect::top);
   float height = mark.y;
   for (const Rect& name : names) {
@@ -236,14 +249,15 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   }
   const float side = PlateBelow(arrow_->node()).width() / 2 + BesideEdge;
   const std::optional<Rect> prompt = AreaOfPrompt(), own = AreaOfOneself();
-  const std::vector<Rect> people = AreasOfPeople();
+  std::vector<Rect> taken = AreasOfPeople();
+  std::ranges::copy(AreasOfWords(), std::back_inserter(taken));
   // Close to what thumbs press, it would look like one more button.
   constexpr float BesideButtons = 44;
   const float air = DeviceManager::IsMobile() ? BesideButtons : Air;
   const auto touches = [&](Vector2 spot) {
     const Rect plate = AreaAt(spot, arrow_->node(), screen), area = Grown(plate, air);
     return !ScreenPlaces::IsFree(area) || (prompt && Overlap(area, *prompt)) || (own && Overlap(plate, *own)) ||
-           std::ranges::any_of(people, [&](const Rect& one) { return Overlap(plate, one); }) ||
+           std::ranges::any_of(taken, [&](const Rect& one) { return Overlap(plate, one); }) ||
            LiesOnAnother(plate, arrow_->node(), screen);
   };
   Vector2 spot = towards * Least;  // where there is no room at all
