@@ -19,6 +19,7 @@
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/QueltSharedHud.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Rects.h"
@@ -188,7 +189,7 @@ void KitCamera::BuildBar() {
   Node* holder = &plate.node();
   if (atEdge) {
     Box& edge = Factory::Rect(node(), "Edge").SetAnchors({1, 0.5f}).SetPivot({1, 0.5f});
-    edge.SetAnchoredPosition({-10, 0}).SetSize({Size, Size});
+    edge.SetAnchoredPosition({-UI::QueltSharedHud::Corner(0).x, 0}).SetSize({Size, Size});
     holder = &edge.node();
     holder->SetLocalScale(One * UI::QueltPhoneSize::Growth());
     holder->Add<UI::QueltPaper>().window = true;
