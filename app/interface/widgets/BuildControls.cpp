@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -241,7 +242,8 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   Box& handleArea = Rect(root, "Handle Slide Area");
   handleArea.SetAnchors({0, 0}, {1, 1}).SetOffsetMin({10, 0}).SetOffsetMax({-10, 0});
   Box& handle = Rect(handleArea.node(), "Handle");
-  handle.SetAnchors({0, 0.5f}).SetSize({20, 20});
+  const float size = std::max(20.0f, QueltFingerSize::Millimetres(root, 3.2f));
+  handle.SetAnchors({0, 0.5f}).SetSize({size, size});
   Image& knob = handle.node().Add<Image>();
   knob.SetSprite(QueltSprites::Circle(96))
       .SetKeepsAspect(true)

@@ -38,13 +38,6 @@ float TransportHeight() { return QueltPhoneSize::IsPhone() ? 84 : 64; }  // what
 
 void Widths(Node& widget, float width, float height) { Factory::Size(widget, width, height, 0, 0); }
 
-Slider& Bar(Node& row, const char* name, float value) {
-  constexpr float ForThumbs = 34;
-  Slider& bar = Factory::Slider(row, name, value);
-  if (QueltPhoneSize::IsPhone()) bar.node().Find("Handle")->Get<Box>()->SetSize({ForThumbs, ForThumbs});
-  return bar;
-}
-
 }  // namespace
 
 void FilmWindow::Open(QueltVideoGrow& owner) {
@@ -125,7 +118,7 @@ void FilmWindow::BuildTransport(Node& card) {
   Widths(play, side, side);
   play.clicked.Listen(this, &FilmWindow::Toggle);
   play_ = play;
-  seek_ = Bar(row, "Seek", 0);
+  seek_ = Factory::Slider(row, "Seek", 0);
   Factory::Size(*seek_, -1, 28, 1);
   clock_ = Factory::Text(row, "Clock", TextRole::Caption, "", "0:00 / 0:00", Align::MiddleRight);
   clock_->SetWrap(false);
@@ -139,7 +132,7 @@ void FilmWindow::BuildTransport(Node& card) {
   const auto* media = owner_->node().Get<QueltElementTraits>();
   const FilmPlayer* film = owner_->Film();
   const float gain = media ? media->LocalGain() : film && film->source ? film->source->volume : 1;
-  Slider& volume = Bar(row, "Volume", gain);
+  Slider& volume = Factory::Slider(row, "Volume", gain);
   Widths(volume, 150, 28);
   volume.changed.Listen(Action<float>(this, [this](float gain) {
     if (auto* heard = owner_ ? owner_->node().Get<QueltElementTraits>() : nullptr) return heard->SetLocalGain(gain);
