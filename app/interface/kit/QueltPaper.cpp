@@ -37,7 +37,7 @@ QueltTheme::Palette Ink() {
   ink.success = hex("#0A6B43");
   ink.warning = hex("#8A5300");
   ink.danger = hex("#B0233A");
-  ink.info = hex("#1D5FA8");
+  ink.info = ink.accent;
   ink.disabled = hex("#CDBFA8");
   ink.focusRing = ink.accent;
   return ink;
