@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -160,7 +161,11 @@ void GuideArrow::Build() {
   Box& chevron = Factory::Rect(screen, "GuideChevron");
   chevron.SetSize({Chevron, Chevron}).SetAnchors({0, 0}).SetPivot({0.5f, 0});
   chevron.node().Add<Group>();
-  Factory::Stretch(UI::QueltIconSprites::Make(chevron.node(), "Icon", "expand_more", Chevron, colour_).box());
+  chevron.node().Add<UI::QueltPaper>();
+  Factory::Stretch(Factory::Panel(chevron.node(), "Plate", ColorRole::SurfaceRaised, Chevron / 2).box());
+  Image& down = UI::QueltIconSprites::Make(chevron.node(), "Icon", "expand_more", 32,
+                                           UI::QueltPaper::Legible(chevron.node(), colour_));
+  down.box().SetAnchors({0.5f, 0.5f}).SetPivot({0.5f, 0.5f}).SetAnchoredPosition({});
   chevron_ = chevron;
 }
 
@@ -277,7 +282,7 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
 
 void GuideArrow::PointFromChest(const Aim& aim, float fade) {
   constexpr float Ahead = 1, Below = 0.45f;  // metres
-  constexpr Vector3 Bar{0.02f, 0.02f, 0.12f};
+  constexpr Vector3 Bar{0.02f, 0.02f, 0.12f}, Rim{0.036f, 0.01f, 0.136f};
   const Node* eye = QueltViewer::Eye();
   const auto* panel = QueltVirtualScreen::Instance.Get();
   const bool covered = ScreenPlaces::Talking() || QueltWristMenu::IsOpen() || (panel && panel->IsShowing());
@@ -286,9 +291,12 @@ void GuideArrow::PointFromChest(const Aim& aim, float fade) {
   if (!chest_) {
     chest_ = Scenes::Active().Add("GuideChestChevron");
     chest_->Add<EditExcludeFromBounds>();
-    for (const float side : {-1.0f, 1.0f})
-      CreatorMarkers::Part(*chest_, Mesh::Box(), {side * 0.045f, 0, -0.03f}, Quaternion::Around(Up, -45 * side), Bar,
-                           colour_.WithAlpha(0.9f));
+    const Color pale = GuideRunner::Ink(ColorRole::SurfaceRaised);
+    for (const auto& [size, height, paint] : {std::tuple(Rim, -0.016f, pale), std::tuple(Bar, 0.0f, colour_)}) {
+      for (const float side : {-1.0f, 1.0f})
+        CreatorMarkers::Part(*chest_, Mesh::Box(), {side * 0.045f, height, -0.03f}, Quaternion::Around(Up, -45 * side),
+                             size, paint.WithAlpha(0.9f));
+    }
   }
   const Vector3 place = eye->position() + HeadingOf(eye->rotation()) * Ahead - Up * Below, way = aim.place - place;
   chest_->SetPosition(place);

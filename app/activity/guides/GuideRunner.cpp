@@ -4,10 +4,12 @@
 #include "app/activity/guides/GuideTrail.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltOutlineShell.h"
 #include "engine/interface/canvas/Quiet.h"
@@ -28,6 +30,12 @@ GuideRunner::~GuideRunner() = default;
 void GuideRunner::Ensure() {
   if (!instance_) instance_ = Scenes::Kept().Add("QueltGuide").Add<GuideRunner>();
   instance_->Wake();
+}
+
+Color GuideRunner::Ink(UI::ColorRole role) {
+  Ensure();
+  instance_->node().Need<UI::QueltPaper>();
+  return UI::QueltPaper::At(instance_->node(), role);
 }
 
 void GuideRunner::Drawn::Clear() {
@@ -130,9 +138,10 @@ void GuideRunner::DrawBeacon(Drawn& drawn, Vector3 place, float away) {
   if (!drawn.beacon) {
     Node& beacon = Scenes::Active().Add("GuideBeacon");
     beacon.Add<EditExcludeFromBounds>();
-    for (const auto& [width, alpha] : {std::pair(Wide, 0.28f), std::pair(Core, 0.55f)})
-      CreatorMarkers::Part(beacon, Mesh::Cylinder(), {0, High / 2, 0}, {}, {width, High / 2, width},
-                           colour.WithAlpha(alpha));
+    const Color light = GuideRunner::Ink(UI::ColorRole::SurfaceRaised);  // seen at night, its core by day
+    for (const auto& [width, paint] :
+         {std::pair(Wide, light.WithAlpha(0.28f)), std::pair(Core, colour.WithAlpha(0.55f))})
+      CreatorMarkers::Part(beacon, Mesh::Cylinder(), {0, High / 2, 0}, {}, {width, High / 2, width}, paint);
     drawn.ring = CreatorMarkers::Ring(beacon, RingSize, RingWide, colour);
     drawn.beacon = beacon;
   }
@@ -149,7 +158,7 @@ void GuideRunner::DrawOutline(Drawn& drawn, Node& shape) {
     drawn.outlined = shape;
   }
   const float pulse = 0.55f + 0.45f * (0.5f + 0.5f * Wave(3));
-  drawn.outline->Paint(drawn.guide->colour.WithAlpha(pulse * drawn.fade));
+  drawn.outline->Paint(QueltFocusHighlight::Colour().WithAlpha(pulse * drawn.fade));
 }
 
 }  // namespace Quelt::Creator

@@ -1,10 +1,10 @@
 #include "app/activity/guides/GuideTrail.h"
 
 #include "app/activity/characters/QueltNavMesh.h"
+#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/GuideWay.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/making/panels/CreatorEdit.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
@@ -12,11 +12,11 @@ namespace Quelt::Creator {
 
 namespace {
 
-constexpr float DotRadius = 0.08f, Raised = 0.03f, OverTreads = 0.22f;  // metres
+constexpr float DotRadius = 0.08f, Rim = 0.022f, Raised = 0.03f, OverTreads = 0.22f;  // metres
 constexpr int Corners = 14;
 
 // A disc that lies on the floor, on a ramp as well.
-void AddDot(Mesh& mesh, std::vector<uint32_t>& triangles, Vector3 place, Vector3 normal, float radius) {
+void AddDot(Mesh& mesh, std::vector<uint32_t>& triangles, Vector3 place, Vector3 normal, float radius, Color colour) {
   const Vector3 aside = Cross(normal, std::abs(normal.z) < 0.9f ? Forward : Right).Unit();
   const Vector3 ahead = Cross(aside, normal);
   const auto middle = static_cast<uint32_t>(mesh.positions.size());
@@ -26,6 +26,7 @@ void AddDot(Mesh& mesh, std::vector<uint32_t>& triangles, Vector3 place, Vector3
     mesh.positions.push_back(place + (aside * std::sin(angle) + ahead * std::cos(angle)) * radius);
     triangles.insert(triangles.end(), {middle, middle + 1 + i, middle + 1 + (i + 1) % Corners});
   }
+  mesh.colors.resize(mesh.positions.size(), colour);
 }
 
 }  // namespace
@@ -50,12 +51,12 @@ void GuideTrail::Lead(Vector3 feet, Vector3 to) {
 
 Vector3 GuideTrail::NextBend() const { return GuideWay::NextBend(way_); }
 
-void GuideTrail::Lay() {
+void GuideTrail::Lay(Color colour) {
   if (!node_) {
     node_ = Scenes::Active().Add("GuideDots");
     node_->Add<EditExcludeFromBounds>();
     for (Part& part : parts_) {
-      part.paint = CreatorMarkers::Material()->Copy();
+      part.paint = Material::Of("Sprites/Default");
       part.dots = node_->AddChild("Dots").Add<MeshRenderer>([&](MeshRenderer& made) {
         made.SetMaterial(part.paint);
         made.shadows = Shadows::Off;
@@ -71,6 +72,7 @@ void GuideTrail::Lay() {
   const float whole = std::min(static_cast<float>(steps.size()) / Gone - 1, 1.0f);
   constexpr float Stair = 0.5f;  // metres up from dot to dot, at most: what stands on a table is reached from the floor
   float height = way_.front().y;
+  const Color pale = GuideRunner::Ink(UI::ColorRole::SurfaceRaised);
   for (size_t i = 0; i < steps.size() && whole > 0; ++i) {
     const CreatorEdit::Surface floor = CreatorEdit::Meet({steps[i] + Up * 0.6f, -Up}, 2.5f);
     const float before = std::exchange(height, floor ? floor->point.y : steps[i].y);
@@ -81,7 +83,9 @@ void GuideTrail::Lay() {
     const size_t wave = (steps.size() - i) % Waves;
     // The ground that people walk up on is mostly a ramp that runs through the treads of a stair.
     const float raised = Raised + OverTreads * std::hypot(normal.x, normal.z);
-    AddDot(*meshes[wave], triangles[wave], (floor ? floor->point : steps[i]) + Up * raised, normal, DotRadius * size);
+    const Vector3 place = (floor ? floor->point : steps[i]) + Up * raised;
+    AddDot(*meshes[wave], triangles[wave], place, normal, (DotRadius + Rim) * size, pale);
+    AddDot(*meshes[wave], triangles[wave], place, normal, DotRadius * size, colour);
   }
   for (size_t i = 0; i < Waves; ++i) {
     meshes[i]->SetTriangles(std::move(triangles[i]));
@@ -94,12 +98,11 @@ void GuideTrail::Lay() {
 }
 
 void GuideTrail::Draw(Color colour, float fade) {
-  static const PropertyId Paint = "_BaseColor";
-  if (stale_ || !node_) Lay();
+  if (stale_ || !node_) Lay(colour);
   for (size_t i = 0; i < Waves; ++i) {
     const double phase = 4 * Clock::RealTime() + 2 * Pi * static_cast<double>(i) / Waves;
     const float light = 0.55f + 0.45f * static_cast<float>(std::sin(phase));
-    parts_[i].paint->Set(Paint, colour.WithAlpha(std::clamp(fade * light, 0.0f, 1.0f)));
+    parts_[i].paint->SetColor({1, 1, 1, std::clamp(fade * light, 0.0f, 1.0f)});
   }
 }
 

@@ -7,6 +7,7 @@
 namespace Quelt::Creator {
 
 // A row of glowing dots on the ground, along the way from the player's feet to a place. Waves of light run along it.
+// Each has a pale rim: one sees them on dark floors and on light ones.
 class GuideTrail {
  public:
   static constexpr float Apart = 0.6f, FromFeet = 0.8f;  // metres
@@ -20,7 +21,7 @@ class GuideTrail {
  private:
   // The dots of one wave, each this many dots from the next, are one mesh: they shine alike.
   static constexpr size_t Waves = 10;
-  void Lay();
+  void Lay(Color colour);
   std::vector<Vector3> way_;
   Vector3 foundFrom_, foundTo_;
   double foundAt_ = -1;

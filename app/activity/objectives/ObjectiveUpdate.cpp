@@ -1,4 +1,5 @@
 // What a device looks after four times a second: whether its player has done what tasks ask for, hints, and the way.
+#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -7,7 +8,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/panels/CreatorModal.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/people/players/MyFeet.h"
 #include "base/Log.h"
@@ -192,9 +192,7 @@ void QueltObjectives::Guide() {
     const std::string target =
         guide.ByCondition() ? TaskConditions::Get(task->done.kind).TargetOf(task->done) : guide.target;
     if (target.empty()) continue;
-    const Color colour = View().Timed(*task).time.limit > 0
-                             ? CreatorMarkers::Theme(ColorRole::Warning, {1, 0.7f, 0.2f, 1})
-                             : CreatorMarkers::Theme(ColorRole::Accent, {0, 1, 1, 1});
+    const Color colour = GuideRunner::Ink(View().Timed(*task).time.limit > 0 ? ColorRole::Warning : ColorRole::Accent);
     if (*guide_ && (*guide_)->target == target && (*guide_)->aids == guide.aids && (*guide_)->colour == colour) return;
     *guide_ = QueltGuide::Show(target, guide.aids, colour, QueltGuide::Task);
     return;

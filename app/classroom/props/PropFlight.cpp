@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "app/making/panels/CreatorMarkers.h"
+#include "app/people/pointing/QueltFocusHighlight.h"
 #include "base/AlongGround.h"
 #include "engine/render/LineRenderer.h"
 
@@ -34,7 +34,7 @@ const Physics::Hit* PropFlight::Nearest(std::span<const Physics::Hit> hits, cons
 
 void PropFlight::OnCreate() {
   constexpr float Width = 0.035f;  // metres
-  const Color color = Quelt::Creator::CreatorMarkers::Theme(Quelt::UI::ColorRole::FocusRing, {0.13f, 0.83f, 0.93f, 1});
+  const Color color = QueltFocusHighlight::Colour();
   line_ = node().Add<LineRenderer>([&](LineRenderer& line) {
     line.SetLook({.startWidth = Width,
                   .endWidth = Width,

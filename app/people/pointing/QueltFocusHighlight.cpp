@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/people/pointing/QueltOutlineShell.h"
@@ -77,7 +78,8 @@ QueltFocusHighlight& QueltFocusHighlight::Show(Node& target) {
 
 Color QueltFocusHighlight::Colour() {
   const QueltTheme* theme = QueltThemes::Current();
-  return theme ? theme->palette.focusRing : Color{0.13f, 0.83f, 0.93f, 1};
+  if (!theme) return {1, 1, 1, 1};
+  return EditMode::IsOn() ? theme->palette.focusRing : theme->palette.textPrimary;
 }
 
 void QueltFocusHighlight::OnDestroy() {
@@ -95,8 +97,7 @@ bool QueltFocusHighlight::Flat(const Renderer& renderer) {
 
 void QueltFocusHighlight::OnLateFrame() {
   if (!target_) return Destroy(node());
-  const QueltTheme* theme = QueltThemes::Current();
-  Color colour = leads || !theme ? Colour() : theme->palette.textPrimary;
+  Color colour = Colour();
   colour.a *= Clamp01(static_cast<float>(Clock::RealTime() - shownAt_) / FadeSeconds);
   auto shown = [](const Renderer* part) { return part->ActiveAndEnabled() && part->mesh(); };
   auto parts = QueltParts::Renderers(target_.Get());

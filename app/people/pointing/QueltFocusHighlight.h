@@ -14,7 +14,6 @@ class QueltFocusHighlight final : public Component {
                          FadeSeconds = 0.15f, OutlinePixels = 2;
 
   static QueltFocusHighlight& Show(Node& target);
-  bool leads = true;  // it is meant now: in the colour of the next step. What is only near gets a white line.
   Node* Target() const { return target_.Get(); }
   static Color Colour();
 

@@ -348,7 +348,6 @@ void QueltInteractable::Outline(Node* thing) {
     if (outline) Destroy(outline->node());
     outline = thing ? Ref<QueltFocusHighlight>(QueltFocusHighlight::Show(*thing)) : nullptr;
   }
-  if (outline) outline->leads = IsGoal(*this);
 }
 
 void QueltInteractable::SetPrompt(std::string_view key, std::string_view iconName,
