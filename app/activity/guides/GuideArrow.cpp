@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <ranges>
 #include <vector>
 
 #include "app/activity/guides/GuideRunner.h"
@@ -211,7 +212,7 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   chevron_->node().SetActive(marked);
   if (marked) {
     const float bob = Bob * static_cast<float>(std::sin(3 * Clock::RealTime()));
-    chevron_->SetAnchoredPosition({mark.x, BelowNames(mark, seen(aim.place).y * screen.y, pixels, screen) + bob});
+    chevron_->SetAnchoredPosition({mark.x, BesideNames(mark, seen(aim.place).y * screen.y, pixels, screen) + bob});
     chevron_->node().Get<Group>()->SetAlpha(fade);
   }
   if (!points) return;
@@ -223,22 +224,28 @@ void GuideArrow::Point(const Aim& aim, float fade) {
 }
 
 // How high the chevron stands. On a sign, or the name of somebody beside the thing, neither could be read: it points
-// from below that, unless it would then lie below the thing.
-float GuideArrow::BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen) {
-  constexpr float Sway = 12;       // names move with heads: it only goes up again once there is some air
+// from below that, or from above where it would then lie below the thing.
+float GuideArrow::BesideNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen) {
+  constexpr float Sway = 12;       // names move with heads: it only goes back once there is some air
   static std::vector<Rect> names;  // its room serves the next frame
   names.clear();
   place_.AddTaken(names);
   std::ranges::copy(UI::WordsInRoom::Signs(), std::back_inserter(names));
+  for (Rect& name : names)
+    name = Grown(FromShare(ShareOf(name, {0, 0, pixels.x, pixels.y}), {0, 0, screen.x, screen.y}), beside_ ? Sway : 0);
   std::ranges::sort(names, std::greater(), &Rect::top);
-  float height = mark.y;
+  const auto lies = [&](const Rect& name, float height) {
+    return Overlap(name, {mark.x - Chevron / 2, height - Bob, Chevron, Chevron + 2 * Bob});
+  };
+  float below = mark.y, above = mark.y;
   for (const Rect& name : names) {
-    const Rect area = FromShare(ShareOf(name, {0, 0, pixels.x, pixels.y}), {0, 0, screen.x, screen.y});
-    const Rect chevron{mark.x - Chevron / 2, height - Bob, Chevron, Chevron + 2 * Bob};
-    if (Overlap(Grown(area, isBelowName_ ? Sway : 0), chevron)) height = std::min(height, area.y - Chevron - Bob);
+    if (lies(name, below)) below = name.y - Chevron - Bob;
   }
-  isBelowName_ = height < mark.y && height >= lowest;
-  return isBelowName_ ? height : mark.y;
+  for (const Rect& name : std::views::reverse(names)) {
+    if (lies(name, above)) above = name.top() + Bob;
+  }
+  beside_ = below < mark.y;
+  return below >= lowest ? below : above + Chevron < screen.y ? above : mark.y;
 }
 
 // As far out as it touches no card and no bar. Where all is taken on its way, it stands beside that, and still points

@@ -24,7 +24,7 @@ class GuideArrow {
   void PointFromChest(const Aim& aim, float fade);
   void Build();
   void PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, float fade);
-  float BelowNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen);
+  float BesideNames(Vector2 mark, float lowest, Vector2 pixels, Vector2 screen);
   Color colour_;
   Ref<Box> arrow_, chevron_;
   Ref<Label> distance_;
@@ -33,7 +33,7 @@ class GuideArrow {
   bool saysWhere_ = false;
   std::string where_;
   UI::RoomLabel place_{UI::RoomLabel::Rank::Mark};  // names and prompts come first
-  bool isBelowName_ = false;
+  bool beside_ = false;
 };
 
 }  // namespace Quelt::Creator

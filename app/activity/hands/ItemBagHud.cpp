@@ -76,7 +76,8 @@ void ItemBagHud::OnFrame() {
   if (std::exchange(slots_, count) != count) stale_ = true;
   if (std::exchange(stale_, false)) Redraw();
   if (keys_) ShowDeeds();
-  if (keyRow_) keyRow_->Need<LayoutSize>().SetMinWidth(bar_->body().Child("Bar")->Get<Box>()->width());
+  if (const Node* bar = keyRow_ ? bar_->body().Child("Bar") : nullptr)  // none on phones
+    keyRow_->Need<LayoutSize>().SetMinWidth(bar->Get<Box>()->width());
   NumberKeys();
 }
 
