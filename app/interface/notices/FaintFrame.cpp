@@ -154,15 +154,16 @@ void FaintFrame::StepBack() {
   if (std::exchange(faint_, faint) != faint || isTurned) Paint();
 }
 
-// Nearer to a bright wall than a plate in use. Light words need it dark enough, dark ones don't.
-Color FaintFrame::Grey() const {
-  constexpr float Share = 0.16f;
-  return Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised), QueltPaper::At(node(), ColorRole::TextPrimary), Share);
+// A little darker than a plate in use, and as warm. Light words need it dark enough.
+Color FaintFrame::Resting() const {
+  const Color ink = QueltPaper::At(node(), ColorRole::TextPrimary);
+  return ink.g < 0.5f ? Lerp(QueltPaper::At(node(), ColorRole::Background), ink, 0.07f)
+                      : Lerp(QueltPaper::At(node(), ColorRole::SurfaceRaised), ink, 0.16f);
 }
 
 void FaintFrame::Paint() {
   const Color solid = QueltPaper::At(node(), ColorRole::Background);
-  node().Get<Image>()->SetColor(Lerp(solid, Grey(), faint_));
+  node().Get<Image>()->SetColor(Lerp(solid, Resting(), faint_));
 }
 
 void FaintFrame::OnFrame() {

@@ -31,7 +31,7 @@ class FaintFrame final : public Component {
  private:
   void StepBack();
   void Paint();
-  Color Grey() const;
+  Color Resting() const;
   Ref<QueltPaper> ground_;  // none: it lies on a light card, and is always light
   double solidUntil_ = 0;
   float faint_ = 0;  // 0 to 1
