@@ -186,6 +186,7 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   ASSERT_TRUE(mila.Until([&] { return screen.page().picture() != nullptr; }));
   EXPECT_EQ(screen.page().address(), "https://example.org/planets");
   EXPECT_TRUE(mila.Until([&] { return bar.searchField->text() == "example.org"; }, 2));
+  mila.Run(0.5);  // what else she can use there says so again, and moves off the field
   mila.stage.Click(bar.searchField->node());
   EXPECT_EQ(bar.searchField->text(), "https://example.org/planets") << "all of it for whoever changes it";
   mila.stage.Press(Key::Escape);
