@@ -9,7 +9,6 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/NewNumber.h"
@@ -252,8 +251,8 @@ void AnimationsTab::AddPlaying(Node& page, const CustomAnimation& animation) {
   AnimationSystem* system = System();
   const std::string name = animation.animationName;
   const bool current = system->Playing() && system->Playing()->name == name;
-  // What a pointer rests on changes its word, but not its place. On phones, two buttons need the whole width.
-  Box& row = UI::QueltPhoneSize::IsPhone() ? CreatorUI::Row(page, "Playing", 0) : AmongFields(page, LabelWidth);
+  // What a pointer rests on changes its word, but not its place. Under fingers, two buttons need the whole width.
+  Box& row = DeviceManager::IsMobile() ? CreatorUI::Row(page, "Playing", 0) : AmongFields(page, LabelWidth);
   row.node().Get<RowLayout>()->SetSpacing(8);
   const auto add = [&](const char* key, const char* icon, const Action<>& press, const char* tip = "") -> QueltButton& {
     return CreatorUI::Button(row, key, ButtonVariant::Secondary, icon, press, ControlSize::Small, tip);

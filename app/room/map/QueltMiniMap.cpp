@@ -1,6 +1,7 @@
 #include "app/room/map/QueltMiniMap.h"
 
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
@@ -196,6 +197,7 @@ void QueltMiniMap::ShowDisc() {
     Factory::Size(*fold_, inCorner ? width - 4 : 32, inCorner ? FoldedHeight - 4 : 30);
   }
   fold_->icon->SetText(shown ? "\uE8F5" : "\uE55B");
+  LocalizedText::Say(fold_->label.Get(), shown ? "map.hide.word" : "map.word");  // both say what a press does
   fold_->node().Need<QueltTooltipTarget>().SetKey(shown ? "map.hide" : "map.show");
 }
 

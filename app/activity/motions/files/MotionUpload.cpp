@@ -11,6 +11,7 @@
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/WayBack.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/library/QueltLibraryFiles.h"
 #include "base/Numbers.h"
@@ -158,10 +159,10 @@ void MotionUpload::Build(Node& page) {
   Factory::Size(row, -1, High, 1, 1).SetMinHeight(Least);
   row.node().Get<RowLayout>()->SetExpand(false, true);
   left_ = CreatorUI::Column(row, "Left", 10);
-  Factory::Size(*left_, 520);
-  if (UI::QueltPhoneSize::IsPhone()) {  // all of it is higher than the screen
+  Factory::Size(*left_, UI::QueltPhoneSize::IsTablet() ? 420 : 520);
+  if (DeviceManager::IsMobile()) {  // its rows are higher there, and all of them higher than the screen
     const CreatorUI::List list = CreatorUI::Scroll(row, "Side");
-    Factory::Size(list.view, 480, -1, 1);
+    Factory::Size(list.view, UI::QueltPhoneSize::IsPhone() ? 480 : 380, -1, 1);
     list.content.node().Get<ColumnLayout>()->SetSpacing(10);
     side_ = list.content;
   } else {
@@ -237,7 +238,8 @@ void MotionUpload::BuildPickArea(Node& stage) {
 void MotionUpload::AddCheck(QueltMotionImport::Step step, std::string_view key, const std::string& detail) {
   const bool failed = !result_.failKey.empty() && FailedStep(result_.failKey) == step, passed = passed_.contains(step);
   constexpr std::string_view Names[] = {"Converted", "Skeleton", "Motion", "Loop"};
-  Box& row = CreatorUI::Row(*side_, "Check_" + std::string(Names[step]), 10, 28);
+  Box& row = CreatorUI::Row(*side_, "Check_" + std::string(Names[step]), 10);
+  Factory::Size(row).SetMinHeight(28);  // higher, where its words take several lines
   Factory::Size(CreatorUI::Icon(row,
                                 failed   ? "error"
                                 : passed ? "check_circle"
