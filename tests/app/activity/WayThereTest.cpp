@@ -1,5 +1,6 @@
 // Where something is missing, a button makes it, or leads to where it is made.
 #include "app/activity/gates/QueltGate.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/blocks/workspace/canvas/CobbleDropdownPopup.h"
@@ -64,6 +65,9 @@ TEST(WayThere, AScriptThatNeedsARoleLeadsToTheRoles) {
   Visitor mila;
   Screen::Set({1920, 1080});
   ASSERT_TRUE(mila.EnterStudio());
+  auto players = QueltPlayers::Edit();
+  players->roles.clear();  // an earlier test may have left some in the studio
+  QueltPlayers::SaveSetup(players);
   ASSERT_TRUE(EditScript(mila, "Roles", {Block("players_give_role", {{"role", ""}})}));
   auto& role = *Workspace::Instance->stacks()[0]->blocks[0]->Input("role")->field;
   role.Press();
