@@ -4,8 +4,8 @@
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/sound/QueltAudio.h"
 #include "app/network/FixedViews.h"
-#include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/HeadsInView.h"
 #include "app/room/Leading.h"
 #include "app/room/QueltSharedHud.h"
 #include "engine/animation/Animator.h"
@@ -40,11 +40,10 @@ Routine RaiseHand::Wave() {
 }
 
 void RaiseHand::AddFaces(std::vector<Vector3>& heads) {
-  constexpr float Half = 0.16f;  // metres: of a head
   for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
     const Animator* body = one && one != PlayerNetworkSetup::Instance.Get() ? one->node().Get<Animator>() : nullptr;
-    const Node* top = body && body->GetBool("isWaving") ? QueltHumanoid::HeadTop(body) : nullptr;
-    if (top) heads.push_back(top->position() - Up * Half);
+    if (!body || !body->GetBool("isWaving")) continue;
+    if (const std::optional<Vector3> head = HeadsInView::MiddleOf(body)) heads.push_back(*head);
   }
 }
 

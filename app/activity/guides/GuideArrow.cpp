@@ -5,7 +5,6 @@
 #include <ranges>
 #include <vector>
 
-#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -298,7 +297,7 @@ void GuideArrow::PointFromChest(const Aim& aim, float fade) {
   if (!chest_) {
     chest_ = Scenes::Active().Add("GuideChestChevron");
     chest_->Add<EditExcludeFromBounds>();
-    const Color pale = GuideRunner::Ink(ColorRole::SurfaceRaised);
+    const Color pale = UI::QueltPaper::OnCards(ColorRole::SurfaceRaised);
     for (const auto& [size, height, paint] : {std::tuple(Rim, -0.016f, pale), std::tuple(Bar, 0.0f, colour_)}) {
       for (const float side : {-1.0f, 1.0f})
         CreatorMarkers::Part(*chest_, Mesh::Box(), {side * 0.045f, height, -0.03f}, Quaternion::Around(Up, -45 * side),

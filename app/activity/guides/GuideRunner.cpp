@@ -32,12 +32,6 @@ void GuideRunner::Ensure() {
   instance_->Wake();
 }
 
-Color GuideRunner::Ink(UI::ColorRole role) {
-  Ensure();
-  instance_->node().Need<UI::QueltPaper>();
-  return UI::QueltPaper::At(instance_->node(), role);
-}
-
 void GuideRunner::Drawn::Clear() {
   if (beacon) DestroyNow(*beacon);
   if (outline) DestroyNow(outline->node());
@@ -138,7 +132,7 @@ void GuideRunner::DrawBeacon(Drawn& drawn, Vector3 place, float away) {
   if (!drawn.beacon) {
     Node& beacon = Scenes::Active().Add("GuideBeacon");
     beacon.Add<EditExcludeFromBounds>();
-    const Color light = GuideRunner::Ink(UI::ColorRole::SurfaceRaised);  // seen at night, its core by day
+    const Color light = UI::QueltPaper::OnCards(UI::ColorRole::SurfaceRaised);  // seen at night, its core by day
     for (const auto& [width, paint] :
          {std::pair(Wide, light.WithAlpha(0.28f)), std::pair(Core, colour.WithAlpha(0.55f))})
       CreatorMarkers::Part(beacon, Mesh::Cylinder(), {0, High / 2, 0}, {}, {width, High / 2, width}, paint);

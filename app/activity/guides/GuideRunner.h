@@ -3,7 +3,6 @@
 
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/guides/QueltGuide.h"
-#include "app/interface/kit/QueltTheme.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
 
@@ -22,7 +21,6 @@ class GuideRunner final : public Component {
   static constexpr float Near = 1.5f;  // metres: there
   static constexpr float FadeSeconds = 0.4f;
   static void Ensure();
-  static Color Ink(UI::ColorRole role);  // what leads to a task has the colours of its card
   GuideRunner();
   ~GuideRunner() override;
   void OnFrame() override;

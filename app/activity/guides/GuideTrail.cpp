@@ -1,9 +1,9 @@
 #include "app/activity/guides/GuideTrail.h"
 
 #include "app/activity/characters/QueltNavMesh.h"
-#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/GuideWay.h"
 #include "app/interface/kit/EditMarks.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -72,7 +72,7 @@ void GuideTrail::Lay(Color colour) {
   const float whole = std::min(static_cast<float>(steps.size()) / Gone - 1, 1.0f);
   constexpr float Stair = 0.5f;  // metres up from dot to dot, at most: what stands on a table is reached from the floor
   float height = way_.front().y;
-  const Color pale = GuideRunner::Ink(UI::ColorRole::SurfaceRaised);
+  const Color pale = UI::QueltPaper::OnCards(UI::ColorRole::SurfaceRaised);
   for (size_t i = 0; i < steps.size() && whole > 0; ++i) {
     const CreatorEdit::Surface floor = CreatorEdit::Meet({steps[i] + Up * 0.6f, -Up}, 2.5f);
     const float before = std::exchange(height, floor ? floor->point.y : steps[i].y);

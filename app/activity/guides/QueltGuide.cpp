@@ -2,6 +2,7 @@
 
 #include "app/activity/guides/GuideRunner.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/interface/kit/QueltPaper.h"
 
 namespace Quelt::Creator {
 
@@ -27,7 +28,7 @@ Own<GuideHandle> QueltGuide::Show(std::string target, AidNames aids, std::option
   Own<GuideHandle> guide = Make<GuideHandle>();
   guide->target = std::move(target);
   guide->aids = std::move(aids);
-  guide->colour = colour ? *colour : GuideRunner::Ink(UI::ColorRole::Accent);
+  guide->colour = colour ? *colour : UI::QueltPaper::OnCards(UI::ColorRole::Accent);
   guide->key = std::move(key);
   std::erase_if(active_.Get(), [](const Ref<GuideHandle>& one) { return !one; });
   active_->emplace_back(guide);

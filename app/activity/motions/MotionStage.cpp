@@ -56,8 +56,8 @@ Task<bool> MotionStage::Load(std::string look, int width, int height) {
     // People look ahead. Daylight comes from the left of the picture, and walls and floor throw it back.
     const Vector3 lamp{0.3f, 0.4f, 1};
     Harmonics soft = QueltAvatarPortrait::SoftLight(Forward);
-    for (const Vector3 side : {-Right, Right, -Up}) soft.Add(side, Vector3{1, 0.94f, 0.86f} * 0.55f);
-    soft.Add(-Up, Vector3{1, 0.94f, 0.86f} * 0.7f);
+    for (const auto& [side, much] : {std::pair(-Right, 0.55f), {Right, 0.55f}, {-Up, 1.25f}})
+      soft.Add(side, Vector3{1, 0.94f, 0.86f} * much);
     stage_->SetLight(-lamp.Unit(), soft);
     Node& shade = Body()->parent()->AddChild("Shade");
     QueltBlobShadow::Lay(shade, Body()->position() + Up * 0.005f);

@@ -1,11 +1,11 @@
 // What a device looks after four times a second: whether its player has done what tasks ask for, hints, and the way.
-#include "app/activity/guides/GuideRunner.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/objectives/ObjectivesNews.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/StoodThere.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/QueltNotices.h"
 #include "app/interface/panels/CreatorModal.h"
 #include "app/network/hub/QueltSessions.h"
@@ -192,7 +192,8 @@ void QueltObjectives::Guide() {
     const std::string target =
         guide.ByCondition() ? TaskConditions::Get(task->done.kind).TargetOf(task->done) : guide.target;
     if (target.empty()) continue;
-    const Color colour = GuideRunner::Ink(View().Timed(*task).time.limit > 0 ? ColorRole::Warning : ColorRole::Accent);
+    const Color colour =
+        UI::QueltPaper::OnCards(View().Timed(*task).time.limit > 0 ? ColorRole::Warning : ColorRole::Accent);
     if (*guide_ && (*guide_)->target == target && (*guide_)->aids == guide.aids && (*guide_)->colour == colour) return;
     *guide_ = QueltGuide::Show(target, guide.aids, colour, QueltGuide::Task);
     return;

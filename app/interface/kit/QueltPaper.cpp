@@ -66,6 +66,12 @@ const QueltPaper* SheetBelow(const Node& node) {
 
 }  // namespace
 
+Color QueltPaper::OnCards(ColorRole role) {
+  QueltTheme light;
+  light.palette = Ink();
+  return light.Resolve(role);
+}
+
 QueltTheme* QueltPaper::ThemeAt(const Node& node) {
   QueltTheme* current = QueltWorkLetters::ThemeAt(node);
   if (!sheets->any || !current) return current;

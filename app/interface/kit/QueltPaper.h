@@ -9,6 +9,7 @@ class QueltPaper final : public Component {
  public:
   static QueltTheme* ThemeAt(const Node& node);  // the light twin of the current one, if it lies on such a card
   static Color At(const Node& node, ColorRole role);
+  static Color OnCards(ColorRole role);                  // for what stands in the room, and belongs to one
   static bool IsWindow(const Node& node);                // whether it lies in a light one
   static Color Legible(const Node& node, Color colour);  // one that somebody chose: as dark as paper needs it
 

@@ -12,6 +12,7 @@ namespace Quelt::UI {
 // there, but stands right from the beginning.
 class ClearOfCards final : public Component {
  public:
+  static constexpr float Air = 0.012f;
   struct Ways {
     float aside = 0;                   // to either side, in widths of the plate
     int down = 4, up = 0;              // in steps; up only where there is no other room
@@ -22,7 +23,7 @@ class ClearOfCards final : public Component {
     bool offWords = false;             // and what one reads in the room, if there is room beside it
     bool overFace = false;             // somebody's bubble: off signs, too, but it rather goes aside than up or down
     Vector2 last = {};                 // where it stands by now: it doesn't leave that for one that is hardly nearer
-    float air = 0.012f;                // to what lies beside it, in heights of the screen
+    float air = Air;                   // to what lies beside it, in heights of the screen
     Rect thing = {};                   // a share of the picture, too: it rather stands where no words lie between them
   };
   void Begin() { nextLook_ = 0; }

@@ -264,11 +264,17 @@ Vector2 CameraOrbit::AnglesTo(Vector3 point) const {
   return {angles.y - turned_ - std::asin(std::clamp(share, -1.0f, 1.0f)) * ToDegrees, WrapDegrees(angles.x) - down_};
 }
 
-bool CameraOrbit::ChangeShoulder() {
+bool CameraOrbit::MayStandElsewhere() const {
   const auto* own = PlayerNetworkSetup::Instance.Get();
-  if (!own || !target || !target->IsBelow(own->node()) || maxDistance < 0 || Clock::Time() < talker->until)
-    return false;
-  return stand_.ChangeShoulder(*this, target->position() + Up * targetHeight);
+  return own && target && target->IsBelow(own->node()) && maxDistance >= 0 && Clock::Time() >= talker->until;
+}
+
+bool CameraOrbit::ChangeShoulder() {
+  return MayStandElsewhere() && stand_.ChangeShoulder(*this, target->position() + Up * targetHeight);
+}
+
+bool CameraOrbit::StandFurther() {
+  return MayStandElsewhere() && stand_.StandFurther(*this, target->position() + Up * targetHeight);
 }
 
 // The eye from there. Before a wall it comes to rest at once, and goes back calmly.

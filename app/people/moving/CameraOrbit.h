@@ -45,10 +45,12 @@ class CameraOrbit final : public Component {
   // needs where there is only room for `away` metres instead of `wide` ones.
   float Further() const;
   float LensFrom(float away, float wide) const;
-  // The view over the other shoulder is so many metres further to the right. It only goes there, and says so, if there
-  // is room and nobody talks with the person.
+  // The view over the other shoulder, or further over this one, is so many metres further to the right. It only goes
+  // there, and says so, if there is room and nobody talks with the person.
   float ToOtherShoulder() const { return -2 * aside_; }
+  float ToFurther() const { return (ViewStand::Further - 1) * aside_; }
   bool ChangeShoulder();
+  bool StandFurther();
   float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge
 
   float DesiredDistance() const { return desired_; }
@@ -92,6 +94,7 @@ class CameraOrbit final : public Component {
   void HideOwnBody(bool hidden);
   void FrameTalker(const PlayerMovement& player, Vector3& eye, Quaternion& turned);
   float ClearBefore(Vector3 eye, float ownAway) const;
+  bool MayStandElsewhere() const;
 
   ::Live<PeopleBefore> others_, behindWindow_;
 

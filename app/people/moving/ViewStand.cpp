@@ -48,6 +48,7 @@ void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   const double now = Clock::Time();
   if (now < nextShoulder_ || (chosenFor_ && Distance(*chosenFor_, head) < Elsewhere)) return;
   chosenFor_.reset();
+  isFurther_ = false;
   nextShoulder_ = now + Every;
   const Vector3 eye = head + Way(orbit, {}), right = Quaternion::Around(Up, orbit.xDeg) * Right;
   const float least = FreeAlongEdge(orbit, eye, right * side_) + ClearlyMore;
@@ -56,13 +57,26 @@ void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   nextShoulder_ = now + Stays;
 }
 
-bool ViewStand::ChangeShoulder(const CameraOrbit& orbit, Vector3 head) {
+float ViewStand::Aside(const CameraOrbit& orbit) const { return side_ * orbit.aside * (isFurther_ ? Further : 1); }
+
+bool ViewStand::StandAt(const CameraOrbit& orbit, Vector3 head, float aside) {
   constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
-  const Place other{.aside = -side_ * orbit.aside};
   const bool isUsual = goal_.round == 0 && goal_.lower == 0;
-  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, other) < RoomTo(orbit, head, goal_) - Less) return false;
-  side_ = -side_;
+  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, {.aside = aside}) < RoomTo(orbit, head, goal_) - Less)
+    return false;
   chosenFor_ = head;
+  return true;
+}
+
+bool ViewStand::ChangeShoulder(const CameraOrbit& orbit, Vector3 head) {
+  if (!StandAt(orbit, head, -Aside(orbit))) return false;
+  side_ = -side_;
+  return true;
+}
+
+bool ViewStand::StandFurther(const CameraOrbit& orbit, Vector3 head) {
+  if (isFurther_ || !StandAt(orbit, head, Further * Aside(orbit))) return false;
+  isFurther_ = true;
   return true;
 }
 
@@ -126,7 +140,7 @@ void ViewStand::Move(const CameraOrbit& orbit, Vector3 head, std::optional<float
   hasJustCome_ = Distance(head, head_) > Elsewhere;
   const bool isUsual = goal_.round == 0 && goal_.lower == 0;
   if (!aside && isUsual) ChooseShoulder(orbit, head);
-  const float wanted = aside.value_or(side_ * orbit.aside);
+  const float wanted = aside.value_or(Aside(orbit));
   if (isUsual) goal_.aside = wanted;
   const bool isAtRest = Distance(head, head_) < Moved && angles == angles_;
   if (hasJustCome_ || since > (isAtRest ? AtRest : Every)) {

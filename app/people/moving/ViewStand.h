@@ -20,8 +20,11 @@ class ViewStand {
   // Looks for room now and then, and glides there. `aside`: how far over which shoulder it has to be, if that matters.
   void Move(const CameraOrbit& orbit, Vector3 head, std::optional<float> aside);
   void Stay(float aside);
-  // If there is as much room. It stays there until the person walks on.
+  // Over the other shoulder, or further over the same one, if there is as much room. It stays there until the person
+  // walks on.
   bool ChangeShoulder(const CameraOrbit& orbit, Vector3 head);
+  bool StandFurther(const CameraOrbit& orbit, Vector3 head);
+  static constexpr float Further = 1.8f;  // times as far
   const Place& place() const { return place_; }
   float free() const { return free_; }               // free metres on the way to where it glides
   float side() const { return side_; }               // -1: it usually is over the left shoulder
@@ -29,14 +32,16 @@ class ViewStand {
   bool hasJustCome() const { return hasJustCome_; }  // the person was somewhere else before this frame
 
  private:
+  float Aside(const CameraOrbit& orbit) const;
+  bool StandAt(const CameraOrbit& orbit, Vector3 head, float aside);
   void ChooseShoulder(const CameraOrbit& orbit, Vector3 head);
   float Find(const CameraOrbit& orbit, Vector3 head, float aside);
   void Look(const CameraOrbit& orbit, Vector3 head, float aside);
 
   Place place_, goal_, speed_;
   float side_ = 1, free_ = 1;
-  bool isNowhere_ = false, hasJustCome_ = false;
-  std::optional<Vector3> chosenFor_;  // where the person stood when the shoulder was asked for
+  bool isFurther_ = false, isNowhere_ = false, hasJustCome_ = false;
+  std::optional<Vector3> chosenFor_;  // where the person stood when another place was asked for
   Vector3 head_, angles_;             // at the last look: of whom, and how it was turned and how far away it was to be
   double lookedAt_ = -10, nextShoulder_ = 0, sinceWhen_ = 0;
 };

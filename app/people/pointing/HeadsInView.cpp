@@ -28,9 +28,8 @@ void FindOthers(const Camera& eye, std::vector<Rect>& found) {
   HeadsInView::AddCharacters(heads);
   for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
     const bool isOther = one && !(one == PlayerNetworkSetup::Instance.Get());
-    const Animator* body = isOther ? one->node().Get<Animator>() : nullptr;
-    const Node* top = body && body->node().shown() ? QueltHumanoid::HeadTop(body) : nullptr;
-    if (top) heads.push_back(top->position() - Up * Half);
+    const std::optional<Vector3> head = isOther ? HeadsInView::MiddleOf(one->node().Get<Animator>()) : std::nullopt;
+    if (head) heads.push_back(*head);
   }
   for (const Vector3& head : heads) {
     if (const std::optional<Rect> area = HeadsInView::AreaOf(head, eye, Farthest)) found.push_back(*area);
@@ -38,6 +37,11 @@ void FindOthers(const Camera& eye, std::vector<Rect>& found) {
 }
 
 }  // namespace
+
+std::optional<Vector3> HeadsInView::MiddleOf(const Animator* body) {
+  const Node* top = body && body->node().shown() ? QueltHumanoid::HeadTop(body) : nullptr;
+  return top ? std::optional(top->position() - Up * Half) : std::nullopt;
+}
 
 void HeadsInView::AddCharacters(std::vector<Vector3>& heads) {
   constexpr float Standing = 1.58f;  // metres above their feet

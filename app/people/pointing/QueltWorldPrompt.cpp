@@ -412,7 +412,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
   const Rect about = FindThing(camera);
   node().Need<BesideThing>().Keep(pill, camera, about);
   const Covered covered = KeepsOff(camera, about, pill, node().Need<BesideThing>());
-  constexpr float BesideButtons = 0.03f, Usual = 0.012f;  // of the screen's height: a thumb hits the right one
+  constexpr float BesideButtons = 0.03f;  // of the screen's height: a thumb hits the right one
   node().Need<ClearOfCards>().Keep(pill, camera,
                                    {.aside = FarthestAside,
                                     .down = AsideDown,
@@ -420,7 +420,7 @@ void QueltWorldPrompt::Face(const Node& eye) {
                                     .notOn = covered.places,
                                     .rather = covered.rather,
                                     .offWords = true,
-                                    .air = DeviceManager::IsMobile() ? BesideButtons : Usual,
+                                    .air = DeviceManager::IsMobile() ? BesideButtons : ClearOfCards::Air,
                                     .thing = about});
   const std::optional<Rect> area = node().Need<StaysForPointer>().Keep(pill, camera);
   if (!area) return;

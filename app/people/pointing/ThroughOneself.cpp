@@ -109,45 +109,11 @@ bool OwnFigure::HidesThing(const QueltInteractable& one, Part part) const {
          Presence::Of(thing) == Presence::Here && QueltSight::Line(from, bounds.center(), &thing);
 }
 
-constexpr float Wider = 1.8f;  // than the view usually stands aside
-
-// Metres that are free on the way to a view that stands so far aside.
-float RoomAside(const CameraOrbit& view, float aside) {
-  const Vector3 way = ViewStand::Way(view, {.aside = aside});
-  return view.ClearDistance(view.target->position() + Up * view.targetHeight, way,
-                            way.Length() * view.DesiredDistance() / view.distance, CameraOrbit::CameraRadius,
-                            CameraOrbit::SmallestBlocker);
-}
-
 }  // namespace
-
-// To where one's own body hides nothing, if there is such a place.
-bool ThroughOneself::MoveView(const Camera& eye, CameraOrbit& view) {
-  const float over = view.ToOtherShoulder(), further = (1 - Wider) / 2 * over;
-  const auto isFree = [&](float step) { return !OwnFigure(eye, node().position(), step).Hides(); };
-  if (isFree(over) && view.ChangeShoulder()) return true;
-  if (wide_ || view.aside <= 0 || !view.target || !isFree(further)) return false;
-  constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
-  const float usual = std::copysign(view.aside, -over);
-  if (RoomAside(view, Wider * usual) < RoomAside(view, usual) - Less) return false;
-  view.aside *= Wider;
-  wide_ = view;
-  wideFrom_ = node().position();
-  return true;
-}
-
-void ThroughOneself::StandAsUsual() {
-  constexpr float Elsewhere = 0.5f;  // metres
-  // Who looks at a thing closely has the view right behind it meanwhile.
-  if (!wide_ || wide_->aside <= 0 || Distance(wideFrom_, node().position()) < Elsewhere) return;
-  wide_->aside /= Wider;
-  wide_ = nullptr;
-}
 
 void ThroughOneself::OnLateFrame() {
   if (OwnBodyFade::Fades(node())) QueltTagFacing::Replace(node().position());  // nobody stands below their name
   constexpr double Every = 0.2, Stands = 0.2;                                  // seconds
-  StandAsUsual();
   const double now = Clock::RealTime();
   if (now < nextLook_) return;
   nextLook_ = now + Every;
@@ -157,7 +123,10 @@ void ThroughOneself::OnLateFrame() {
     return;
   OwnFigure own(*eye, node().position());
   if (!own.Hides()) return;
-  if (auto* view = CameraOrbit::Current(); view && MoveView(*eye, *view)) {
+  const auto isFree = [&](float step) { return !OwnFigure(*eye, node().position(), step).Hides(); };
+  auto* view = CameraOrbit::Current();
+  if (view && ((isFree(view->ToOtherShoulder()) && view->ChangeShoulder()) ||
+               (isFree(view->ToFurther()) && view->StandFurther()))) {
     constexpr double Glides = 1.2;  // seconds
     nextLook_ = now + Glides;
     return;

@@ -57,6 +57,14 @@ struct Interactables : testing::Test {
     Vector3 seen = eye.Get<Camera>()->ToScreen(thing.node().position());
     return {seen.x, seen.y};
   }
+  // Where its prompt lies, in pixels.
+  Rect PlateOf(const QueltInteractable& thing) {
+    const Camera& view = *eye.Get<Camera>();
+    return FromShare(*ClearOfCards::AreaOf(*thing.PromptTransform()->Child("Pill")->Get<Box>(), view), view.Area());
+  }
+  bool CoversThing(const QueltInteractable& prompt, Node& thing) {
+    return Overlap(PlateOf(prompt), QueltSight::OnScreen(*eye.Get<Camera>(), QueltSight::DrawnArea(&thing)));
+  }
   void Play(DeviceManager::device device) {
     stage.Add("Device").Add<DeviceManager>([&](DeviceManager& made) { made.myDevice = device; });
   }
@@ -68,9 +76,6 @@ TEST_F(Interactables, APromptLiesOnNobodyElse) {
   stage.Run(1);
   ASSERT_TRUE(thing.IsShowing());
   const Camera& view = *eye.Get<Camera>();
-  const auto plate = [&] {
-    return FromShare(*ClearOfCards::AreaOf(*thing.PromptTransform()->Child("Pill")->Get<Box>(), view), view.Area());
-  };
   std::optional<Vector3> other;
   LabelSpot::People->Listen(Action<std::vector<Vector3>&>([&](std::vector<Vector3>& feet) {
     if (other) feet.push_back(*other);
@@ -78,11 +83,11 @@ TEST_F(Interactables, APromptLiesOnNobodyElse) {
   for (const float height : {1.1f, 0.5f}) {  // their chest, and their knees
     other.reset();
     stage.Run(1);
-    const Vector3 behind = view.Through(plate().center()).At(5), seen = view.ToScreen(behind);
-    ASSERT_TRUE(plate().Contains(Vector2{seen.x, seen.y}));
+    const Vector3 behind = view.Through(PlateOf(thing).center()).At(5), seen = view.ToScreen(behind);
+    ASSERT_TRUE(PlateOf(thing).Contains(Vector2{seen.x, seen.y}));
     other = behind - Up * height;
     stage.Run(1);
-    EXPECT_FALSE(plate().Contains(Vector2{seen.x, seen.y})) << height << " m above their feet";
+    EXPECT_FALSE(PlateOf(thing).Contains(Vector2{seen.x, seen.y})) << height << " m above their feet";
   }
 }
 
@@ -92,23 +97,19 @@ TEST_F(Interactables, APromptLeavesItsOwnThingFree) {
   thing.height = 0;
   stage.Run(1);
   ASSERT_TRUE(thing.IsShowing());
-  const Camera& view = *eye.Get<Camera>();
-  const Box& pill = *thing.PromptTransform()->Child("Pill")->Get<Box>();
-  const Rect plate = FromShare(*ClearOfCards::AreaOf(pill, view), view.Area());
-  EXPECT_FALSE(Overlap(plate, QueltSight::OnScreen(view, QueltSight::DrawnArea(&thing.node()))));
+  EXPECT_FALSE(CoversThing(thing, thing.node()));
 }
 
 TEST_F(Interactables, APromptLiesOnNothingElseThatCanBeUsed) {
   QueltInteractable& thing = Thing({0, 1.4f, 2});
-  Node& next = Thing({0.6f, 1.4f, 2}).node();
+  QueltInteractable& other = Thing({0.6f, 1.4f, 2});
+  other.available = [](bool& can) { can = false; };  // or it may be the one that is offered
+  Node& next = other.node();
   thing.anchor = next;  // as if words had pushed it there
   thing.height = 0;
   stage.Run(1);
   ASSERT_TRUE(thing.IsShowing());
-  const Camera& view = *eye.Get<Camera>();
-  const Box& pill = *thing.PromptTransform()->Child("Pill")->Get<Box>();
-  const Rect plate = FromShare(*ClearOfCards::AreaOf(pill, view), view.Area());
-  EXPECT_FALSE(Overlap(plate, QueltSight::OnScreen(view, QueltSight::DrawnArea(&next))));
+  EXPECT_FALSE(CoversThing(thing, next));
 }
 
 TEST_F(Interactables, HandsAreNearWhatTheyCanReach) {
