@@ -8,22 +8,21 @@ namespace Quelt::Creator {
 
 using Step = QuizAttempt::Step;
 
-std::optional<QuizClock::Left> QuizClock::Keep(QuizAttempt& attempt) {
+std::optional<double> QuizClock::Keep(QuizAttempt& attempt) {
   if (attempt.Over()) return {};
   if (attempt.Live() && attempt.run->durationMs > 0) {
     if (attempt.run->phase != QuizRunState::Question) return {};
     const double left = static_cast<double>(attempt.run->Left()) / 1000;
-    if (left > 0) return Left{left, attempt.run->durationMs / 1000.0};
+    if (left > 0) return left;
     if (attempt.Now() == Step::Asking) attempt.Skip();  // the room reveals the answer once the last ones are there
     return {};
   }
-  std::optional<Left> left;
+  std::optional<double> left;
   const QuizItem* item = attempt.Item();
   const bool asking = attempt.Now() == Step::Asking || attempt.Now() == Step::TryAgain;
   if (item && item->options.timeSec > 0 && asking) {
-    const double given = item->options.timeSec;
-    left = Left{attempt.ShownAt() + given - Clock::RealTime(), given};
-    if (left->seconds <= 0) {
+    left = attempt.ShownAt() + item->options.timeSec - Clock::RealTime();
+    if (*left <= 0) {
       attempt.Skip();
       return {};
     }
@@ -35,7 +34,7 @@ std::optional<QuizClock::Left> QuizClock::Keep(QuizAttempt& attempt) {
     attempt.Finish();
     return {};
   }
-  return left && left->seconds < whole ? left : Left{whole, static_cast<double>(limit)};
+  return left ? std::min(*left, whole) : whole;
 }
 
 std::string QuizClock::Say(int seconds) { return seconds < 60 ? std::to_string(seconds) : ClockText::Minutes(seconds); }

@@ -39,7 +39,6 @@ constexpr double LettersPerSecond = 90;
 constexpr float LeastPicture = 120;
 constexpr int MostDots = 40;
 constexpr float QuestionLetters = 28;
-constexpr float TimeWidth = 160;
 
 float PictureHeight() { return DeviceManager::IsMobile() ? 180 : 220; }
 
@@ -185,9 +184,6 @@ void QuizQuestionView::DrawTop() {
   }
   Image& watch = CreatorUI::Icon(top, "schedule", 20, ColorRole::TextPrimary);
   clockIcon_ = watch.node();
-  timeLeft_ = UI::ProgressBar::Add(top, "Time", 1, ColorRole::TextPrimary);
-  constexpr float BesideTitle = 110;  // titles are longer in some languages
-  Factory::Size(*timeLeft_, UI::QueltPhoneSize::IsTablet() ? BesideTitle : TimeWidth, -1, 0);
   ::Label& clock = CreatorUI::Words(top, "", TextRole::BodyStrong);
   clock.node().name = "Clock";
   clock.SetSize(23).SetEvenDigits(true).SetWrap(false).SetAlign(AlignX::Right, AlignY::Middle);
@@ -524,19 +520,15 @@ void QuizQuestionView::Tick() {
   ShowTime(QuizClock::Keep(*attempt_));
 }
 
-void QuizQuestionView::ShowTime(const std::optional<QuizClock::Left>& left) {
+void QuizQuestionView::ShowTime(std::optional<double> left) {
   if (!clock_) return;
-  if (left)  // by whole pixels: it is still in most frames
-    timeLeft_->Set(std::ceil(Clamp01(static_cast<float>(left->seconds / left->given)) * TimeWidth) / TimeWidth);
-  const int seconds = left ? static_cast<int>(std::ceil(left->seconds)) : -1;
+  const int seconds = left ? static_cast<int>(std::ceil(*left)) : -1;
   if (std::exchange(seconds_, seconds) == seconds) return;
   clock_->node().SetActive(left.has_value());
   clockIcon_->SetActive(left.has_value());
-  timeLeft_->node().SetActive(left.has_value());
   if (!left) return;
   clock_->SetText(QuizClock::Say(seconds));
-  const ColorRole tone = left->seconds < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
-  timeLeft_->SetRole(tone);
+  const ColorRole tone = *left < 6 ? ColorRole::Danger : ColorRole::TextPrimary;
   CreatorUI::Tone(*clock_, tone);
   clockIcon_->Get<Image>()->SetColor(UI::QueltPaper::At(*clockIcon_, tone));
 }

@@ -49,7 +49,7 @@ class QuizQuestionView final : public Object {
   void FitAnswers();
   bool Marking() const;
   void LoadNextPicture() const;
-  void ShowTime(const std::optional<QuizClock::Left>& left);
+  void ShowTime(std::optional<double> left);
 
   Ref<CreatorModal> modal_;
   Ref<QuizAttempt> attempt_;
@@ -59,7 +59,6 @@ class QuizQuestionView final : public Object {
   std::string key_;  // of the question that is shown
   Ref<::Label> question_, clock_, answered_, hint_;
   Ref<Node> top_, place_, answers_, frame_, actions_, picture_, clockIcon_, dotRow_;
-  Ref<UI::ProgressBar> timeLeft_;
   std::vector<Ref<Image>> dots_;  // one for each person
   Vector2 scrolled_;              // where the answers stand in a long list
   uint32_t arranged_ = 0;         // when it was last looked whether they have room
