@@ -166,7 +166,7 @@ void QuizResults::Draw() {
   if (attempts.empty()) return say("timeline", history_.events.empty() ? "quiz.results.none" : "quiz.results.noneHere");
   DrawTiles(body, attempts);
   Box& columns = CreatorUI::Row(body, "Columns", 16, -1, Align::UpperLeft);
-  Box& left = CreatorUI::Column(columns, "ByQuestion", 6);
+  Box& left = CreatorUI::Column(columns, "ByQuestion", 6, {0, 10, 0, 0});  // the bar of its list keeps off the card
   Factory::Size(left, 10, -1, 1.2f).SetMinWidth(10);
   Box& card = CreatorUI::Card(columns, "Picked", ColorRole::SurfaceSunken, 14, 16, 10);
   Factory::Size(card, 10, -1, 1).SetMinWidth(10);
