@@ -21,10 +21,10 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 
-constexpr float Radius = 20, FigureShare = 0.35f, FigureShape = 1.4f;  // of the window's width; its height to its width
-constexpr float PodiumShare = 0.5f;                                    // likewise, where three stand
-constexpr float OverButtons = 10;                                      // more air than between lines
-constexpr float Beyond = 0.1f;  // of the figure: raised hands reach over the window's edge
+constexpr float Radius = 20, FigureShare = 0.35f;  // of the window's width
+constexpr float PodiumShare = 0.5f;                // likewise, where three stand
+constexpr float OverButtons = 10;                  // more air than between lines
+constexpr float Beyond = 0.1f;                     // of the figure: raised hands reach over the window's edge
 constexpr Padding Usual{28, 28, 22, 24};
 
 class RisingNumber final : public Component {
@@ -88,6 +88,14 @@ void EndMoment::OnLateFrame() {
   if (!on_) return;
   LayFloor();
   if (podium_ && podium_->node().active()) FillPodium();
+  if (figure_ && figure_->node().shown()) GrowFigure();
+}
+
+// In a window that opens up, one sees the person down to the feet, not a bare wall above them.
+void EndMoment::GrowFigure() {
+  Box& place = *figure_->node().parent()->Get<Box>();
+  const float high = std::clamp(node().Get<Box>()->height(), usualHeight_, usualHeight_ * OwnFigure::ToTheFeet);
+  if (place.height() != high) place.SetSize(1, high);
 }
 
 // Winners are as large as the window is high.
@@ -95,7 +103,7 @@ void EndMoment::FillPodium() {
   constexpr float Step = 8;  // less of a change isn't worth moving them
   Layout::Update();
   Box& place = *podium_->node().Get<Box>();
-  const float width = place.width(), high = std::min(node().Get<Box>()->height(), width * FigureShape);
+  const float width = place.width(), high = std::min(node().Get<Box>()->height(), width * OwnFigure::LargeShape);
   if (std::abs(place.height() - high) > Step) place.SetSize({width, high});
   podium_->Show(winners_, place.size());
 }
@@ -133,7 +141,7 @@ void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podiu
   const float around = phone ? 210 : 190 + OverButtons;  // what head, footer and paddings take
   Node& card = node();
   const float all = modal.card->width();
-  float height = std::round(std::round(all * FigureShare) * FigureShape);
+  float height = std::round(std::round(all * FigureShare) * OwnFigure::LargeShape);
   if (phone) height = std::min(height, modal.canvas->node().Get<Box>()->height() - 2 * FromEdges);
   const float width = std::round(all * (ranked ? PodiumShare : FigureShare));
   const auto add = [&card](const char* name) -> Node& {
@@ -149,6 +157,7 @@ void EndMoment::PlaceFigure(const CreatorModal& modal, float beyond, const Podiu
   if (figure_) figure_->node().parent()->SetActive(!ranked);
   Node& place = ranked ? podium_->node() : *figure_->node().parent();
   place.Get<Box>()->SetSize({width, height});
+  usualHeight_ = height;
   winners_ = winners;
   card.Get<ColumnLayout>()->SetPadding({width + 8, 32, 30, 26});
   modal.body->node().Need<LayoutSize>().SetMinHeight(std::max(height * (1 - beyond) - around, 0.0f));

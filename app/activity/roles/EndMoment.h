@@ -35,12 +35,14 @@ class EndMoment final : public Component {
   void LayFloor();
   void PlaceFigure(const CreatorModal& modal, float beyond, const Podium::Winners& winners);
   void FillPodium();
+  void GrowFigure();
   Ref<OwnFigure> figure_;
   Ref<Podium> podium_;
   Podium::Winners winners_;
   Ref<Box> footer_;
-  Own<Sprite> plain_;  // the window's usual ground
-  float floor_ = 0;    // of the height
+  Own<Sprite> plain_;      // the window's usual ground
+  float usualHeight_ = 0;  // of the figure
+  float floor_ = 0;        // of the height
   bool on_ = false;
 };
 

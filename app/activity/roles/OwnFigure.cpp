@@ -118,9 +118,11 @@ void OwnFigure::Draw() {
   stage_->ShowIn(*view_, 1024);
   if (look_ == View::Half)  // head and chest, with a little room above the hat
     stage_->Draw(12, top_ - 0.34f, 1.5f);
-  else if (look_ == View::Large)  // with both arms up
-    stage_->Draw(16, 0.70f * tall_, 1.52f * tall_);
-  else
+  else if (look_ == View::Large) {  // with both arms up
+    constexpr float Seen = 0.87f;   // of a body, on a plate of the usual shape
+    const float more = std::clamp(drawnFor_.y / std::max(drawnFor_.x, 1.0f) / LargeShape, 1.0f, ToTheFeet);
+    stage_->Draw(16, (0.70f - Seen / 2 * (more - 1)) * tall_, 1.52f * more * tall_);
+  } else
     stage_->Draw(0, 0.61f * tall_, 2.27f * tall_);
 }
 

@@ -15,7 +15,9 @@ class OwnFigure final : public Component {
  public:
   enum class View : uint8_t { Half, Large, Whole };  // from the chest up, from the knees, or from the feet
   static OwnFigure& Make(Node& plate, View view, const RoomPlayer* somebody = nullptr);
-  static OwnFigure& InRoom(Node& parent, float height);  // the same on a new plate
+  // How much higher than wide a plate for `Large` is. On a higher one, more of the legs is seen.
+  static constexpr float LargeShape = 1.4f, ToTheFeet = 1.36f;  // the latter times as high, it shows all
+  static OwnFigure& InRoom(Node& parent, float height);         // the same on a new plate
   void Wear(const RoleDef* role, const TeamDef* team);
   void Move(const std::string& motion);  // once; then it stands and breathes
   void Rest();
