@@ -207,7 +207,9 @@ void QueltRolePicker::BuildRoles(Node& body) {
   const float less = Figure - FigureHeight();
   const Vector2 cell{(Inside - Gap * (columns - 1)) / columns, Plain - less};
   Box& grid = CreatorUI::Grid(body, "Roles", cell, Gap);
-  grid.node().Get<QueltGridFit>()->least = cell.x;  // on phones, the window is wider
+  auto& fit = *grid.node().Get<QueltGridFit>();
+  fit.least = cell.x;  // on phones, the window is wider
+  fit.rows = QueltGridFit::Rows::Full;
   for (const RoleDef* role : roles) RoleCard(grid, *role, described);
   if (!described) return;
   // All are as high as the longest description needs.

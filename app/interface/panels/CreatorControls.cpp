@@ -459,7 +459,7 @@ Box& CreatorUI::Swatches(Node& parent, const std::vector<std::string>& colours, 
   if (DeviceManager::IsMobile()) size = std::max(size, 32.0f);
   Box& row = DeviceManager::IsMobile() ? Grid(parent, "Swatches", {size + 6, size + 6}, 6)
                                        : Row(parent, "Swatches", 6, size + 6);
-  if (auto* fit = row.node().Get<QueltGridFit>()) fit->even = true;
+  if (auto* fit = row.node().Get<QueltGridFit>()) fit->rows = QueltGridFit::Rows::Even;
   std::vector<Ref<Image>> rings;
   std::vector<::Button*> buttons;
   for (const std::string& colour : colours) {

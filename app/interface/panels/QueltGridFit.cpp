@@ -18,22 +18,28 @@ void QueltGridFit::OnLateFrame() {
     grid->Mark();
   }
   if (grid) FitFingers(*grid);
-  if (grid && least > 0) {
-    const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
-    const float columns = std::max(std::floor((width + 0.01f) / (least + grid->spacing().x)), 1.0f);
-    constexpr float Fine = 16;  // parts of a unit: the last column ends where the grid does, and none is too many
-    const float cell = std::floor((width / columns - grid->spacing().x) * Fine) / Fine;
-    grid->SetCell({std::max(cell, least), grid->cell().y});
-  }
-  if (grid && even) {
-    const float wide = grid->cell().x + grid->spacing().x, count = static_cast<float>(node().children().size());
-    const float width = node().Get<Box>()->width() - grid->padding().Along(0) + grid->spacing().x;
-    const float rows = std::ceil(count / std::max(std::floor((width + 0.01f) / wide), 1.0f));
-    grid->SetColumns(static_cast<int>(std::ceil(count / std::max(rows, 1.0f))));
-  }
+  if (grid) FitWidth(*grid);
   if (!grid || !grid->enabled() || !size || size->height().preferred <= 0) return;
   const float needs = grid->Wants(1).preferred;
   if (needs > size->height().preferred + 0.5f) size->SetMinHeight(needs).SetPreferredHeight(needs);
+}
+
+void QueltGridFit::FitWidth(GridLayout& grid) {
+  constexpr float Fine = 16;  // parts of a unit: the last column ends where the grid does, and none is too many
+  const float gap = grid.spacing().x, width = node().Get<Box>()->width() - grid.padding().Along(0) + gap;
+  const float fitting = std::max(std::floor((width + 0.01f) / ((least > 0 ? least : grid.cell().x) + gap)), 1.0f);
+  const int usual = *columns_ ? *columns_ : static_cast<int>(fitting);
+  const bool isFixed = grid.ColumnCount() != usual;  // by whom it belongs to
+  const float columns = isFixed ? fitting : Columns(fitting);
+  if (least > 0) grid.SetCell({std::max(std::floor((width / columns - gap) * Fine) / Fine, least), grid.cell().y});
+  if (!isFixed) grid.SetColumns(*columns_ = columns < fitting ? static_cast<int>(columns) : 0);
+}
+
+float QueltGridFit::Columns(float fitting) const {
+  const auto cells = static_cast<float>(std::ranges::count_if(node().children(), &Node::active));
+  const bool leavesLoner = cells == fitting + 1;
+  if (cells <= fitting || rows == Rows::Full || (rows == Rows::NoLoner && !leavesLoner)) return fitting;
+  return std::ceil(cells / std::ceil(cells / fitting));
 }
 
 // Cells have a size of their own, so the buttons in them don't grow as those in rows do.

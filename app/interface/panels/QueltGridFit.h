@@ -7,13 +7,21 @@ namespace Quelt::Creator {
 // are large enough for fingers where the window is.
 class QueltGridFit final : public Component {
  public:
-  float least = 0;    // its columns share the width of the grid, and are at least as wide as this
-  bool even = false;  // its rows are about equally long: the last one doesn't hold a single cell
+  enum class Rows : uint8_t {
+    Full,     // as long as they can be
+    NoLoner,  // unless a single cell would be left for a second one
+    Even      // all about equally long
+  };
+  float least = 0;  // its columns share the width of the grid, and are at least as wide as this
+  Rows rows = Rows::NoLoner;
   void OnLateFrame() override;
 
  private:
   void FitFingers(GridLayout& grid);
+  void FitWidth(GridLayout& grid);
+  float Columns(float fitting) const;
   Live<uint32_t> last_;  // the last cell that was seen to
+  Live<int> columns_;    // that it chose
 };
 
 }  // namespace Quelt::Creator

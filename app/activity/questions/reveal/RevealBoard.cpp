@@ -2,6 +2,7 @@
 
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/interface/kit/QueltPaper.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/QueltEffects.h"
 #include "app/interface/widgets/QueltSwitch.h"
@@ -50,6 +51,7 @@ void RevealBoard::BuildCards() {
   const float lines = std::ceil(static_cast<float>(longest) * 8.5f / std::max(width - 28, 120.0f));
   Box& grid = CreatorUI::Grid(node(), "Cards", {width, std::clamp(lines * 22 + 52, 120.0f, 260.0f)}, CardGap);
   grid.node().Get<GridLayout>()->SetColumns(columns);
+  grid.node().Get<QueltGridFit>()->rows = QueltGridFit::Rows::Full;
   for (size_t i = 0; i < count; ++i) {
     const RevealCards::Card& card = cards_[i];
     RevealFace& face =

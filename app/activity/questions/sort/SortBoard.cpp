@@ -9,6 +9,7 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltSwitch.h"
 #include "base/Text.h"
@@ -205,6 +206,7 @@ void SortBoard::BuildGroup(Node& row, size_t index, float width) {
   const float cell = std::floor((width - 20 - 6 * static_cast<float>(columns - 1)) / static_cast<float>(columns));
   Box& grid = CreatorUI::Grid(card, "Cards", {cell, context_->reveal ? 58.0f : 36.0f}, 6);
   grid.node().Get<GridLayout>()->SetColumns(columns);
+  grid.node().Get<QueltGridFit>()->rows = QueltGridFit::Rows::Full;
   lists_[id] = grid.node();
 }
 
