@@ -294,7 +294,7 @@ void ScoreHud::FillCard() {
   Node& body = *card_->body;
   CreatorUI::Clear(body);
   const ScoringSetup& setup = Score::Setup();
-  Box& tiles = CreatorUI::Row(body, "Scores", 10, 84);
+  Box& tiles = CreatorUI::Row(body, "Scores", 10);
   for (const ScoreDef& score : setup.scores | std::views::take(MostTiles))
     Tile(tiles, Words(score, Score::Get(score.id)), score.Name());
   if (!setup.skills.empty()) CreatorUI::Overline(body, "score.card.skills");

@@ -8,6 +8,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/canvas/Layout.h"
 
 namespace Quelt::Creator {
@@ -109,7 +110,10 @@ void ScoreHud::Badges(Node& parent, const std::vector<BadgeDef>& all, const std:
   const auto has = [&](const BadgeDef& badge) { return std::ranges::count(earned, badge.id) > 0; };
   const int count = static_cast<int>(std::ranges::count_if(all, has));
   CreatorUI::Words(parent, Text::Upper(QueltLoc::Get("score.card.badgesOf", {count, static_cast<int>(all.size())})),
-                   TextRole::Overline, ColorRole::TextSecondary);
+                   TextRole::Overline, ColorRole::TextSecondary)
+      .node()
+      .Add<BelongsTo>()
+      .side = BelongsTo::Part;
   Box& grid = CreatorUI::Grid(parent, "Badges", {size, size}, 10);
   for (const BadgeDef& badge : all) BadgeIcon(grid, badge, size, has(badge));
   std::vector<std::string> names;
@@ -148,7 +152,12 @@ std::string ScoreHud::PlaceWords(When when) {
 
 void ScoreHud::PlaceLine(Node& parent, When when) {
   const std::string words = PlaceWords(when);
-  if (!words.empty()) CreatorUI::Words(parent, words, TextRole::Body, ColorRole::TextSecondary).node().name = "Place";
+  if (words.empty()) return;
+  const bool ends = when == When::Results;  // then it is the news
+  CreatorUI::Words(parent, words, ends ? TextRole::Heading : TextRole::Body,
+                   ends ? ColorRole::TextPrimary : ColorRole::TextSecondary)
+      .node()
+      .name = "Place";
 }
 
 }  // namespace Quelt::Creator

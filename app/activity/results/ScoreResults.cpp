@@ -243,21 +243,24 @@ void ScoreResults::Hide() {
 }
 
 void ScoreResults::Fill() {
-  EndMoment::On(*modal_, EndMoment::Title::Speaks, Winners());
+  const Podium::Winners winners = Winners();
+  EndMoment::On(*modal_, EndMoment::Title::Speaks, winners);
   language_ = QueltLoc::Language();
   Node& body = *modal_->body;
   CreatorUI::Clear(body);
+  // Three on steps are higher than what there is to say beside them.
+  body.Get<ColumnLayout>()->SetAlign(winners.size() > 1 ? Align::MiddleLeft : Align::UpperLeft);
   if (grade_) DestroyNow(*grade_);
   const ScoringSetup& setup = Score::Setup();
   const bool scores = SeesScores();
   modal_->Kicker(Text::Upper(QueltLoc::Get("score.results.kicker", {SpaceTitle()})));
   modal_->title->SetText(Title());
-  if (const auto grade = scores ? Score::Grade() : std::nullopt) AddGrade(*grade);
+  AddGrade(scores ? Score::Grade() : std::nullopt);
+  if (scores) ScoreHud::PlaceLine(body, ScoreHud::When::Results);
   if (scores) FillFacts(body);
   const std::vector<std::string> badges = scores ? Score::Badges() : std::vector<std::string>();
   const float badge = UI::QueltPhoneSize::IsPhone() ? 44 : 52;  // there, they are seen whole above the details
   if (!badges.empty()) ScoreHud::Badges(body, setup.badges, badges, badge);
-  if (scores) ScoreHud::PlaceLine(body, ScoreHud::When::Results);
   FillDetails(body);
   if (!scores && ResultFigures::Tasks().empty()) CreatorUI::Hint(body, "score.results.thanks.line");
 }
@@ -377,22 +380,27 @@ void ScoreResults::FillReview(Node& column) const {
                      {static_cast<int>(missed.size() - Most)});
 }
 
-void ScoreResults::AddGrade(const GradeResult& grade) {
+// Right after the words of praise, on their line.
+void ScoreResults::AddGrade(const std::optional<GradeResult>& grade) {
   constexpr float StarSize = 44;
-  if (Score::Setup().grade.style == GradeSetup::Stars && grade.stars == 0) return;  // all empty, they'd say "bad"
-  Node& head = *modal_->head;
-  Box& row = CreatorUI::Row(head, "Grade", 6, 60, Align::MiddleRight);
-  grade_ = row.node();
-  Factory::Size(row, -1, 60, 0);
-  row.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // before the close control
   const std::string& style = Score::Setup().grade.style;
+  const bool shown = grade && (style != GradeSetup::Stars || grade->stars > 0);  // all empty, they'd say "bad"
+  Node& words = *modal_->title->node().parent();
+  Factory::Size(words, -1, -1, shown ? 0 : 1);
+  if (!shown) return;
+  Node& head = *modal_->head;
+  Box& row = CreatorUI::Row(head, "Grade", 6, -1, Align::MiddleLeft);
+  grade_ = row.node();
+  row.node().SetIndex(static_cast<int>(head.children().size()) - 2);  // before the close control
+  const float kicker = modal_->kicker->Preferred().y + words.Get<ColumnLayout>()->spacing();
+  row.node().Get<RowLayout>()->SetPadding({12, 0, modal_->kicker->node().active() ? kicker : 0, 0});
   if (style == GradeSetup::Letters) {
-    ScoreHud::Paint(CreatorUI::Words(row, grade.words, TextRole::Display), Amber).SetWrap(false);
+    ScoreHud::Paint(CreatorUI::Words(row, grade->words, TextRole::Display), Amber).SetWrap(false);
   } else if (style == GradeSetup::Pass) {
-    const Color colour = UI::QueltPaper::At(row, grade.passed ? ColorRole::Success : ColorRole::Warning);
-    CreatorUI::Pill(row, grade.words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
+    const Color colour = UI::QueltPaper::At(row, grade->passed ? ColorRole::Success : ColorRole::Warning);
+    CreatorUI::Pill(row, grade->words, CreatorUI::Alpha(colour, 0.18f), colour, TextRole::BodyStrong);
   } else {
-    ScoreHud::Stars(row, grade, StarSize);
+    Factory::Size(ScoreHud::Stars(row, *grade, StarSize), -1, StarSize, 0);
   }
 }
 

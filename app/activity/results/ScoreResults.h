@@ -29,7 +29,7 @@ class ScoreResults final : public Component {
   bool IsRead() const;
   void Keep();
   void Hide();
-  void AddGrade(const GradeResult& grade);
+  void AddGrade(const std::optional<GradeResult>& grade);
   void FillFacts(Node& body) const;
   void FillDetails(Node& body);
   void FillReview(Node& column) const;
