@@ -5,7 +5,9 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CreatorLists.h"
+#include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/QueltGridFit.h"
 #include "app/making/panels/CreatorLinks.h"
 
 namespace Quelt::Creator {
@@ -86,7 +88,9 @@ void ScoreSetupPanel::BuildBadges(Node& body) {
 void ScoreSetupPanel::BuildBadge(Node& parent, const BadgeDef& badge) {
   Box& card = CreatorUI::Card(parent, "BadgeEditor", ColorRole::SurfaceRaised, 16, 20, 10);
   Factory::Size(card, 10, -1, 1);
+  FieldName(card, "score.badges.symbol");
   Box& icons = CreatorUI::Grid(card, "Icons", {44, 44}, 8);
+  icons.node().Get<QueltGridFit>()->rows = QueltGridFit::Rows::Even;
   for (const std::string_view icon : BadgeIcons) {
     const auto choose = On<int>(All, badge.id, [icon](BadgeDef& one, int) { one.icon = icon; });
     CreatorUI::IconButton(icons, "Icon_" + std::string(icon), icon, "", Action<>(this, [choose] { choose(0); }),
