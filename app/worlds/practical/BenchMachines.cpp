@@ -1,5 +1,6 @@
 #include "app/worlds/practical/BenchMachines.h"
 
+#include "app/interface/kit/ProgressBar.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -31,7 +32,7 @@ QueltInteractable& Offer(Node& node, std::string_view key, std::string_view icon
 // The screen of the thermocycler and its buttons, large enough to read.
 class CyclerWindow final : public Component {
  public:
-  static constexpr float Width = 510, Margin = 14, ForArrows = 54;
+  static constexpr float Width = 460, Margin = 14, ForArrows = 54;
   static constexpr Vector2 Screen{Width - 48 - ForArrows, 176};
   Ref<SDK_Chimie_Thermocycleur> cycler;
 
@@ -46,6 +47,7 @@ class CyclerWindow final : public Component {
     Factory::FillWidth(plate);
     words_ = Ref<Label>(Factory::Text(plate, "Words", TextRole::Body));
     Factory::Stretch(words_->box(), Margin);
+    done_ = Quelt::UI::ProgressBar::Add(body, "Done");
     // Beside the screen they move what it shows.
     Box& arrows = CreatorUI::Column(front, "Arrows", 10);
     arrows_ = arrows.node();
@@ -63,8 +65,8 @@ class CyclerWindow final : public Component {
     CreatorUI::Spring(row);
     start_ = CreatorUI::Button(row, "practical.cycler.start", ButtonVariant::Primary, "play_arrow",
                                {cycler.Get(), &SDK_Chimie_Thermocycleur::ActivateThermo});
-    done_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "arrow_back",
-                              {this, &CyclerWindow::Close});
+    watch_ = CreatorUI::Button(row, "practical.cycler.watch", ButtonVariant::Primary, "arrow_back",
+                               {this, &CyclerWindow::Close});
     window_->Show(true);
     if (DeviceManager::IsDesktop()) StandAside();
     Draw();
@@ -75,6 +77,7 @@ class CyclerWindow final : public Component {
     const bool runs = cycler->activate();
     const auto state = cycler->EtatActuel();
     start_->node().SetActive(!runs);
+    watch_->node().SetActive(runs);
     done_->node().SetActive(runs);
     arrows_->SetActive(!runs && state != SDK_Chimie_Thermocycleur::ValidationEtape);
     back_->node().SetActive(!runs && state != SDK_Chimie_Thermocycleur::SelectionEtape);
@@ -88,6 +91,9 @@ class CyclerWindow final : public Component {
     Factory::Size(*words_->node().parent(), Screen.x, runs ? running : Screen.y, 1);
   }
   void Close() { window_ = nullptr; }
+  void OnFrame() override {
+    if (done_ && cycler->activate()) done_->Set(cycler->Done());
+  }
 
  private:
   // Above the machine: the board with the steps, and the bench, stay in sight.
@@ -104,7 +110,8 @@ class CyclerWindow final : public Component {
   Own<CreatorModal> window_;
   Ref<Label> words_;
   Ref<Node> arrows_;
-  Ref<QueltButton> back_, next_, start_, done_;
+  Ref<QueltButton> back_, next_, start_, watch_;
+  Ref<Quelt::UI::ProgressBar> done_;
 };
 
 }  // namespace

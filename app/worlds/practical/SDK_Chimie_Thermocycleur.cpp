@@ -122,6 +122,10 @@ void SDK_Chimie_Thermocycleur::ActivateThermo() {
   SendEventThermoProtocol();
 }
 
+float SDK_Chimie_Thermocycleur::Done() const {
+  return Clamp01(static_cast<float>(1 - (endsAt_ - Clock::Time()) / Runs));
+}
+
 void SDK_Chimie_Thermocycleur::SendEventThermoProtocol() {
   std::vector<std::string> names;
   for (const Node* thing : DansLeThermo()) {

@@ -26,6 +26,7 @@ class SDK_Chimie_Thermocycleur final : public Component {
 
   EtatThermo EtatActuel() const { return state_; }
   bool activate() const { return running_; }
+  float Done() const;  // the share of the programme that has run
   // The words on the screen, as far as `fits` lets them.
   std::string Screen(const std::function<bool(const std::string&)>& fits) const;
   std::vector<Node*> DansLeThermo() const;           // tubes and columns
