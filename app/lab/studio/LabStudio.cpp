@@ -105,7 +105,10 @@ void LabStudio::ListReactions(Node& page) {
       const std::string other = id == "co2" ? QueltLoc::Get("lab.studio.co2") : id;
       words += (words.empty() ? "" : " + ") + (substance ? substance->Name() : other);
     }
-    Factory::Size(CreatorUI::Words(row, one.Name() + "  ·  " + words).SetTags(false).SetWrap(true), -1, -1, 1);
+    Box& lines = CreatorUI::Column(row, "Words", 1);
+    Factory::Size(lines, 10, -1, 1);
+    CreatorUI::Words(lines, one.Name(), TextRole::BodyStrong).SetTags(false);
+    CreatorUI::Words(lines, words, TextRole::Caption, ColorRole::TextSecondary).SetTags(false);
     CreatorUI::IconButton(row, "Try", "visibility", "lab.studio.try", {this, [one] { LabTry::Run(one); }},
                           ControlSize::Small);
     if (!one.builtIn)
