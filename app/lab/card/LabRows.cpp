@@ -88,6 +88,7 @@ void Number(const Row& row) {
   Slider& slider = Factory::Slider(line, "Slider", share(now));
   Factory::Size(slider, -1, 28, 1);
   slider.node().Child("Track")->Get<UI::QueltThemedImage>()->SetRole(ColorRole::Border);  // seen also on dark cards
+  slider.node().Child("Fill Area/Fill")->Get<UI::QueltThemedImage>()->SetRole(ColorRole::TextSecondary);
   auto at = [param](float share) { return LabRows::Round(param, Lerp(param.min, param.max, Clamp01(share))); };
   slider.changed.Listen(Action<float>(&figure, [&figure, param, at, moving = row.moving](float where) {
     figure.SetText(NumberWords(param, at(where)));
