@@ -140,6 +140,11 @@ void KitWindow::BuildTabs(Node& body) {
   for (const char* tool : tools) {
     if (QueltKit::HasTool(tool)) BuildTool(row, tool);
   }
+  // The words begin and end where the page does.
+  const auto inside = [](const Node& button) { return -button.Get<RowLayout>()->padding().left; };
+  const Node &first = *row.node().children().front(), &last = *row.node().children().back();
+  row.node().Get<RowLayout>()->SetPadding(
+      {first.Get<Button>() ? inside(first) : 0, last.Get<Button>() ? inside(last) : 0, 0, 0});
 }
 
 // Beside the button that does the same.
@@ -171,16 +176,13 @@ void KitWindow::BuildPrivacy(Node& body) {
   Label& words =
       CreatorUI::Label(row, "kit.privacy", TextRole::BodySmall, ColorRole::TextSecondary, {QueltPlayers::HostWord()});
   Factory::Size(words.SetWrap(true), 10, 22, 1);
-  QueltButton& understood = CreatorUI::Button(row, "kit.privacy.ok", ButtonVariant::Ghost, "",
-                                              {this,
-                                               [this] {
-                                                 PersonMemory::SetInt(ToldKey(), 1);
-                                                 Build();
-                                               }},
-                                              ControlSize::Small);
-  auto& letters = *understood.label->node().Get<UI::QueltThemedText>();
-  letters.role = TextRole::BodySmall;  // as the line that it answers
-  letters.Apply();
+  CreatorUI::Button(row, "kit.privacy.ok", ButtonVariant::Ghost, "",
+                    {this,
+                     [this] {
+                       PersonMemory::SetInt(ToldKey(), 1);
+                       Build();
+                     }},
+                    ControlSize::Small);
 }
 
 void KitWindow::BuildPage() {
