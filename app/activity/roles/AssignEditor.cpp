@@ -127,10 +127,14 @@ void AssignEditor::ModeCard(Node& grid, const char* key, bool used, const Action
 void AssignEditor::AddChoices(Node& body) {
   const PlayersSetup& setup = panel_->Setup();
   const AssignRules& rules = setup.assign;
-  constexpr float Name = 28, List = 44;
-  Box& grid = CreatorUI::Grid(body, "Controls", {356, Name + UI::QueltFingerSize::Apart(body, List)}, 14);
+  const auto add = [](Node& parent, std::string name) {
+    constexpr float Name = 28, List = 44;
+    return Ref<Node>(
+        CreatorUI::Grid(parent, std::move(name), {356, Name + UI::QueltFingerSize::Apart(parent, List)}, 14));
+  };
+  Ref<Node> grid = add(body, "Controls");
   const auto choice = [&](const char* key, std::vector<std::string> words, int shown, auto pick, bool refill) {
-    Box& column = CreatorUI::Column(grid, key, 6);
+    Box& column = CreatorUI::Column(*grid, key, 6);
     CreatorUI::Label(column, key, TextRole::BodySmall);
     CreatorUI::Dropdown(column, words, shown, {this, [this, pick, refill](int index) {
                                                  pick(panel_->Setup().assign, static_cast<size_t>(index));
@@ -146,24 +150,28 @@ void AssignEditor::AddChoices(Node& body) {
         key, std::move(shown), CreatorLists::PlaceIn(values, std::string_view(rules.*rule)),
         [rule, values](AssignRules& to, size_t index) { to.*rule = values[index]; }, refill);
   };
-  if (setup.HasRoles()) texts("players.assign.roles", Methods, "players.assign.method.", &AssignRules::roles, true);
-  if (setup.HasTeams()) texts("players.assign.teams", Methods, "players.assign.method.", &AssignRules::teams, true);
-  if (Uses(AssignRules::Auto)) {
-    texts("players.assign.autoMode", Modes, "players.assign.auto.", &AssignRules::auto_);
-    texts("players.assign.when", Moments, "players.assign.when.", &AssignRules::when);
-  }
+  const bool automatic = Uses(AssignRules::Auto);
+  if (automatic) texts("players.assign.when", Moments, "players.assign.when.", &AssignRules::when);
   texts("players.assign.change", Changes, "players.assign.change.", &AssignRules::change);
   if (setup.HostRole()) texts("players.assign.hosts", Hosts, "players.assign.hosts.", &AssignRules::hosts);
-  if (!Uses(AssignRules::Choose)) return;
-  std::vector<std::string> waits;
-  for (const int seconds : TimeOuts)
-    waits.push_back(seconds ? QueltLoc::Get("players.assign.timeout.after", {seconds})
-                            : QueltLoc::Get("players.assign.timeout.never"));
-  choice(
-      "players.assign.timeout", std::move(waits), CreatorLists::PlaceIn(TimeOuts, rules.timeout, 1),
-      [](AssignRules& to, size_t index) { to.timeout = TimeOuts[index]; }, false);
-  if (std::ranges::any_of(setup.roles, [](const RoleDef& role) { return role.limit.Any(); }))
-    HintApart(body, "players.assign.full");
+  if (Uses(AssignRules::Choose)) {
+    std::vector<std::string> waits;
+    for (const int seconds : TimeOuts)
+      waits.push_back(seconds ? QueltLoc::Get("players.assign.timeout.after", {seconds})
+                              : QueltLoc::Get("players.assign.timeout.never"));
+    choice(
+        "players.assign.timeout", std::move(waits), CreatorLists::PlaceIn(TimeOuts, rules.timeout, 1),
+        [](AssignRules& to, size_t index) { to.timeout = TimeOuts[index]; }, false);
+    if (std::ranges::any_of(setup.roles, [](const RoleDef& role) { return role.limit.Any(); }))
+      HintApart(body, "players.assign.full");
+  }
+  // Mostly they only say again what the chosen card says.
+  const bool differs = (setup.HasRoles() && setup.HasTeams() && rules.roles != rules.teams) ||
+                       (automatic && rules.auto_ != AssignRules::Balanced);
+  grid = add(differs ? body : CreatorUI::Foldout(body, "assignApart", "players.setup.more").node(), "Apart");
+  if (setup.HasRoles()) texts("players.assign.roles", Methods, "players.assign.method.", &AssignRules::roles, true);
+  if (setup.HasTeams()) texts("players.assign.teams", Methods, "players.assign.method.", &AssignRules::teams, true);
+  if (automatic) texts("players.assign.autoMode", Modes, "players.assign.auto.", &AssignRules::auto_);
 }
 
 // ---- people known in advance

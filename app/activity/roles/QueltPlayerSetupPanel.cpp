@@ -190,7 +190,7 @@ void QueltPlayerSetupPanel::BuildOverview(Node& body) {
 }
 
 void QueltPlayerSetupPanel::BuildNoRoles(Node& body) {
-  Box& card = CreatorUI::Card(body, "NoRoles");
+  Box& card = CreatorUI::Card(body, "NoRoles", ColorRole::SurfaceSunken, 14, 14, 16);
   SayNone(card, "badge", "players.setup.noRoles", "players.setup.noRoles.hint");
   Box& row = CreatorUI::Row(card, "Begin", 10, 42);
   CreatorUI::Button(row, "players.setup.addRole", ButtonVariant::Primary, "add",
@@ -227,7 +227,7 @@ void QueltPlayerSetupPanel::RoleCard(Node& grid, const RoleDef& role) {
     CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted)
         .SetWrap(false)
         .SetOverflow(Overflow::Ellipsis);
-  CreatorUI::Words(card, Places(role.limit), TextRole::Caption, ColorRole::TextSecondary);
+  CreatorUI::Words(card, Places(role.limit), TextRole::Caption, ColorRole::TextMuted);
   Pressed(card, "players.setup.roleCard.tip", {this, [this, id = role.id] { OpenRole(id); }});
 }
 

@@ -12,7 +12,9 @@ Box& CreatorLinks::Row(Node& parent, std::string_view hintKey, std::string_view 
   Box& column = CreatorUI::Column(parent, "Link", 4);
   if (!hintKey.empty()) CreatorUI::Hint(column, hintKey);
   Box& line = CreatorUI::Row(column, "Line", 0, 32);
-  CreatorUI::Button(line, linkKey, ButtonVariant::Ghost, icon, go, ControlSize::Small);
+  const QueltButton& link = CreatorUI::Button(line, linkKey, ButtonVariant::Ghost, icon, go, ControlSize::Small);
+  // A plate needs more air above it than words do.
+  if (!hintKey.empty() && link.variant != ButtonVariant::Ghost) line.node().Get<RowLayout>()->SetPadding({0, 0, 6, 0});
   return column;
 }
 
