@@ -256,7 +256,7 @@ void KitHost::DrawPhotos(Node& card) {
     Box& tile = CreatorUI::Column(tiles, "Photo", 4);
     Image& frame = Factory::Panel(tile, "Picture", ColorRole::Surface, 8);
     Factory::Size(frame, -1, 110, 1, 0);
-    if (KitPhotos::Has(photo)) CreatorPicture::Show(frame, KitPhotos::Link(photo), {.longest = 200, .covers = true});
+    if (KitPhotos::Has(photo)) CreatorPicture::Show(frame, KitPhotos::Link(photo), {.longest = 480, .covers = true});
     KitParts::OneLine(CreatorUI::Words(
         tile, photo.names.empty() ? QueltLoc::Get("kit.photo.nothing") : Text::Join(KitPhotos::Names(photo), ", "),
         TextRole::Caption, ColorRole::TextSecondary));
