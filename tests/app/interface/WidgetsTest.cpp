@@ -7,6 +7,7 @@
 #include "app/interface/kit/QueltSkeleton.h"
 #include "app/interface/notices/QueltStandingNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/FingerReach.h"
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/BarWord.h"
@@ -685,6 +686,27 @@ TEST_F(WidgetsTest, OfALongListOnlyTheRowsInSightAreDrawn) {
   EXPECT_FALSE(stage.Find("Row 0").Get<Box>()->offstage());
   list.node().Get<QueltRowsInView>()->SetEnabled(false);
   EXPECT_GE(canvas.Parts().size(), all);
+}
+
+// Three fit side by side, and one more than that would stand alone below them.
+TEST_F(WidgetsTest, NoCellOfAGridIsLeftAloneInASecondRow) {
+  constexpr std::array InFirstRow{1, 2, 3, 2, 3, 3, 3};
+  for (const Vector2 cell : {Vector2{100, 40}, Vector2{100, 120}}) {  // the first ones share the width
+    Box& place = Factory::Rect(root, "Place");
+    Factory::Column(place, 0);
+    Quelt::Creator::CreatorUI::Loose(place);
+    place.SetSize({320, 600});
+    Box& grid = Quelt::Creator::CreatorUI::Grid(place, "Grid", cell, 10);
+    for (const int expected : InFirstRow) {
+      Factory::Rect(grid, "Cell");
+      for (int i = 0; i < 3; ++i) stage.Frame();
+      const auto& cells = grid.node().children();
+      const float top = cells.front()->position().y;
+      EXPECT_EQ(std::ranges::count_if(cells, [top](const Node* one) { return one->position().y == top; }), expected)
+          << cells.size() << " cells, " << cell.y << " high";
+    }
+    DestroyNow(place.node());
+  }
 }
 
 TEST(Numbers, AreReadInBothNotations) {
