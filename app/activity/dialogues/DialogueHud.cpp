@@ -201,7 +201,7 @@ void DialogueHud::BuildOnScreen() {
   offer_ = Replies(body);
   view_ = Make<DialogueView>(DialogueView::Places{body, *offer_, body},
                              DialogueView::Look{.width = width_ - CardPadding,
-                                                .words = phone || !narrow ? 22.0f : 19.0f,
+                                                .words = 22,
                                                 .reply = phone || !narrow ? 20.0f : 17.0f,
                                                 .rowHeight = phone ? 60.0f : 54.0f,
                                                 .keys = !phone,
@@ -344,7 +344,8 @@ void DialogueHud::Redraw() {
   if (card_) {  // stays in its place, also while a bubble says it all: what gives way to it doesn't come and go
     frame_->SetActive(!paused);
     card_->body().SetActive(!view_->IsEmpty());
-    Factory::FillWidth(card_->body(), view_->HasToolsAlone() ? 0 : 1);
+    const bool hugs = view_->HasToolsAlone() || (view_->IsSaying() && !view_->IsOffering());
+    Factory::FillWidth(card_->body(), hugs ? 0 : 1);
   } else if (frame_) {
     frame_->SetActive(!paused && !view_->IsEmpty());
   }

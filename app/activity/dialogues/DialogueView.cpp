@@ -56,21 +56,29 @@ DialogueView::DialogueView(Places places, Look look) : look_(look) {
 }
 
 void DialogueView::BuildSaid(Node& parent) {
-  Box& row = CreatorUI::Row(parent, "Subtitle", 8, -1, Align::UpperLeft);
+  Box& row = CreatorUI::Row(parent, "Subtitle", 8, -1, Align::UpperCenter);
   said_ = row.node();
   Image& plate = Factory::Panel(row, "Plate", ColorRole::Background, 14);
   plate.pointerTarget = false;
-  Factory::Column(plate, 0, {16, 18, 10, 12});
-  Factory::Size(plate, -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // it folds: what follows keeps its width
+  Factory::Column(plate, 0, {17, 17, 14, 14});  // as all cards
   SaidLine& line = SaidLine::On(plate.node(), look_.words);
   who_ = line.who();
   words_ = line.words();
-  Node& said = *plate.node().Child("Said");
-  Factory::Size(*said.Child("Lines"), -1, -1, 1).SetMinWidth(10).SetPreferredWidth(10);  // they fold first
-  Box& head = CreatorUI::Row(said, "Head", 8);
+  Box& head = CreatorUI::Row(*plate.node().Child("Said"), "Head", 8);
   Factory::Size(head, -1, -1, 0);
   saidHead_ = head.node();
   said_->SetActive(false);
+}
+
+// Words alone have a card of their own width. Replies below them need more, and the card is as wide as those.
+void DialogueView::FitSaid(bool asWideAsReplies) {
+  constexpr float Folds = 10;  // then what follows keeps its width
+  Node &lines = *words_->node().parent(), &plate = *said_->Child("Plate");
+  for (Node* part : {&lines, &plate})
+    Factory::Size(*part, -1, -1, asWideAsReplies).SetMinWidth(Folds).SetPreferredWidth(asWideAsReplies ? Folds : -1);
+  if (asWideAsReplies) return (void)words_->node().Need<LayoutSize>().SetPreferredWidth(-1);
+  const float tools = saidHead_->active() ? Layout::Preferred(*saidHead_->Get<Box>(), 0) : 0;
+  said_->Below<SaidLine>()->FitIn(look_.width - tools);
 }
 
 void DialogueView::BuildAnswers(Node& parent) {
@@ -126,6 +134,7 @@ void DialogueView::Show(DialogueRun& run, bool subtitle, bool tools) {
   if (choosing && offer_ != run.Offers()) BuildReplies(run);
   if (choosing && run.InGroup()) ShowGroup(run);
   answers_->SetActive(choosing);
+  if (said_->active()) FitSaid(choosing || DeviceManager::IsHeadset());
   const bool line = run.State() == DialogueRun::Phase::Line;
   continue_->node().SetActive(line && run.CanContinue());
   skip_->node().SetActive(line && !run.CanContinue() && run.CanSkip());

@@ -44,6 +44,7 @@ class DialogueView final : public Object {
     Ref<Node> tick;
   };
   void BuildSaid(Node& parent);
+  void FitSaid(bool asWideAsReplies);
   void BuildAnswers(Node& parent);
   void BuildButtons(Node& parent);
   void BuildReplies(DialogueRun& run);

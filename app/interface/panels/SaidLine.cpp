@@ -21,15 +21,6 @@ void Write(Label& label, Color ink) {
   label.SetTags(false);  // people write them
 }
 
-// Its lines are about equally long.
-void FitWidth(Label& words, const Box& place) {
-  constexpr float Beside = 34 + FaceSize + BesideFace, Least = 240;
-  const float width = std::min(words.Preferred().x, std::max(place.width() - Beside, Least));
-  UI::QueltEvenLines::Fit(words, width);
-  const float spare = 2 * words.margins().left;
-  words.SetMargins({}).node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width - spare));
-}
-
 }  // namespace
 
 SaidLine& SaidLine::On(Node& plate, float letters) {
@@ -64,8 +55,18 @@ void SaidLine::SetWho(const std::string& name, bool plays) {
 void SaidLine::Hug() {
   for (Node* part = words_->node().parent(); part != &node(); part = part->parent()) Factory::Size(*part, -1, -1, 0);
   words_->rewritten.Listen(Action<>(this, [this, place = Ref<Box>(node().parent()->parent()->Get<Box>())] {
-    if (place) FitWidth(*words_, *place);
+    constexpr float Padding = 34;
+    if (place) FitIn(place->width() - Padding);
   }));
+}
+
+// Its lines are about equally long.
+void SaidLine::FitIn(float widest) {
+  constexpr float Least = 240;
+  const float width = std::min(words_->Preferred().x, std::max(widest - FaceSize - BesideFace, Least));
+  UI::QueltEvenLines::Fit(*words_, width);
+  const float spare = 2 * words_->margins().left;
+  words_->SetMargins({}).node().Need<LayoutSize>().SetPreferredWidth(std::ceil(width - spare));
 }
 
 }  // namespace Quelt::Creator

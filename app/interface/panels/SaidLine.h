@@ -25,7 +25,8 @@ class SaidLine final : public Component {
   Label& words() const { return *words_; }
   // With their face, if they have one here. Somebody who plays has none, though a character may have the same name.
   void SetWho(const std::string& name, bool plays = false);
-  void Hug();  // no wider than its words: it hides less of the room
+  void Hug();                // no wider than its words: it hides less of the room
+  void FitIn(float widest);  // the same, with a width that its owner knows. Again after new words
 
  private:
   Ref<Label> who_, words_;
