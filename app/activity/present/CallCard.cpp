@@ -182,7 +182,6 @@ void CallCard::AddLine() {
   words_->SetText("...");
   status_ = CreatorUI::Words(*words_->node().parent(), "", TextRole::BodySmall, ColorRole::TextSecondary);
   status_->SetEvenDigits(true);
-  Factory::Size(*words_->node().parent()).SetMinHeight(112);  // one more line doesn't move the button
 }
 
 void CallCard::Answer() {
@@ -192,6 +191,7 @@ void CallCard::Answer() {
   CreatorUI::Clear(*modal_->body);
   CreatorUI::Clear(*modal_->footer);
   modal_->KeepRoomInSight();  // from now on it's a talk like others, and no alarm
+  MoveToFoot();
   AddLine();
   QueltButton& hangUp = CreatorUI::Button(*modal_->footer, "call.hangUp", ButtonVariant::Danger, "call_end",
                                           {this, &CallCard::Close}, ControlSize::Large);
@@ -199,6 +199,14 @@ void CallCard::Answer() {
   Factory::FillWidth(hangUp);
   Move();
   Talk().Forget();
+}
+
+// All that is said stands there. It grows upwards, so that more lines don't move the button.
+void CallCard::MoveToFoot() const {
+  constexpr float FromEdge = 24;
+  Box& card = *modal_->card;
+  Tween::StopAll(card);  // it may still be coming in
+  card.SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, FromEdge});
 }
 
 Task<> CallCard::Talk() {

@@ -23,6 +23,7 @@ class CallCard final : public Object {
   void AddLine();
   void AddLetters(Node& parent, float size, float high);
   Image& AddDisc(Node& parent, const char* name, Color colour, float size);
+  void MoveToFoot() const;
   Task<> Talk();
   Task<> Say(NarrationLine line);
   void Move();
