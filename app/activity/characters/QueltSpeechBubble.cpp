@@ -27,7 +27,7 @@ namespace {
 constexpr float Least = 0.35f;                  // of its size: right before one's eyes
 constexpr float OnPhones = 1.4f;                // they are small
 constexpr float FarthestAside = 0.6f;           // of its width: beyond that it would seem to be somebody else's
-constexpr int UpOrDown = 2;                     // in quarters of its height: below that it would cover their face
+constexpr int Lowest = 2, Highest = 6;          // in quarters of its height: below that it would cover their face
 constexpr float Tail = 2.4f, LongestTail = 16;  // units
 
 // Above the words stand the speaker's name and, where there are several pages, their count: in units.
@@ -38,7 +38,6 @@ const Around& Small() {
   static constexpr Around Elsewhere{2, 2.8f}, OnAPhone{2.9f, 3.7f};
   return UI::QueltPhoneSize::IsPhone() ? OnAPhone : Elsewhere;
 }
-const Color Paper = SaidLine::Paper.WithAlpha(0.96f);
 constexpr Color FaintInk{0.36f, 0.42f, 0.47f, 1};
 
 PerRun<Ref<QueltSpeechBubble>> subtitled;  // the last one that became a subtitle
@@ -82,10 +81,11 @@ void QueltSpeechBubble::Build() {
   node().Need<Box>().SetSize({MaxWidth + 2 * Pad, 20});
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
-  plate.SetColor(Paper);
+  plate.SetColor(SaidLine::Paper);
   plate.node().Add<UI::SaidInRoom>();
   plate_ = plate;
-  tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4, .longest = LongestTail}, Paper);
+  tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4, .longest = LongestTail},
+                            SaidLine::Paper);
   const auto text = [&](const char* name, float size, Color colour, AlignX align) -> Label& {
     Label& label = Factory::Rect(node(), name).node().Add<Label>();
     label.SetTags(false).SetSize(size).SetAlign(align, AlignY::Middle);
@@ -245,8 +245,7 @@ void QueltSpeechBubble::OnLateFrame() {
     KeepInFilm(node(), plate_->box(), *eye);
   } else if (eye && !DeviceManager::IsHeadset()) {
     node().Get<UI::ClearOfCards>()->Keep(
-        plate_->box(), *eye,
-        {.aside = FarthestAside, .down = UpOrDown, .up = UpOrDown, .step = 0.25f, .overFace = true});
+        plate_->box(), *eye, {.aside = FarthestAside, .down = Lowest, .up = Highest, .step = 0.25f, .overFace = true});
   }
   if (const Camera* eye = Camera::Main()) tail_->PointAt(TopOfHead::Over(*eye, Top()));
   constexpr double ReadEvery = 0.2;  // seconds
