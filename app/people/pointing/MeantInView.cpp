@@ -79,14 +79,23 @@ void AddUsable(const Camera& eye, std::vector<Rect>& things) {
   }
 }
 
+// Who stands in the middle of the picture is what one looks at. No card lies on that face, however new its words are.
+void AddLookedAt(const Camera& eye, MeantInRoom& meant) {
+  const Rect picture = eye.Area();
+  for (const Rect& face : meant.bystanders) {
+    const float aside = std::abs(face.center().x - picture.center().x);
+    if (aside < picture.width / 6) meant.things.push_back(face);
+  }
+}
+
 void TellMeant(MeantInRoom& meant) {
   const Camera* eye = QueltViewer::Camera();
   if (!eye || DeviceManager::IsHeadset()) return;
   AddAllHeads(*eye, meant);
   AddFaces(*eye, meant.faces);
   if (Quelt::UI::QueltPhoneSize::IsPhone()) AddUsable(*eye, meant.usable);
-  if ((*MeantInRoom::IsTaskNew)()) return;
   AddBystanders(*eye, meant.bystanders);
+  if ((*MeantInRoom::IsTaskNew)()) return AddLookedAt(*eye, meant);
   // A seat is offered to whoever passes by.
   const QueltInteractable* used = QueltInteractable::Focused();
   if (used && used->about != QueltInteractable::About::Seat) {
