@@ -10,8 +10,6 @@
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/notices/PlayNotice.h"
-#include "app/interface/notices/ScreenMessage.h"
-#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -36,9 +34,12 @@ namespace {
 
 constexpr Color White{0.95f, 0.97f, 0.98f, 1}, Amber{0.98f, 0.75f, 0.14f, 1};
 constexpr int AllWindows = 30000;  // toasts are above
-constexpr double FindEvery = 0.2, SavedSeconds = 3.5;
+constexpr double FindEvery = 0.2;
 constexpr float Inner = 0.2f;  // subjects lie so far from the edges, as a share of the picture
-constexpr float PlateHeight = 34, BarHeight = 96, BarFoot = 36;
+constexpr float PlateHeight = 34, BarFoot = 36;
+
+// Where the trigger is under a thumb, the bar has only words.
+float BarHeight() { return DeviceManager::IsMobile() ? 52 : 96; }
 
 PerRun<Ref<KitCamera>> instance;
 
@@ -142,7 +143,6 @@ void KitCamera::OnDisable() {
   quiet_->reset();
   if (distance_ && CameraOrbit::Current()) CameraOrbit::Current()->SetDesiredDistance(*distance_);
   distance_.reset();
-  HideSaved();
 }
 
 // ---- its screen
@@ -151,13 +151,12 @@ void KitCamera::Build() {
   marks_.clear();
   Box& frame = Factory::Rect(node(), "Frame");
   constexpr float Gap = 12;  // to the buttons: its lower edge would run behind them
-  frame.Fill(120, BarFoot + BarHeight * UI::QueltPhoneSize::Growth() + Gap, 120, 60);
+  frame.Fill(120, BarFoot + BarHeight() * UI::QueltPhoneSize::Growth() + Gap, 120, 60);
   Border(frame, White.WithAlpha(0.7f), 2);
   layer_ = Factory::Rect(node(), "Marks");
   Factory::Stretch(*layer_);
   BuildBar();
   AddWayOut("kit.camera.close.tip");
-  BuildSaved();
   flash_ = Factory::Rect(node(), "Flash").node().Add<Image>([](Image& image) {
     image.SetColor({1, 1, 1, 0});
     image.pointerTarget = false;
@@ -171,7 +170,7 @@ void KitCamera::BuildBar() {
   PlayPaper::Under(plate.node());
   plate.pointerTarget = false;
   plate.box().SetAnchors({0.5f, 0}).SetPivot({0.5f, 0}).SetAnchoredPosition({0, BarFoot});
-  plate.box().SetSizeDelta({0, BarHeight});
+  plate.box().SetSizeDelta({0, BarHeight()});
   plate.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   plate.node().SetLocalScale(One * UI::QueltPhoneSize::Growth());
   Factory::Row(plate, 28, {24, 24, 10, 10}, Align::MiddleCenter);
@@ -199,32 +198,8 @@ void KitCamera::BuildBar() {
   Factory::Size(*shutter_, Size, Size, 0, 0);
   if (atEdge) Factory::Stretch(*shutter_->node().Get<Box>());
   Label& keys = words(TextRole::BodySmall, AlignX::Left).SetWrap(true);
-  Factory::Size(keys, 260, 60, 0);
+  Factory::Size(keys, 260, atEdge ? 30.0f : 60.0f, 0);
   SayKeys(keys, "kit.camera.keys");
-}
-
-void KitCamera::BuildSaved() {
-  // Below the frame: one aims at the next one already.
-  saved_ = CreatorUI::Card(node(), "Saved", ColorRole::Surface, 14, 12, 8);
-  PlayPaper::Under(saved_->node());
-  saved_->SetAnchors({1, 0}).SetPivot({1, 0}).SetAnchoredPosition({-22, BarFoot}).SetSizeDelta({330, BarHeight});
-  saved_->node().Need<ContentFitter>().SetHeight(ContentFitter::Preferred);
-  CreatorUI::Edge(*saved_, CreatorUI::C(ColorRole::Success));
-  Box& row = CreatorUI::Row(*saved_, "Row", 10);
-  savedPicture_ = CreatorUI::Column(row, "Picture", 0);
-  Factory::Size(*savedPicture_, 100, 72, 0, 0);
-  Box& words = CreatorUI::Column(row, "Words", 2);
-  CreatorUI::Label(words, "kit.camera.saved", TextRole::BodyStrong);
-  savedWords_ = CreatorUI::Words(words, "", TextRole::Caption, ColorRole::TextSecondary);
-  savedWords_->SetTags(false).SetWrap(true);
-  saved_->node().Add<UI::ScreenMessage>();
-  saved_->node().SetActive(false);
-  UI::ScreenPieces::Add(*saved_);
-}
-
-void KitCamera::HideSaved() {
-  saved_->node().Get<UI::ScreenMessage>()->End();
-  saved_->node().SetActive(false);
 }
 
 void KitCamera::Count() {
@@ -273,7 +248,6 @@ void KitCamera::Watch() {
     subjects_ = Find(*eye);
   }
   Mark();
-  if (saved_->node().active() && now > savedUntil_) HideSaved();
   if (light_ > 0) {
     light_ = std::max(light_ - 4 * Clock::RealDelta(), 0.0f);
     flash_->SetColor({1, 1, 1, light_});
@@ -366,15 +340,11 @@ Task<> KitCamera::Take(std::vector<Subject> subjects) {
   Count();
 }
 
-void KitCamera::ShowSaved(const std::string& words, const std::string& link) {
+// One aims at the next one already.
+void KitCamera::ShowSaved(const std::string& words, const std::string& link) const {
   if (!node().shown()) return;
-  CreatorUI::Clear(*savedPicture_);
-  Image& frame = Factory::Panel(*savedPicture_, "Frame", ColorRole::SurfaceSunken, 8);
-  Factory::Size(frame, -1, 72, 1, 0);
-  CreatorPicture::Show(frame, link, {.longest = 640});
-  savedWords_->SetText(words);
-  saved_->node().Get<UI::ScreenMessage>()->Begin({});
-  savedUntil_ = Clock::RealTime() + SavedSeconds;
+  UI::PlayNotice::ShowPicture(QueltLoc::Get("kit.camera.saved"), words,
+                              [&](Image& frame) { CreatorPicture::Show(frame, link, {.longest = 640}); });
 }
 
 }  // namespace Quelt::Creator

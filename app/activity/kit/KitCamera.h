@@ -40,22 +40,20 @@ class KitCamera final : public KitFinder {
  private:
   void Build();
   void BuildBar();
-  void BuildSaved();
   void Count();
   void Mark();
   Task<> Take(std::vector<Subject> subjects);
-  void ShowSaved(const std::string& words, const std::string& link);
-  void HideSaved();
+  void ShowSaved(const std::string& words, const std::string& link) const;
 
   Live<std::optional<Quiet>> quiet_;
   std::optional<float> distance_;  // of the view behind the player, before
   std::vector<Subject> subjects_;
   std::vector<Ref<Box>> marks_;
-  Ref<Box> layer_, saved_, savedPicture_;
-  Ref<Label> count_, savedWords_;
+  Ref<Box> layer_;
+  Ref<Label> count_;
   Ref<QueltButton> shutter_;
   Ref<Image> flash_;
-  double nextFind_ = 0, savedUntil_ = 0;
+  double nextFind_ = 0;
   float light_ = 0;
   bool taking_ = false;
 };

@@ -44,6 +44,12 @@ void PlayNotice::ShowAction(std::string_view message, std::string_view icon, std
   QueltToasts::ShowAction(message, icon, actionLabel, std::move(press), seconds);
 }
 
+void PlayNotice::ShowPicture(std::string_view message, std::string_view detail,
+                             const std::function<void(Image& frame)>& picture) {
+  const Speaks now;
+  QueltToasts::ShowPicture(message, detail, picture);
+}
+
 void PlayNotice::Tell(std::string_view key, const std::string& name, std::string_view icon, bool isGain) {
   const Speaks now;
   RoomNotice::Tell(key, name, icon, isGain);

@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/PlayNotice.h"
+#include "app/interface/notices/NewsPlate.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltOverlay.h"
@@ -81,25 +81,20 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
 }
 
 QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
-  Image& pill = Factory::Panel(*stack_, "Sign", ColorRole::SurfaceRaised, LargeRadius());
-  pill.pointerTarget = false;
-  if (PlayNotice::Now()) {
-    pill.node().Add<QueltPaper>().window = true;
-    pill.node().Get<QueltThemedImage>()->Apply();
-  }
-  Factory::Size(pill.node(), -1, 56);
+  Box& pill = Factory::Rect(*stack_, "Sign");
+  NewsPlate::Under(pill).pointerTarget = false;
+  Factory::Size(pill, -1, 56);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
-  Factory::Size(Factory::Outline(pill.node(), "Outline", tint, LargeRadius()).node()).SetIgnored(true);
-  Factory::Row(pill.node(), 12, {20, 22, 0, 0}, Align::MiddleCenter);
-  Factory::Size(Factory::Icon(pill.node(), "Icon", glyph, 24, tint).node(), 26, 26);
-  Node& words = Factory::Rect(pill.node(), "Words");
+  Factory::Row(pill, 12, {12, 20, 0, 0}, Align::MiddleCenter);
+  Factory::Size(Factory::Icon(NewsPlate::Sign(pill, tint), "Icon", glyph, 24, tint), 26, 26);
+  Node& words = Factory::Rect(pill, "Words");
   Factory::Column(words, 0);
   auto line = [&](std::string name, TextRole role, float height) -> Label& {
     Label& label = Factory::Text(words, std::move(name), role, "", "", Align::MiddleLeft);
     Factory::Size(label.SetWrap(false).SetTags(false).node(), -1, height);
     return label;
   };
-  Sign sign{.pill = pill.box()};
+  Sign sign{.pill = pill};
   sign.title = line("Title", TextRole::BodyStrong, 22);
   sign.detail = line("Detail", TextRole::Caption, 18);
   sign.detail->node().Get<QueltThemedText>()->SetColor(ColorRole::TextSecondary);
@@ -118,7 +113,7 @@ void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::strin
   if (!sign.pill) sign = notice.Build(glyph, tint);
   std::string icon;
   Text::Add(icon, glyph);
-  sign.pill->node().Child("Icon")->Get<Label>()->SetText(icon);
+  sign.pill->node().Child("Accent/Icon")->Get<Label>()->SetText(icon);
   sign.say = nullptr;
   Write(sign, title, detail);
   notice.node().SetActive(true);
@@ -170,8 +165,13 @@ void QueltStandingNotice::Press(std::string_view key, Action<> press) {
   Node& pill = found->second.pill->node();
   if (pill.Get<Button>()) return;
   notice.group_->SetBlocksHits(true);  // nothing else of them meets the pointer
-  pill.Get<Image>()->pointerTarget = true;
-  pill.Add<Button>([](Button& button) { button.tinted = false; }).clicked.Listen(std::move(press));
+  Image& ground = *pill.Child("Plate")->Get<Image>();
+  ground.pointerTarget = true;
+  pill.Add<Button>([&](Button& button) {
+        button.target = ground;
+        button.tinted = false;
+      })
+      .clicked.Listen(std::move(press));
 }
 
 // As wide as the widest of them: something may stand beside them.
@@ -203,7 +203,7 @@ void QueltStandingNotice::Progress(std::string_view key, float through) {
     constexpr float Beside = 16, Below = 6;
     Box& box = *sign.bar->node().Get<Box>();
     box.SetAnchors({0, 0}, {1, 0}).SetOffsetMin({Beside, Below}).SetOffsetMax({-Beside, Below + ProgressBar::Thick});
-    sign.pill->node().Get<RowLayout>()->SetPadding({20, 22, 0, 10});
+    sign.pill->node().Get<RowLayout>()->SetPadding({12, 20, 0, 10});
   }
   sign.bar->Set(through);
 }

@@ -5,13 +5,11 @@
 #include <ranges>
 
 #include "app/interface/focus/QueltHoldsFocus.h"
-#include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
-#include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
-#include "app/interface/notices/PlayNotice.h"
+#include "app/interface/notices/NewsPlate.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenNews.h"
@@ -111,6 +109,10 @@ void QueltToasts::ShowIcon(std::string_view message, std::string_view icon, Toas
 }
 void QueltToasts::ShowQuiet(std::string_view message, std::string_view icon, float seconds) {
   Raise({.message = message, .icon = icon, .seconds = seconds, .quiet = true});
+}
+void QueltToasts::ShowPicture(std::string_view message, std::string_view detail,
+                              const std::function<void(Image& place)>& picture) {
+  Raise({.message = message, .detail = detail, .kind = ToastKind::Success, .picture = picture});
 }
 void QueltToasts::ShowAction(std::string_view message, std::string_view icon, std::string_view actionLabel,
                              Action<> press, float seconds) {
@@ -229,32 +231,32 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   Box& box = QueltUIFactory::Rect(stack_->node(), "Toast");
   box.SetPivot({0, 0.5f});
   Node& row = box.node();
-  if (PlayNotice::Now()) row.Add<QueltPaper>().window = true;
+  Image& background = NewsPlate::Under(row);
   QueltTheme* theme = QueltPaper::ThemeAt(row);
   auto color = [&](ColorRole role, Color plain) { return theme ? theme->Resolve(role) : plain; };
   Color accent = color(look.color, {1, 1, 1, 1});
   float small = (theme ? theme->typography.bodySmall : 14) * QueltPhoneSize::ShareOfLetters(stack_->node());
 
-  Image& background =
-      AddCardBack(row, ColorRole::SurfaceRaised, theme ? theme->metrics.radiusMedium : 10, QueltLift::Menu);
-  QueltUIFactory::Row(row, 12, {14, 16, 12, 12});
+  QueltUIFactory::Row(row, 12, {12, 20, 8, 8});
   row.Need<LayoutSize>().SetMinHeight(56);
-
-  Image& stripe =
-      QueltUIFactory::Rect(row, "Accent").node().Add<Image>([](Image& image) { image.pointerTarget = false; });
-  stripe.SetSprite(QueltSprites::Rounded(2)).SetMode(Image::Mode::Sliced).SetColor(accent);
-  QueltUIFactory::Size(stripe.node(), 4, -1, -1, 1).SetMinHeight(28);
-
-  Box& icon = QueltUIFactory::Rect(row, "Icon");
-  QueltUIFactory::Size(icon.node(), 24, 24);
-  QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
+  if (wanted.picture) {
+    constexpr float Wide = 72, High = 48;
+    Image& picture = QueltUIFactory::Panel(row, "Picture", ColorRole::SurfaceSunken, 8);
+    QueltUIFactory::Size(picture, Wide, High, 0, 0);
+    wanted.picture(picture);
+  } else {
+    Box& icon = QueltUIFactory::Rect(NewsPlate::Sign(row, look.color), "Icon");
+    QueltUIFactory::Size(icon.node(), 24, 24);
+    QueltIconSprites::Make(icon.node(), "Mark", wanted.icon.empty() ? look.icon : wanted.icon, 22, accent);
+  }
 
   const bool acts = wanted.press && !wanted.actionLabel.empty();
   // Then words and button stand below each other: side by side, long words would break in their middle.
   const bool narrow = acts && (DeviceManager::IsMobile() || node().Get<Box>()->width() < QueltUiScale::Narrow);
-  Node& place = narrow ? QueltUIFactory::Rect(row, "Words").node() : row;
-  if (narrow) {
-    QueltUIFactory::Column(place, 6);
+  const bool below = narrow || !wanted.detail.empty();
+  Node& place = below ? QueltUIFactory::Rect(row, "Words").node() : row;
+  if (below) {
+    QueltUIFactory::Column(place, narrow ? 6 : 2);
     QueltUIFactory::Size(place, -1, -1, 1);
   }
   auto text = [&](std::string name, std::string_view words, AlignX align) -> Label& {
@@ -267,6 +269,10 @@ QueltToastItem& QueltToasts::Build(const Wanted& wanted) {
   Label& message = text("Message", wanted.message, AlignX::Left);
   message.SetColor(color(ColorRole::TextPrimary, {1, 1, 1, 1}));
   QueltUIFactory::Size(message.node(), -1, -1, 1).SetPreferredWidth(std::min(message.Preferred().x + 1, 360.0f));
+  if (!wanted.detail.empty()) {
+    Label& detail = text("Detail", wanted.detail, AlignX::Left);
+    detail.SetMaxLines(2).SetOverflow(Overflow::Ellipsis).SetColor(color(ColorRole::TextSecondary, {1, 1, 1, 1}));
+  }
   if (acts) {
     Label& action = text("Action", Text::Upper(wanted.actionLabel) + "  ›", narrow ? AlignX::Left : AlignX::Right);
     action.SetBold(true).SetWrap(false).SetColor(accent);

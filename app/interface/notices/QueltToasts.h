@@ -7,6 +7,7 @@
 #include "engine/interface/canvas/Events.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/controls/Control.h"
+#include "engine/interface/graphics/Image.h"
 
 namespace Quelt::UI {
 
@@ -29,6 +30,9 @@ class QueltToasts final : public Component {
   static void ShowQuiet(std::string_view message, std::string_view icon, float seconds = DefaultSeconds);
   static void ShowAction(std::string_view message, std::string_view icon, std::string_view actionLabel, Action<> press,
                          float seconds = 8);
+  // With a picture in place of the sign, and more words below. `picture` fills its frame.
+  static void ShowPicture(std::string_view message, std::string_view detail,
+                          const std::function<void(Image& frame)>& picture);
   static void Success(std::string_view message) { Show(message, ToastKind::Success); }
   static void Warning(std::string_view message) { Show(message, ToastKind::Warning); }
   static void Error(std::string_view message) { Show(message, ToastKind::Error, 5); }
@@ -42,11 +46,12 @@ class QueltToasts final : public Component {
 
  private:
   struct Wanted {
-    std::string_view message, icon, actionLabel;
+    std::string_view message, detail, icon, actionLabel;
     ToastKind kind = ToastKind::Info;
     float seconds = DefaultSeconds;
     bool quiet = false;
     Action<> press;
+    std::function<void(Image& frame)> picture;
   };
   static void Raise(const Wanted& wanted);
   static QueltToasts& Ensure();

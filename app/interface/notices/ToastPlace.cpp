@@ -51,7 +51,7 @@ std::optional<Rect> AtTheTop(const Node* card, const WindowGaps& gaps, Rect ther
 
 // In a row of a window, as far right as that is free.
 std::optional<Rect> InRow(const Node* row, const WindowGaps& gaps, Vector2 size, float below) {
-  constexpr float Aside = 20, Step = 4;
+  constexpr float Aside = 44, Step = 4;  // nearer, it would look like one of its buttons
   if (!row || !row->shown()) return {};
   const Rect seen = SeenArea(*row, row->Get<Box>()->rect());
   if (seen.height < 1) return {};

@@ -17,6 +17,10 @@ WindowGaps::WindowGaps(const Node& window) {
   for (const Label* label : window.AllBelow<Label>(false)) Add(label->node(), VisualArea(*label));
   for (const Control* control : window.AllBelow<Control>(false))
     Add(control->node(), control->node().Get<Box>()->rect());
+  // The bar of a studio is one thing, though there is air between its buttons.
+  for (const char* name : {"Bar", "Strip"}) {
+    if (const Node* bar = window.Find(name); bar && bar->shown() && bar->Get<Box>()) Add(*bar, bar->Get<Box>()->rect());
+  }
 }
 
 void WindowGaps::Add(const Node& node, const Rect& part) {

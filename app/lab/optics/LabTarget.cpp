@@ -1,34 +1,21 @@
 #include "app/lab/optics/LabTarget.h"
 
-#include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/PlayNotice.h"
-#include "app/interface/sound/QueltUISound.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/core/LabLight.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabResults.h"
-#include "app/making/panels/CreatorMarkers.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/MyFeet.h"
-#include "app/people/pointing/CreatorBillboard.h"
 #include "app/people/pointing/QueltInteractable.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/effects/ReadyEffects.h"
 #include "app/space/elements/scene/SceneMaker.h"
-#include "base/Rects.h"
-#include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
 namespace Quelt::Interactables {
 
 namespace {
-
-// It is what one has worked for: no angle on the bench has larger letters.
-void SayLoudly(const ElementText& words) {
-  constexpr float Larger = 1.15f;  // a card beside the bench leaves no room for more
-  words.node().Above<Creator::CreatorBillboard>()->letters /= Larger;
-}
 
 Json DoReset(LabDeed& deed) {
   deed.lab().SetStates({{"hits", 0}, {"lit", false}});
@@ -55,28 +42,13 @@ void LabTarget::OnLab(LabObject& lab, const LabChange& change) {
   if (isHit && !before && !change.Everything()) Run(Celebrate());
 }
 
-// In the picture, where no card lies over it.
-bool LabTarget::IsLookedAt() const {
-  const Camera* eye = QueltViewer::Camera();
-  if (!eye) return false;
-  const Vector3 seen = eye->ToScreen(node().position());
-  return seen.z > 0 && eye->Area().Contains({seen.x, seen.y}) &&
-         UI::ClearOfCards::ShowsRoom(ShareOf({seen.x, seen.y, 0, 0}, eye->Area()));
-}
-
-// For all who see it, right there: that is where they look.
+// For all who see it, right there.
 Routine LabTarget::Celebrate() {
   constexpr float Lasts = 5, Small = 0.2f, Near = 6, Around = 2.5f, Above = 0.2f;  // seconds; of a room full; metres
   const Ref<Node> cheer(node().AddChild("Cheer"));
   cheer->SetLocalPosition(Up * Above);
   const std::optional<Vector3> me = MyFeet();
-  if (me && Distance(*me, node().position()) < Near) {
-    UI::QueltUISound::Play(UI::QueltUICue::Success);
-    if (IsLookedAt())
-      SayLoudly(Creator::CreatorMarkers::Name(*cheer, UI::QueltLoc::Get("lab.toast.hit"), Up * 0.07f));
-    else
-      UI::PlayNotice::ShowKey("lab.toast.hit", UI::ToastKind::Success);
-  }
+  if (me && Distance(*me, node().position()) < Near) UI::PlayNotice::ShowKey("lab.toast.hit", UI::ToastKind::Success);
   QueltInteractable::Rest(node().position(), Around, Lasts);
   if (const ReadyEffects::Effect* confetti = ReadyEffects::Named("Confetti")) {
     Node& fountain = cheer->AddChild("Confetti");

@@ -36,7 +36,6 @@ class LabTarget final : public Listed<LabTarget>, public ILabPart, public ILabRe
   void Settle();
   void Glow(float time);
   void Judge();
-  bool IsLookedAt() const;
   Routine Celebrate();
 
   Ref<LabObject> lab_;

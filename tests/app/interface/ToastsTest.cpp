@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/RoomNotice.h"
@@ -234,6 +235,17 @@ TEST_F(ToastsTest, FindTheOnlyGapOfAFullWindow) {
   const auto toast = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
   EXPECT_GE(toast[0].y, below.Corners()[2].y);
   EXPECT_LE(toast[2].y, above.Corners()[0].y);
+}
+
+TEST_F(ToastsTest, LeaveTheBarOfAStudioAlone) {
+  Node& page = Quelt::Creator::CreatorUI::Canvas("Page", 100).node();
+  page.Add<QueltHoldsFocus>();
+  Box& bar = QueltUIFactory::Panel(page, "Bar", ColorRole::Surface, 0).box();
+  bar.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, 64}).SetAnchoredPosition({});
+  bar.node().Add<Label>().SetText("Welcome");
+  QueltToasts::Show("Saved");
+  stage.Run(0.8);
+  EXPECT_LE(stage.Find("QueltToasts/Stack").Get<Box>()->Corners()[2].y, bar.Corners()[0].y);
 }
 
 TEST_F(ToastsTest, StandOnMoreLinesInANarrowGap) {
