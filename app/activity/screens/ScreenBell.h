@@ -16,9 +16,12 @@ class ScreenBell final : public Component, public Readable {
   void OnLateFrame() override;
 
  private:
+  Vector3 BesideWords(Vector3 place);
+
   Ref<Node> over_;
   Action<> seen_;
   float top_ = 0.35f;  // above the place of the screen's thing
+  float aside_ = 0;
   Ref<Image> ring_;
 };
 
