@@ -84,11 +84,11 @@ TEST_F(ToastsTest, OfTheActivityAreOnPaper) {
   EXPECT_FALSE(isPaper("Toast/Plate", "Toast/Message"));
 
   PlayNotice::Raise("ada", 0xE536, [] { return QueltStandingNotice::Words{"Ada waits for you", ""}; });
-  EXPECT_TRUE(isPaper("Signs/Sign", "Signs/Sign/Words/Title"));
+  EXPECT_TRUE(isPaper("Signs/Sign/Plate", "Signs/Sign/Words/Title"));
   QueltStandingNotice::Lower("ada");
   stage.Run(0.1);
   QueltStandingNotice::Raise(QueltStandingNotice::Muted, 0xE02B, "Muted");
-  EXPECT_FALSE(isPaper("Signs/Sign", "Signs/Sign/Words/Title"));
+  EXPECT_FALSE(isPaper("Signs/Sign/Plate", "Signs/Sign/Words/Title"));
 }
 
 TEST_F(ToastsTest, GiveWayToPanelsAndToTheMap) {
