@@ -18,8 +18,13 @@ WindowGaps::WindowGaps(const Node& window) {
   for (const Control* control : window.AllBelow<Control>(false))
     Add(control->node(), control->node().Get<Box>()->rect());
   // The bar of a studio is one thing, though there is air between its buttons.
-  for (const char* name : {"Bar", "Strip"}) {
-    if (const Node* bar = window.Find(name); bar && bar->shown() && bar->Get<Box>()) Add(*bar, bar->Get<Box>()->rect());
+  for (const char* name : {"Bar", "Header"}) {
+    const Node* bar = window.Find(name);
+    const Box* box = bar && bar->shown() ? bar->Get<Box>() : nullptr;
+    if (!box || SeenArea(*bar, box->rect()).top() < Screen::Size().y - 1) continue;
+    constexpr float Air = 12;
+    const Rect area = box->rect();
+    Add(*bar, {area.x, area.y - Air, area.width, area.height + Air});
   }
 }
 
