@@ -15,6 +15,7 @@
 #include "app/interface/sound/QueltSubtitles.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 
@@ -452,6 +453,7 @@ TEST_F(PresentTest, ACallRingsUntilItIsAnsweredAndHangsUpByItself) {
   stage.Run(1);
   const std::vector<Label*> labels = stage.Find("QueltCall").AllBelow<Label>(false);
   EXPECT_TRUE(std::ranges::count(labels, "One, two, three.", &Label::text));
+  EXPECT_LT(stage.Find("QueltCall/Card").Get<Box>()->Corners()[2].y, Screen::Size().y / 2) << "it hides the way on";
   stage.Run(8);
   EXPECT_TRUE(second.Done());
   EXPECT_FALSE(stage.Has("QueltCall"));

@@ -2,8 +2,10 @@
 
 #include "app/Start.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
+#include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/RoomNotice.h"
 #include "app/interface/notices/ScreenPieces.h"
@@ -82,6 +84,17 @@ TEST_F(ToastsTest, OfTheActivityAreOnPaper) {
   QueltToasts::Show("Saved");
   stage.Run(0.3);
   EXPECT_FALSE(isPaper("Toast/Plate", "Toast/Message"));
+  bool edits = false;
+  BehindWindows::IsRoom->Add([] { return true; });
+  EditMode::editors->Add([&edits] { return edits; });
+  for (const bool on : {false, true}) {
+    QueltToasts::DismissAll();
+    stage.Run(0.5);
+    edits = on;
+    QueltToasts::Show("Added");
+    stage.Run(0.3);
+    EXPECT_EQ(isPaper("Toast/Plate", "Toast/Message"), !on) << "as all that stands over the room then";
+  }
 
   PlayNotice::Raise("ada", 0xE536, [] { return QueltStandingNotice::Words{"Ada waits for you", ""}; });
   EXPECT_TRUE(isPaper("Signs/Sign/Plate", "Signs/Sign/Words/Title"));
