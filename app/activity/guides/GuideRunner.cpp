@@ -3,6 +3,7 @@
 #include "app/activity/guides/GuideArrow.h"
 #include "app/activity/guides/GuideTrail.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/notices/WordsInRoom.h"
@@ -107,7 +108,8 @@ void GuideRunner::Draw(Drawn& drawn, bool shown, const std::optional<Vector3>& f
   if (guide.Has(QueltGuide::Line) || (guide.Has(QueltGuide::Arrow) && upstairs)) {
     if (!drawn.trail) drawn.trail = std::make_unique<GuideTrail>();
     drawn.trail->Lead(*feet, target->position);
-    if (guide.Has(QueltGuide::Line)) drawn.trail->Draw(colour, drawn.fade);
+    // Who talks or answers stays where they are: half a dot would look out from below the card.
+    if (guide.Has(QueltGuide::Line)) drawn.trail->Draw(colour, ScreenBusy::Now() ? 0 : drawn.fade);
   }
   if (!guide.Has(QueltGuide::Arrow)) return;
   const auto isHere = [&](Vector3 place) { return Distance(place, target->position) < 0.1f; };
