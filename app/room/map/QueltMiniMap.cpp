@@ -76,6 +76,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   root.node().Add<AwayInTalk>();
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
+    map.aside_ = QueltPhoneSize::IsPhone();  // there it would take a third of the height
     map.BuildDisc();
     map.BuildMarks();
     map.BuildControls();
@@ -173,6 +174,7 @@ void QueltMiniMap::SetSize(float metres) {
 void QueltMiniMap::Fold() {
   open_ = !open_ || aside_;
   aside_ = false;
+  openedAt_ = QueltPhoneSize::IsPhone() && open_ ? Clock::RealTime() : 0;
   ShowDisc();
 }
 
@@ -184,7 +186,7 @@ void QueltMiniMap::OfferButtons() {
 // Its button looks like those of the rail, and has the corner: under fingers always, else while it is alone.
 void QueltMiniMap::ShowDisc() {
   const bool shown = open_ && !aside_, mobile = DeviceManager::IsMobile(), inCorner = mobile || !shown;
-  root_->SetSize(SizeOf(open_));
+  root_->SetSize(SizeOf(QueltPhoneSize::IsPhone() ? shown : open_));
   for (const char* part : {"MapRim", "background", "MapChrome"}) root_->node().Child(part)->SetActive(shown);
   for (const char* part : {"ZoomIn", "ZoomOut"}) controls_->node().Child(part)->SetActive(shown && !mobile);
   const Vector2 end = inCorner ? Vector2{1, 1} : Vector2{0.5f, 0};
@@ -215,14 +217,22 @@ bool QueltMiniMap::IsInTheWay(const Rect& area) {
   return hides_;
 }
 
-// It would hide half a board. Its place stays its own: nothing else moves when one turns.
+// It would hide half a board. Its place stays its own: nothing else moves when one turns. On phones it only comes with
+// a tap. Who wants it there all the same has it until they have gone on, and stand before something again.
 void QueltMiniMap::KeepOffWords() {
+  constexpr double Settles = 0.5;  // seconds, in which the view may still sway
+  if (openedAt_ > 0 && WordsInRoom::StandsFor() < Clock::RealTime() - openedAt_ - Settles) {
+    openedAt_ = 0;
+    hides_ = makesWay_ = false;
+    behind_ = {};
+  }
   const Rect now = PixelArea(root_->node(), root_->rect());
   const float unit = now.height / root_->height(), disc = Diameter * unit;
   const Rect area{now.right() - SizeOf(true).x * unit, now.top() - disc, disc, disc};  // also while it is folded
   behind_.HaveChanged(area);
   const bool aside = IsInTheWay(area) || behind_.AreRead();
   if (std::exchange(makesWay_, aside) == aside) return;  // somebody may have opened it all the same
+  if (!aside && QueltPhoneSize::IsPhone()) return;
   if (std::exchange(aside_, aside) != aside) ShowDisc();
 }
 

@@ -60,7 +60,8 @@ class QueltMiniMap final : public Component {
   bool aside_ = false;  // it has made way for words
   Quelt::UI::WordsBehind behind_;
   bool makesWay_ = false;
-  bool hides_ = true;  // on phones, what one reads or listens to; it comes once it is known to hide nothing
+  bool hides_ = false;  // on phones, what one reads or listens to
   double next_ = 0, nextLook_ = 0, buttonsUntil_ = 0, changesAt_ = 0;
+  double openedAt_ = 0;  // on phones, until whoever opened it goes on
   uint64_t seen_ = 0;
 };

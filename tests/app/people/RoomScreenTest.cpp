@@ -479,6 +479,8 @@ TEST_F(RoomScreenTest, OnPhonesNamesOfACrowdStayNearTheHeads) {
 TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   Open(DeviceManager::MOBILE);
   stage.Run(1);
+  EXPECT_FALSE(stage.Find("Map/background").shown()) << "it would take a third of the height";
+  stage.Click("MapControls/Fold");
   const auto place = [&] { return stage.Reach("MapControls/Fold"); };
   const Vector2 before = place();
   EXPECT_FALSE(stage.Find("MapControls/ZoomIn").shown());
@@ -500,11 +502,14 @@ TEST_F(RoomScreenTest, OnPhonesTheMapHasButtonsWhenWantedAndLeavesWordsFree) {
   EXPECT_EQ(place(), before);
   stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown()) << "one wants it all the same";
+  const Vector2 room = Screen::Size() / 2;
+  stage.Touch(room);
+  stage.Touch(room + Vector2{150, 0});
+  stage.LiftFinger();
+  EXPECT_FALSE(isShown()) << "one has looked around, and reads again";
   reads = false;
-  EXPECT_TRUE(isShown());
-  reads = true;
-  EXPECT_FALSE(isShown());
-  reads = false;
+  EXPECT_FALSE(isShown()) << "nothing opens without a tap";
+  stage.Click("MapControls/Fold");
   EXPECT_TRUE(isShown());
   Quelt::UI::ScreenCard& line = Quelt::UI::ScreenPlaces::Add(Quelt::UI::ScreenPlace::Narration, "Line");
   Quelt::UI::QueltUIFactory::Size(Quelt::UI::QueltUIFactory::Rect(line.body(), "Words"), 120, 60);
