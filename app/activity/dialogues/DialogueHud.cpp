@@ -100,7 +100,7 @@ void DialogueHud::Boot() {
   UI::FaintFrame::FacesTalker->Add([] { return IsOpen() && TalkView::Face(); });
   ScreenPlaces::TalkInRoom->Add(&DialogueHud::IsOpen);  // its words may hang there, in a bubble
   QueltCharacter::NamedElsewhere->Add(&DialogueBubble::IsOver);
-  PCPlayerUiManager::RepliesWait->Add([] { return IsOpen() && instance_->run_->State() == Phase::Choosing; });
+  PCPlayerUiManager::StandsStill->Add([] { return IsOpen() && instance_->run_->State() == Phase::Choosing; });
   InteractableFocus::Elsewhere->Add(&DialogueHud::HasUseKey);
 }
 

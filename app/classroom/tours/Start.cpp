@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/notices/ScreenNews.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/bundles/LocalCatalogue.h"
 #include "engine/bundles/Resources.h"
@@ -38,6 +39,7 @@ void StartClassroomTours(Start& start) {
     for (const auto speaks : {&QueltWorldTour::IsRunning, &QueltCoach::Explains})
       Quelt::UI::FaintFrame::IsPointedOut->Add(speaks);
   });
+  start.BeforeFirstScene([] { PCPlayerUiManager::TellsOfLegs->Add(&QueltWorldTour::IsRunning); });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
   start.BeforeFirstScene(&QueltTutorialDirector::Boot);
   start.Loaded([] {

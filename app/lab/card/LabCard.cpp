@@ -205,11 +205,11 @@ void LabCard::HugContent() {
   const auto [wide, screen] = canvas_->node().Get<Box>()->size();
   if (UI::QueltPhoneSize::IsPhone()) {
     constexpr float Aside = 12;
-    const float most = wide - 2 * Aside;
+    const float most = wide - 2 * Aside, stick = UI::QueltPhoneSize::UnderThumbs({wide, screen}).x + Aside;
+    if (IsFolded()) LeaveSticks(wide - 2 * stick);
     const float width = IsFolded() ? std::min(Layout::Preferred(*top_, 0) + 2 * Margin, most) : most;
     if (std::abs(sheet_->width() - width) > 0.5f) sheet_->SetSize(0, width);
-    const float stick = UI::QueltPhoneSize::UnderThumbs({wide, screen}).x,
-                left = std::clamp(stick + Aside - (wide - width) / 2, 0.0f, (most - width) / 2);
+    const float left = std::clamp(stick - (wide - width) / 2, 0.0f, (most - width) / 2);
     if (const Vector2 at{-left, sheet_->anchoredPosition().y}; sheet_->anchoredPosition() != at)
       sheet_->SetAnchoredPosition(at);
   }
@@ -219,6 +219,19 @@ void LabCard::HugContent() {
   if (std::abs(sheet_->height() - high) <= 0.5f) return;
   sheet_->SetSize(1, high);
   (*Fitted)();
+}
+
+// The slider is what can be shorter: one walks away with the left stick, and looks around with the right one.
+void LabCard::LeaveSticks(float between) {
+  constexpr float Shortest = 220;  // a thumb still sets it
+  const float missing = Layout::Preferred(*top_, 0) + 2 * Margin - between;
+  if (!slider_ || missing <= 0.5f) return;
+  const float now = Layout::Preferred(*slider_, 0), width = std::max(now - missing, Shortest);
+  if (width >= now) return;
+  Factory::Size(*slider_, width, -1, 0);
+  Box& most = *slider_->node().parent()->Get<Box>();
+  Factory::Size(most).SetMinWidth(0);
+  KeepWidth(most);
 }
 
 float LabCard::ShareBelow() {
@@ -378,7 +391,7 @@ void LabCard::AddFolded(Node& head) {
 
 // Its name stands beside it.
 void LabCard::AddMostUsed(Box& row, const LabCardPage::Row& used) {
-  constexpr float Slider = 370, Control = 480;  // a thumb can set it, and it leaves both sticks free
+  constexpr float Slider = 370, Control = 480;
   const bool isAngle = used.param == "angle";
   const ParamType type = isAngle ? ParamType::Number : lab_->Def()->Param(used.param)->type;
   if (type != ParamType::Bool && type != ParamType::Number) {
@@ -387,7 +400,9 @@ void LabCard::AddMostUsed(Box& row, const LabCardPage::Row& used) {
     return AddControl(column, used);
   }
   AddControl(row, used);
-  if (type == ParamType::Number) Factory::Size(*row.node().Child(used.param), Slider, -1, 0);
+  if (type != ParamType::Number) return;
+  slider_ = row.node().Child(used.param)->Get<Box>();
+  Factory::Size(*slider_, Slider, -1, 0);
 }
 
 const LabCardPage::Row* LabCard::MostUsed() const {

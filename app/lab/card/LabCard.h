@@ -70,6 +70,7 @@ class LabCard final : public Component {
   void Place(bool atOnce);
   float PlaceTop();  // how high it is
   void HugContent();
+  void LeaveSticks(float between);  // which have so much room between them
 
   struct Followed {
     Ref<Label> label;
@@ -81,6 +82,7 @@ class LabCard final : public Component {
   Ref<Canvas> canvas_;
   Ref<Box> top_, body_, content_;  // the head stays above what scrolls
   Ref<Box> sheet_;                 // of a card on a screen
+  Ref<Box> slider_;                // on a folded one
   std::vector<Followed> followed_;
   LabCardPage shown_;
   bool open_ = false, stale_ = false;

@@ -4,6 +4,7 @@
 #include "app/lab/card/LabCloseUp.h"
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabObject.h"
+#include "app/people/moving/PCPlayerUiManager.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -21,6 +22,7 @@ void StartLabCard(Start& start) {
   });
   start.AfterFirstScene([] {
     Quelt::UI::FaintFrame::HasEye->Add([] { return LabCard::Showing() != nullptr; });
+    PCPlayerUiManager::StandsStill->Add([] { return LabCard::Showing() != nullptr; });
     QueltFlatGrab::UsedByClick->Add([](const Node& thing) { return thing.Get<LabInput>() != nullptr; });
     QueltFlatGrab::HandsBusy->Add([] { return LabCard::Showing() != nullptr; });
     InteractableFocus::Elsewhere->Add([] { return !DeviceManager::IsHeadset() && LabCard::Showing(); });

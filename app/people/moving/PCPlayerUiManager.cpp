@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/GroundOfBars.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -16,13 +17,15 @@
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
+#include "engine/scene/Clock.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
 
 namespace {
 
-constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, ButtonSize = 118, PlateOpacity = 0.9f;
+constexpr float Side = 242, Bottom = 190, StickSize = 250, HandleShare = 0.42f, KnobSize = 92, ButtonSize = 118,
+                PlateOpacity = 0.9f;
 constexpr char32_t JumpGlyph = 0xE5D8, RunGlyph = 0xE566, WalkGlyph = 0xE536, LookGlyph = 0xE8F4;
 
 Image& Disc(Node& parent, std::string name, ColorRole role, float size, float opacity) {
@@ -62,19 +65,22 @@ void AddIcon(Node& control, char32_t glyph) {
   draw(control, ColorRole::TextPrimary, {});
 }
 
-// The sticks and their buttons lie over the room all the time, and over what one looks for there. So at rest they are
-// rings, fainter above words, somebody who speaks, or what one is about to use. All else appears under the thumb.
+// The sticks lie over the room all the time, and over what one looks for there. So at rest each is a small knob,
+// fainter above words, somebody who speaks, or what one is about to use. All else appears under the thumb.
 class FaintAtRest final : public Component {
  public:
-  static constexpr float AtRest = 0.8f;
-  static constexpr float OverSomething = 0.75f;  // its sign still has 3:1 on a white board, and on its letters
-  Ref<Node> underThumb, atRest;                  // a stick's sign makes way for its handle
-  bool isOn = false;                             // until the next press
+  static constexpr float AtRest = 0.85f;
+  static constexpr float OverSomething = 0.6f;  // its sign still has 3:1 on a white board, and on its letters
+  Ref<Node> underThumb, atRest;                 // a stick's knob makes way for its handle
+  bool isOn = false;                            // until the next press
   void OnLateFrame() override {
-    behind_.HaveChanged(PixelArea(node(), node().Get<Box>()->rect()));
+    const Node& seen = atRest ? *atRest : node();
+    const Rect area = PixelArea(seen, seen.Get<Box>()->rect());
+    behind_.HaveChanged(area);
     const auto* stick = node().Get<FixedJoystick>();
     const bool isHeld = stick ? stick->isSelected : node().Get<Button>()->held();
-    const bool makesWay = behind_.AreRead() || (*PCPlayerUiManager::RepliesWait)();
+    const bool makesWay = behind_.AreRead() || (*PCPlayerUiManager::StandsStill)() ||
+                          WordsInRoom::AreCutBy(area, true) || WordsInRoom::IsUsableUnder(area);
     const float goal = isHeld ? 1 : makesWay ? OverSomething : AtRest;
     underThumb->SetActive(isHeld || isOn);
     if (atRest) atRest->SetActive(!isHeld);
@@ -97,21 +103,21 @@ void RestFaintly(Node& control, Node& underThumb) {
 
 FixedJoystick& AddStick(Node& screen, std::string name, char32_t glyph) {
   Image& touched = Disc(screen, std::move(name), ColorRole::Background, StickSize, 0);
-  AddRing(touched.node(), StickSize);
   // Light enough to see the floor through it, and the way that a guide shows there.
   Image& plate = Disc(touched.node(), "Plate", ColorRole::Background, StickSize, 0.4f);
   plate.pointerTarget = false;
+  AddRing(plate.node(), StickSize);
   constexpr float Handle = StickSize * HandleShare;
   Image& handle = Disc(plate.node(), "Handle", ColorRole::BorderStrong, Handle, 0.55f);
   handle.pointerTarget = false;
   Disc(handle.node(), "Image", ColorRole::Background, Handle - 12, PlateOpacity).pointerTarget = false;
   auto& stick = touched.node().Add<FixedJoystick>([&](FixedJoystick& made) { made.handle = handle.box(); });
-  Box& sign = Factory::Rect(touched.node(), "Sign");
-  Factory::Stretch(sign);
-  sign.node().Add<Group>().SetAlpha(0.7f);  // it only says what the ring is for
-  AddIcon(sign.node(), glyph);
+  Image& knob = Disc(touched.node(), "Knob", ColorRole::Surface, KnobSize, 1);
+  knob.pointerTarget = false;
+  knob.node().Add<GroundOfBars>();
+  Factory::Stretch(Factory::Icon(knob.node(), "Icon", glyph, KnobSize / 2, ColorRole::TextPrimary).box());
   RestFaintly(touched.node(), plate.node());
-  touched.node().Get<FaintAtRest>()->atRest = sign.node();
+  touched.node().Get<FaintAtRest>()->atRest = knob.node();
   return stick;
 }
 
@@ -121,17 +127,19 @@ bool LiesOnThing(const Node& button) {
   return WordsInRoom::StandsFor() > Stands && WordsInRoom::IsUsableUnder(PixelArea(button, button.Get<Box>()->rect()));
 }
 
-// Who sits, or has no stick to walk with, neither jumps nor runs.
-void ShowForLegs(PCPlayerUiManager& controls) {
-  if (!controls.movean || !controls.runbtn) return;
-  const Node& stick = controls.movean->node();
-  const bool walks = stick.active() && !(*PlayerMovement::Led)() && !(*PCPlayerUiManager::RepliesWait)() &&
-                     !ScreenPieces::Waits(*stick.Get<Box>());
-  for (const auto& button : {controls.runbtn, controls.jumpBtn})
+}  // namespace
+
+// They would lie on what one reads or works with. So they are there for whoever walks, and for a moment after that.
+void PCPlayerUiManager::ShowForLegs() {
+  constexpr double After = 3;  // seconds
+  if (!movean || !runbtn) return;
+  const Node& stick = movean->node();
+  if (movean->Horizontal != 0 || movean->Vertical != 0 || (*TellsOfLegs)()) legsUntil_ = Clock::RealTime() + After;
+  const bool walks = Clock::RealTime() < legsUntil_ && stick.active() && !(*PlayerMovement::Led)() &&
+                     !(*StandsStill)() && !WordsInRoom::IsCloseWork() && !ScreenPieces::Waits(*stick.Get<Box>());
+  for (const auto& button : {runbtn, jumpBtn})
     button->SetActive(walks && (button->Get<Button>()->held() || !LiesOnThing(*button)));
 }
-
-}  // namespace
 
 void PCPlayerUiManager::OnCreate() {
   auto* player = node().Above<PlayerNetworkSetup>();
@@ -150,9 +158,9 @@ void PCPlayerUiManager::BuildScreen() {
   screen.Add<PointerTester>();
   movean = AddStick(screen, "Move", WalkGlyph);
   rotationan = AddStick(screen, "Look", LookGlyph);
-  // The left one moves aside where a narrow panel reaches down to it. Beside a wide one it would cover the player's own
-  // avatar, so it hides.
-  constexpr float Furthest = 480;
+  // The left one moves aside where a narrow panel reaches down to it, and above a low card. Beside a wide one it would
+  // cover the player's own avatar, so it hides.
+  constexpr float Furthest = 480, Highest = 170;
   const auto place = [](Box& control, Vector2 corner, Vector2 middle, float aside, ScreenRank rank, float up = 0) {
     const Vector2 half = control.size() / 2;
     const auto* stick = control.node().Get<FixedJoystick>();
@@ -161,7 +169,7 @@ void PCPlayerUiManager::BuildScreen() {
                                 .isRound = stick && corner.x > 0,
                                 .isHeld = [stick] { return stick && stick->isSelected; }});
   };
-  place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick);
+  place(*movean->node().Get<Box>(), {0, 0}, {Side, Bottom}, Furthest, ScreenRank::Stick, Highest);
   place(*rotationan->node().Get<Box>(), {1, 0}, {Side, Bottom}, 0, ScreenRank::Stick);
   // In an arc around the thumb, above the bars that open at the foot of a phone: nothing moves from under a finger. On
   // a tablet what is said reaches as far as the stick: there they stand above it, and words keep clear of them. On a
@@ -190,7 +198,7 @@ void PCPlayerUiManager::BuildScreen() {
 
 void PCPlayerUiManager::OnFrame() {
   ShowRunning();
-  ShowForLegs(*this);
+  ShowForLegs();
   if (Quelt::Editing::EditTypingFocus::Active()) return;
   if (Keyboard::WentDown(Key::PadPlus)) setZoomValue(true);
   if (Keyboard::WentDown(Key::PadMinus)) setZoomValue(false);
@@ -213,7 +221,7 @@ void PCPlayerUiManager::ShowRunning() {
 void PCPlayerUiManager::Show(bool look, bool move) {
   if (rotationan) rotationan->node().SetActive(look);
   if (movean) movean->node().SetActive(move);
-  ShowForLegs(*this);
+  ShowForLegs();
 }
 
 void PCPlayerUiManager::enableAllAnalogs(bool show) {

@@ -9,8 +9,10 @@
 class PCPlayerUiManager final : public Component {
  public:
   static inline Only<PCPlayerUiManager> Instance;  // of who plays here
-  // Replies wait beside the thumbs: nobody runs or jumps then. The sticks stay, faint, so that one can walk away.
-  static inline PerRun<AnyOf<>> RepliesWait;
+  // Replies wait beside the thumbs, or the card of a thing: nobody runs or jumps then. The sticks stay, faint, so that
+  // one can walk away.
+  static inline PerRun<AnyOf<>> StandsStill;
+  static inline PerRun<AnyOf<>> TellsOfLegs;  // somebody explains how one runs and jumps: both buttons are there
 
   Ref<FixedJoystick> rotationan, movean;
   Ref<Node> runbtn, jumpBtn;
@@ -35,6 +37,8 @@ class PCPlayerUiManager final : public Component {
  private:
   void BuildScreen();
   void Show(bool look, bool move);
+  void ShowForLegs();
   void ShowRunning();
+  double legsUntil_ = 0;  // real time: then run and jump are gone
   bool showsRunning_ = false;
 };

@@ -241,12 +241,12 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   const Box& stick = *mila.stage.Find("JoystickCanvas/Move").Get<Box>();
   const Node& run = mila.stage.Find("JoystickCanvas/Run");
   mila.Run(1);
-  EXPECT_TRUE(!Quelt::UI::ScreenPieces::Waits(stick) && run.shown()) << "beside a card of one row, one still walks";
+  EXPECT_FALSE(Quelt::UI::ScreenPieces::Waits(stick)) << "beside a card of one row, one still walks";
+  EXPECT_FALSE(run.shown()) << "it would lie on what one works with";
   mila.stage.Tap("Head/Fold");
-  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(stick) && !run.shown(); }, 1))
-      << "the whole card would cover them";
+  EXPECT_TRUE(mila.Until([&] { return Quelt::UI::ScreenPieces::Waits(stick); }, 1)) << "the whole card would cover it";
   LabCard::CloseCard();
-  EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(stick) && run.shown(); }, 1));
+  EXPECT_TRUE(mila.Until([&] { return !Quelt::UI::ScreenPieces::Waits(stick); }, 1));
   ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Offers() == &thermometer.node(); }, 5));
   mila.Run(0.5);
   mila.stage.Tap(Seen(QueltInteractable::Focused()->PromptTransform()->position()));

@@ -91,14 +91,15 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   Enter(DeviceManager::MOBILE);
   Vector2 middle = stage.Reach(stage.Shown("JoystickCanvas/Move"));
   const Node& handle = stage.Find("JoystickCanvas/Move/Plate/Handle");
-  const Node& sign = stage.Find("JoystickCanvas/Move/Sign");
+  const Node &knob = stage.Find("JoystickCanvas/Move/Knob"), &run = stage.Find("JoystickCanvas/Run");
   EXPECT_FALSE(handle.shown()) << "it would hide what lies there";
-  EXPECT_TRUE(sign.shown()) << "an empty ring says nothing";
+  EXPECT_TRUE(knob.shown());
+  EXPECT_FALSE(run.shown()) << "whoever stands still looks at what lies there";
   stage.Touch(middle);
   stage.Touch(middle + Vector2{0, 200});
   stage.Run(1);
   EXPECT_TRUE(handle.shown());
-  EXPECT_FALSE(sign.shown());
+  EXPECT_FALSE(knob.shown());
   float walked = player->position().z;
   EXPECT_NEAR(walked, 1.6f, 0.2f);
   auto press = [&](const char* button) {
@@ -113,7 +114,13 @@ TEST_F(ReactionsTest, APhoneHasSticksToWalkRunAndJump) {
   press("JoystickCanvas/Jump");
   stage.Run(0.2);
   EXPECT_GT(player->position().y, 0.2f);
-  PCPlayerUiManager::RepliesWait->Add([] { return true; });
+  stage.Run(4);
+  EXPECT_FALSE(run.shown());
+  stage.Touch(middle);
+  stage.Touch(middle + Vector2{0, 200});
+  stage.Run(0.5);
+  EXPECT_TRUE(run.shown());
+  PCPlayerUiManager::StandsStill->Add([] { return true; });
   stage.Run(0.5);
   EXPECT_FALSE(stage.Find("JoystickCanvas/Jump").shown()) << "a thumb would jump instead of replying";
   EXPECT_TRUE(stage.Find("JoystickCanvas/Move").shown()) << "one can still walk away from a talk";
@@ -142,6 +149,13 @@ TEST_F(ReactionsTest, AShortTapOnAStickMeansWhatIsSeenThroughIt) {
 TEST_F(ReactionsTest, RunAndJumpLeaveAThingBelowThemToWhoeverStandsBeforeIt) {
   Enter(DeviceManager::MOBILE);
   stage.Run(1);
+  const auto walk = [&] {
+    stage.Touch(stage.Reach(stage.Shown("JoystickCanvas/Move")) + Vector2{0, 60});
+    stage.Run(0.6);
+  };
+  walk();
+  stage.LiftFinger();
+  stage.Run(0.2);
   Node &run = stage.Shown("JoystickCanvas/Run"), &jump = stage.Shown("JoystickCanvas/Jump");
   const Vector2 point = stage.Reach(run);
   AddThing(point, 0.05f);
@@ -152,8 +166,7 @@ TEST_F(ReactionsTest, RunAndJumpLeaveAThingBelowThemToWhoeverStandsBeforeIt) {
   stage.Run(0.3);
   EXPECT_EQ(used, 1);
   EXPECT_FALSE(PlayerMovement::Instance()->isRunning);
-  stage.Touch(stage.Reach(stage.Shown("JoystickCanvas/Move")) + Vector2{0, 60});
-  stage.Run(0.6);
+  walk();
   EXPECT_TRUE(run.shown()) << "one can run once one walks";
 }
 
