@@ -5,6 +5,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
+#include "engine/interface/canvas/FingerGaps.h"
 
 namespace Quelt::UI {
 
@@ -15,7 +16,7 @@ constexpr float Finger = 7;  // millimetres
 void QueltFingerSize::On(Canvas& canvas) { canvas.node().Need<QueltFingerSize>(); }
 
 float QueltFingerSize::Share() {
-  constexpr float OnPhones = 0.1f, OnTablets = 0.045f;  // of the height that their screens usually have
+  constexpr float OnPhones = 0.1f, OnTablets = 0.0455f;  // of the height that their screens usually have
   return QueltPhoneSize::IsPhone() ? OnPhones : QueltPhoneSize::IsTablet() ? OnTablets : 0;
 }
 
@@ -28,6 +29,7 @@ float QueltFingerSize::Millimetres(const Node& on, float count) {
 float QueltFingerSize::Apart(const Node& on, float usual) { return std::max(usual, Millimetres(on, Finger)); }
 
 void QueltFingerSize::OnResized() {
+  *FingerGaps::areExtra = QueltPhoneSize::IsTablet();
   if (auto* canvas = node().Get<Canvas>()) canvas->SetFinger(Apart(node(), 0));
 }
 

@@ -3,6 +3,7 @@
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Events.h"
+#include "engine/interface/canvas/FingerGaps.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace {
@@ -156,7 +157,8 @@ class LayoutPass {
       const auto* line = axis ? static_cast<const LineLayout*>(dynamic_cast<const ColumnLayout*>(above))
                               : dynamic_cast<const RowLayout*>(above);
       const float gap = line && !IsAloneIn(*line, box) ? std::clamp(line->spacing(), 0.0f, MostGap) : LeastGap;
-      least = std::max(least, finger / GrowthOf(box.node(), canvas->Root()) - gap);
+      const bool isWhole = axis == 1 && *FingerGaps::areExtra;
+      least = std::max(least, finger / GrowthOf(box.node(), canvas->Root()) - (isWhole ? 0 : gap));
     }
     wants.min = std::max(wants.min, least);
     wants.preferred = std::max(wants.preferred, wants.min);

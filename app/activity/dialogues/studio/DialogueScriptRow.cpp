@@ -39,6 +39,9 @@ Box& At(Box& box, float left, float width, float height = 0) {
       .SetOffsetMax({width, -top});
 }
 
+// How high it is: on tablets, fingers have the whole row.
+float Pressed(const Node& on) { return UI::QueltPhoneSize::IsTablet() ? DialogueScriptRow::Height(on) : 32; }
+
 Label& Words(Node& parent, std::string_view text, float left, float width, ColorRole role = ColorRole::TextPrimary) {
   Label& label = CreatorUI::Words(parent, text, TextRole::BodySmall, role);
   label.SetWrap(false).SetOverflow(Overflow::Ellipsis);
@@ -236,7 +239,7 @@ void DialogueScriptRow::Line() {
   button.node().name = "Speaker";
   button.forKeys = false;  // "@" does the same
   button.label->SetTags(false).SetText(who).SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
-  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, 32);
+  At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, Pressed(node()));
   button.node().Get<ContentFitter>()->SetWidth(ContentFitter::Free);  // a long name is cut before the line begins
   button.node().Get<RowLayout>()->SetPadding({18, 0, 0, 0});
   Factory::Size(*button.label, 0, -1, 1);
@@ -372,14 +375,14 @@ void DialogueScriptRow::Goto() {
   go.label->SetTags(false).SetOverflow(Overflow::Ellipsis);
   go.label->SetText(QueltLoc::Get("dialogues.script.goto",
                                   {step ? DialogueWording::Summary(studio.language(), studio.dialogue(), *step) : ""}));
-  At(*go.node().Get<Box>(), Left() - 6, 480, 30);
+  At(*go.node().Get<Box>(), Left() - 6, 480, Pressed(node()));
 }
 
 void DialogueScriptRow::Open() {
   Image& ring = CreatorUI::Dot(node(), CreatorUI::C(ColorRole::Warning), 10);
   At(ring.box(), Left() + 5, 10, 10);
   Box& row = CreatorUI::Row(node(), "Offers", 8, 32);
-  At(row, Left() + 24, 640, 32);
+  At(row, Left() + 24, 640, Pressed(node()));
   CreatorUI::Label(row, "dialogues.script.open", TextRole::Caption, ColorRole::TextSecondary).SetWrap(false);
   if (row_->place.step.empty()) return;
   const DialogueSteps::Exit exit{row_->place.step, row_->port};

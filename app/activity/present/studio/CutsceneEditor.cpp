@@ -201,8 +201,10 @@ void CutsceneEditor::BuildTransport(Node& parent) {
       CreatorUI::Button(all, "present.cutscene.settings", ButtonVariant::Secondary, "tune",
                         {this, [this] { Select({}); }}, ControlSize::Small, "present.cutscene.settings.tip");
   settings.node().name = "Settings";
-  if (isPhone) {
-    for (QueltButton* button : {&character, &settings}) Factory::FillWidth(*button);
+  constexpr float AsPlay = 44;
+  for (QueltButton* button : {&character, &settings}) {
+    if (isPhone) Factory::FillWidth(*button);
+    if (UI::QueltPhoneSize::IsTablet()) Factory::Size(*button, -1, AsPlay);
   }
 }
 

@@ -86,7 +86,9 @@ void QuizOutline::Build() {
   small("quiz.paste", "content_paste", &QuizOutline::PasteRows);
   small("quiz.addSection", "create_new_folder", &QuizOutline::AddSection);
   small("quiz.addPool", "shuffle", &QuizOutline::AddPool);
-  if (fingers) RowTools::InMenu(more, rare);
+  if (!fingers) return;
+  RowTools::InMenu(more, rare);
+  for (::Button* button : more.AllBelow<::Button>()) Factory::Size(*button, -1, 44);
 }
 
 // ---- what it shows
