@@ -111,7 +111,23 @@ void KitWindow::Build() {
   BuildPage();
 }
 
+// On a phone they take the place of the title, and the page has the height.
+Node& KitWindow::PlaceOfTabs(Node& body) {
+  if (!UI::QueltPhoneSize::IsPhone()) return body;
+  Node& head = modal_->head->node();
+  modal_->title->node().SetActive(true);
+  if (Node* old = head.Child("InHead")) {
+    CreatorUI::Clear(*old);
+    return *old;
+  }
+  Box& place = CreatorUI::Row(head, "InHead", 0);
+  Factory::Size(place, -1, -1, 1);
+  place.node().SetIndex(1);  // a line about the team's book stays before it
+  return place.node();
+}
+
 void KitWindow::BuildTabs(Node& body) {
+  Node& place = PlaceOfTabs(body);
   struct Tab {
     const char *id, *key, *icon;
     bool offered;
@@ -126,7 +142,9 @@ void KitWindow::BuildTabs(Node& body) {
   if (tabs.size() == 1) tabs.clear();  // nothing to choose
   const std::array tools{KitSettings::Camera, KitSettings::Scanner, KitSettings::Calculator};
   if (tabs.empty() && std::ranges::none_of(tools, [](const char* tool) { return QueltKit::HasTool(tool); })) return;
-  Box& row = CreatorUI::Row(body, "Tabs", 8, 44);
+  Box& row = CreatorUI::Row(place, "Tabs", 8, 44);
+  Factory::Size(row, -1, -1, 1);
+  if (UI::QueltPhoneSize::IsPhone()) modal_->title->node().SetActive(false);
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
                                                                                              *tabNow = id;

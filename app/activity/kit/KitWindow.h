@@ -25,6 +25,7 @@ class KitWindow final : public Component {
  private:
   void Show(const std::string& tab);
   void Build();
+  Node& PlaceOfTabs(Node& body);
   void BuildTabs(Node& body);
   void AddClosingKey();
   void BuildTool(Node& row, const std::string& tool);
