@@ -116,6 +116,7 @@ Node& KitWindow::PlaceOfTabs(Node& body) {
   if (!UI::QueltPhoneSize::IsPhone()) return body;
   Node& head = modal_->head->node();
   modal_->title->node().SetActive(true);
+  head.Child("Words")->SetActive(true);
   if (Node* old = head.Child("InHead")) {
     CreatorUI::Clear(*old);
     return *old;
@@ -144,7 +145,10 @@ void KitWindow::BuildTabs(Node& body) {
   if (tabs.empty() && std::ranges::none_of(tools, [](const char* tool) { return QueltKit::HasTool(tool); })) return;
   Box& row = CreatorUI::Row(place, "Tabs", 8, 44);
   Factory::Size(row, -1, -1, 1);
-  if (UI::QueltPhoneSize::IsPhone()) modal_->title->node().SetActive(false);
+  if (UI::QueltPhoneSize::IsPhone()) {
+    modal_->title->node().SetActive(false);
+    modal_->head->node().Child("Words")->SetActive(modal_->kicker->node().active());
+  }
   for (const Tab& tab : tabs) {
     QueltButton& button = CreatorUI::Button(row, tab.key, ButtonVariant::Ghost, tab.icon, {this, [this, id = tab.id] {
                                                                                              *tabNow = id;
