@@ -5,6 +5,7 @@
 #include "app/backend/client/Online.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/SaidLine.h"
+#include "app/interface/screen/QueltPhoneSize.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
@@ -12,6 +13,8 @@
 
 using namespace Quelt::Creator;
 using Quelt::UI::QueltLoc;
+
+float WebViewData::WordsGrowth() { return Quelt::UI::QueltPhoneSize::IsPhone() ? 1.8f : 1; }
 
 WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 size) {
   Node& node = parent.AddChild("WebScreen");
@@ -25,7 +28,9 @@ WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 
     made.shadows = Shadows::Off;
   });
   Node& label = node.AddChild("User");
-  label.SetLocalPose(Up * (size.y / 2 + 0.13f) + Forward * 0.05f, Quaternion::Around(Up, 180), One);
+  const float growth = WordsGrowth();
+  label.SetLocalPose(Up * (size.y / 2 + 0.06f + 0.07f * growth) + Forward * 0.05f, Quaternion::Around(Up, 180),
+                     One * growth);
   MeshRenderer& plate = label.AddHiddenChild("Plate").Add<MeshRenderer>([](MeshRenderer& made) {
     made.SetMesh(Mesh::Quad());
     made.SetMaterial(Material::Of("QUELT/TextPlate"));
@@ -127,7 +132,7 @@ void WebViewData::SayWhose() { Say(screenInUse() ? QueltLoc::Get("web.streamBy",
 void WebViewData::Say(const std::string& words) {
   screenUser_->SetText(words);
   plate_->node().SetActive(!words.empty());
-  const Vector2 size = screenUser_->Size() + Vector2{0.16f, 0.05f};
+  const Vector2 size = screenUser_->Size() / WordsGrowth() + Vector2{0.16f, 0.05f};  // the plate grows with them
   plate_->node().SetLocalScale({size.x, size.y, 1});
   plate_->material()->Set("_Size", Vector4{size.x, size.y, 0, 0});
   plate_->material()->Set("_Radius", 0.03f);

@@ -12,6 +12,7 @@ class WebViewData final : public Component {
   static constexpr std::string_view Call = "OnChangeLinkForOthers", CallForAll = "RPC_ChangeWebViewURL";
   static constexpr float SeenFrom = 14;  // metres: beyond, nobody can read it
   static WebViewData& Build(Node& parent, int number, int32_t view, Vector2 size);
+  static float WordsGrowth();  // of what stands above and below it: on phones, its usual letters are a millimetre high
 
   bool screenInUse() const { return !owner_.empty(); }
   const std::string& ownerName() const { return ownerName_; }

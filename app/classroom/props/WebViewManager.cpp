@@ -10,15 +10,16 @@
 using Quelt::Creator::CreatorUI;
 
 WebViewManager& WebViewManager::Build(WebViewData& screen, Vector2 size) {
-  constexpr float Unit = 0.0035f, High = 44, Below = 0.2f;
+  constexpr float High = 44;
+  const float growth = WebViewData::WordsGrowth(), unit = 0.0035f * growth, below = 0.2f * growth;
   Node& bar = screen.node().AddChild("Address");
   bar.Add<Canvas>([](Canvas& canvas) { canvas.SetKind(Canvas::Kind::World); });
   bar.Add<PointerTester>();
   bar.Add<RayTester>();
   bar.Add<Quelt::UI::QueltPaper>();
   constexpr float Share = 0.6f;  // of the screen, so that it stays clear of what stands before that
-  bar.Need<Box>().SetSize({Share * size.x / Unit, High});
-  bar.SetLocalPose(Forward * 0.06f - Up * (size.y / 2 + Below), Quaternion::Around(Up, 180), One * Unit);
+  bar.Need<Box>().SetSize({Share * size.x / unit, High});
+  bar.SetLocalPose(Forward * 0.06f - Up * (size.y / 2 + below), Quaternion::Around(Up, 180), One * unit);
   TextField& field = CreatorUI::Field(bar, "web.everybody", "", {}, -1, false, High);
   Quelt::UI::QueltUIFactory::Stretch(CreatorUI::FieldBoxOf(field).Need<Box>());
   auto& made = bar.Add<WebViewManager>([&](WebViewManager& manager) {
