@@ -33,15 +33,16 @@ Camera& AddCamera(Node& player) {
   node.Add<CameraOrbit>([&](CameraOrbit& orbit) {
     orbit.target = look;
     orbit.targetHeight = 1.17f;
-    orbit.overHead = 0.3f;
+    // The whole person stands in the lower half of the picture: what they walk towards is seen over their head.
+    orbit.overHead = 0.45f;
     orbit.aside = 0.9f;
-    orbit.distance = 4.6f;
+    orbit.distance = 5;
     orbit.maxDistance = 6.8f;
     orbit.lens = 42;
     orbit.minDistance = 0.1f;
     orbit.yMinLimit = -60;
     orbit.initRotX = 0.0f;
-    orbit.initRotY = 8.0f;
+    orbit.initRotY = 10.0f;
     orbit.collisionLayers = Layers::Mask({"Default"});
   });
   // With one's own eyes, which are below the top of the head and before its middle.

@@ -279,7 +279,7 @@ bool CameraOrbit::StandFurther() {
 
 // The eye from there. Before a wall it comes to rest at once, and goes back calmly.
 Vector3 CameraOrbit::StandBehind(Vector3 head, bool isPerson) {
-  constexpr float Quick = 0.16f, Calm = 0.4f;  // seconds
+  constexpr float Quick = 0.19f, Calm = 0.4f;  // seconds
   const float far = Clamp01((current_ - HideOwnBodyUnder) / (WholeBodyFrom - HideOwnBodyUnder));
   if (isPerson && collisionLayers && aside > 0)
     stand_.Move(*this, head, Clock::Time() < talker->until ? AsideToSee(talker->face, head) : std::nullopt);

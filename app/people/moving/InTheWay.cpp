@@ -143,7 +143,7 @@ class Lines {
   // `rise` and `high`: of the middle, and half of its height, in metres.
   static Lines InPicture(const Camera& view, float middle, float half, Grid grid, float rise = -0.8f,
                          float high = 1.3f) {
-    constexpr float Far = 5.3f;  // metres: a little beyond the person
+    constexpr float Far = 5.7f;  // metres: a little beyond the person
     const Node& eye = view.node();
     const Rect picture = view.Area();
     const Vector3 up = eye.rotation() * Up;

@@ -57,8 +57,8 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
                {"its left end", RightWords, 1.5f, GoesFurtherAside},
                {"a board", Board, 1.5f, SeesThrough},
                {"somebody", Person, 1.5f, GoesOverOtherShoulder},
-               {"a sign behind one's legs", Words, 0.5f, Stays},
-               {"a ball behind them, which a prompt offers", Usable, 0.5f, GoesOverOtherShoulder}};
+               {"a sign behind one's legs", Words, 0.8f, Stays},
+               {"a ball behind them, which a prompt offers", Usable, 0.8f, GoesOverOtherShoulder}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;

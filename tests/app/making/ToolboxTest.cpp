@@ -795,7 +795,7 @@ TEST(ToolboxOfTheStudio, WhatButtonsMakeComesNearAndStandsInNoFurniture) {
     eye.SetRotation(Quaternion::Around(Up, turned) * before);
     for (const Vector3& size : {RoomyFloor::Person, Vector3{2, 1.2f, 0.3f}}) {
       const auto [place, heading] = RoomyFloor::NewSpot(size);
-      EXPECT_LT(FlatDistance(place, eye.position()), 6.0f) << turned;
+      EXPECT_LT(FlatDistance(place, eye.position()), 6.5f) << turned;
       EXPECT_TRUE(RoomyFloor::IsSeen(place, size)) << turned;
       const Vector3 handle = place + HeadingOf(eye.position() - place) * (size.z / 2 + 0.5f);
       EXPECT_TRUE(EditPointerOverUi::ShowsWorld(Camera::Main()->ToScreen(handle))) << "behind the edit bar " << turned;

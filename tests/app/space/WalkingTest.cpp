@@ -70,7 +70,7 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   const Vector3 aside = view.node().rotation() * Right;
   MeshRenderer &post = Drawn(between, {0.15f, 3, 0.15f}), &wall = Drawn(between, {4, 3, 0.1f}),
                &ceiling = Drawn(between + Up, {4, 0.1f, 4}),
-               &beside = Drawn(between - aside * 0.42f, {0.06f, 3, 0.06f}),
+               &beside = Drawn(between - aside * 0.48f, {0.06f, 3, 0.06f}),
                &middle = Drawn(between + aside * 0.7f, {0.06f, 3, 0.06f}),
                &table = Drawn({between.x, 0.4f, between.z}, {1, 0.8f, 1}),
                &ahead = Drawn(player.position() + Forward * 2, {0.1f, 3, 0.1f}),
@@ -82,7 +82,7 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   EXPECT_TRUE(IsGlass(middle)) << "it cuts the picture in two";
   for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
-  post.node().SetPosition(between + aside * 2.3f);
+  post.node().SetPosition(between + aside * 2.5f);
   stage.Run(3);
   EXPECT_FALSE(IsGlass(post));
 }
@@ -514,7 +514,7 @@ TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
   const auto aside = [&] { return orbit->node().position().x; };
   stage.Run(3);
   EXPECT_NEAR(aside(), orbit->aside, 0.02f);
-  const auto& partition = Box({1.6f, 1, -1.5f}, {0.1f, 3, 4});
+  const auto& partition = Box({1.6f, 1.5f, -1.5f}, {0.1f, 4, 4});
   stage.Run(5);
   EXPECT_NEAR(aside(), -orbit->aside, 0.02f);
   DestroyNow(partition.node());
