@@ -57,8 +57,8 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
                {"its left end", RightWords, 1.5f, GoesFurtherAside},
                {"a board", Board, 1.5f, SeesThrough},
                {"somebody", Person, 1.5f, GoesOverOtherShoulder},
-               {"a sign behind one's legs", Words, 0.8f, Stays},
-               {"a ball behind them, which a prompt offers", Usable, 0.8f, GoesOverOtherShoulder}};
+               {"a sign behind one's legs", Words, 0.85f, Stays},
+               {"a ball behind them, which a prompt offers", Usable, 0.85f, GoesOverOtherShoulder}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;
@@ -69,7 +69,7 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
     const Node& eye = QueltViewer::Camera()->node();
     const Vector3 from = eye.position(), back = me.position() + Up * one.height, way = (back - from).Unit();
     Node& thing = mila.stage.Add("Thing");
-    thing.SetLocalPose(back + way * 1.2f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
+    thing.SetLocalPose(back + way * 1.35f, Quaternion::Looking(AlongGround(way)), One * 0.2f);
     if (one.what == LeftWords || one.what == RightWords) {
       thing.SetPosition(thing.position() + thing.rotation() * Right * (one.what == LeftWords ? -0.26f : 0.34f));
       thing.Add<Sign>([](Sign& sign) { sign.half = {0.2f, 0.075f}; });

@@ -514,7 +514,7 @@ TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
   const auto aside = [&] { return orbit->node().position().x; };
   stage.Run(3);
   EXPECT_NEAR(aside(), orbit->aside, 0.02f);
-  const auto& partition = Box({1.6f, 1.5f, -1.5f}, {0.1f, 4, 4});
+  const auto& partition = Box({1.6f, 1.5f, -1.9f}, {0.1f, 4, 4});
   stage.Run(5);
   EXPECT_NEAR(aside(), -orbit->aside, 0.02f);
   DestroyNow(partition.node());
