@@ -43,7 +43,7 @@ bool OwnBodyFade::Fades(const Node& player) {
 bool OwnBodyFade::IsAway() const { return isNear_ || (view_ && Quelt::UI::BehindWindows::IsOpen()); }
 
 void OwnBodyFade::OnLateFrame() {
-  constexpr float Seconds = 0.4f, Through = 0.35f;  // from whole to gone; so much is left where one sees through it
+  constexpr float Seconds = 0.4f, Through = 0.25f;  // from whole to gone; so much is left where one sees through it
   if (!view_) return;
   const float step = Clock::RealDelta() / Seconds;
   const float goal = IsAway() ? 0 : Clock::RealTime() < thinUntil_ ? Through : 1;
