@@ -4,6 +4,7 @@
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
+#include "base/AlongGround.h"
 #include "base/PerRun.h"
 #include "engine/animation/Animator.h"
 #include "engine/render/Camera.h"
@@ -37,11 +38,13 @@ Vector3 PeopleBefore::BodyNear(const Node& person, Vector3 eye) {
 
 void PeopleBefore::Hide(const Node& eye, float between) {
   constexpr float Middle = 0.9f, Corner = 1.5f;                                   // a cosine; 1 / cosine
-  constexpr float AtSide = 1.7f, Shoulders = 0.3f, Slack = 0.2f, Inside = 0.35f;  // metres
+  constexpr float AtSide = 1.9f, Shoulders = 0.3f, Slack = 0.2f, Inside = 0.35f;  // metres
   const auto isBefore = [&](const Node& person, float slack) {
     const Vector3 way = BodyNear(person, eye.position()) - eye.position();
     const float away = way.Length(), deep = Dot(way, eye.forward());
-    const float reach = (deep > Middle * away ? between : std::min(between, AtSide)) + slack;
+    // Heads are below the eye: that doesn't put them at its side.
+    const bool isAhead = Dot(HeadingOf(way), HeadingOf(eye.forward())) > Middle;
+    const float reach = (isAhead ? between : std::min(between, AtSide)) + slack;
     return away < Inside + slack || (deep > -Shoulders && deep < reach && away < Corner * reach);
   };
   for (Node* one : All()) Set(*one, isBefore(*one, Hides(*one) ? Slack : 0));
