@@ -302,8 +302,8 @@ TEST_F(RoomScreenTest, NamesHaveOneSizeAndAreWholeOrGone) {
     EXPECT_GE(letters / Screen::Size().y * 900, 12.9f) << away;
     EXPECT_LE(letters / Screen::Size().y * 900, 18.1f) << away;
   }
-  EXPECT_TRUE(isSeen(6, 0.1f)) << "a post";
-  EXPECT_FALSE(isSeen(6, 3)) << "a wall";
+  EXPECT_TRUE(isSeen(7, 0.1f)) << "a post";
+  EXPECT_FALSE(isSeen(7, 3)) << "a wall";
   stage.MoveMouse({5, 5});
   EXPECT_FALSE(isSeen(14));
   stage.MoveMouse(Screen::Size() * 0.6f - Vector2{0, 20});
