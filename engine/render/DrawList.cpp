@@ -199,7 +199,7 @@ void DrawList::AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int
   }
   for (const Cut::Kind kind : {Cut::GlassDepth, Cut::GlassColors}) {
     item.cut = Keep({triangles, kind, glass.seen});
-    AddItem(item, glass.middle, Queue, 0);
+    AddItem(item, glass.middle, Queue, glass.order);
   }
 }
 

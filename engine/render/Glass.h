@@ -16,6 +16,7 @@ class Glass {
   const Camera* view = nullptr;
   float seen = 1;               // of it
   Vector3 middle;               // what else is transparent is drawn before it or after it by its depth
+  int order = 0;                // among all that is transparent, as that of a canvas: it goes before the depth
   const Node* thing = nullptr;  // all of which is glass, if it is one node
   void Add(Renderer& renderer, Mesh::Part triangles = {});  // as much of its mesh; none: all
   void Clear() { parts_.clear(); }

@@ -55,13 +55,15 @@ void OwnBodyFade::OnLateFrame() {
 void OwnBodyFade::Dress() {
   static const uint32_t own = Layers::Mask({"LocalAvatarBody", "LocalAvatarHead"});
   constexpr int LooksEvery = 8;  // frames: one may have put on something else
-  constexpr float Hips = 0.9f;   // metres
+  constexpr float Head = 1.6f;   // metres: the nearest to a view from above, so that signs right behind it show
+  constexpr int OverPages = 6;   // of canvases: what hangs on boards is drawn first, or it would be missing behind it
   const bool isNew = !*glass_;
   if (isNew) glass_->emplace();
   Glass& glass = **glass_;
   glass.view = view_.Get();
   glass.seen = seen_;
-  glass.middle = node().position() + Up * Hips;
+  glass.order = OverPages;
+  glass.middle = node().position() + Up * Head;
   if (!isNew && Clock::Frame() % LooksEvery != 0) return;
   glass.Clear();
   for (Renderer* part : node().AllBelow<Renderer>()) {
