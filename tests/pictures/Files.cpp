@@ -71,7 +71,7 @@ PICTURE("files") {
     QueltMyAssets::live->Go(AssetPlace::TypeOf(QueltObjectKinds::Kind::Image));
     mila.Run(2);
     save("pictures");
-    QueltMyAssets::live->Search("zzz");
+    QueltMyAssets::live->node().Below<TextField>()->SetText("zzz");
     mila.Run(1);
     save("nothing");
   }
