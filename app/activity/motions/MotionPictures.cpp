@@ -36,7 +36,8 @@ Task<bool> Enter(Own<MotionStage> stage, std::string look) {
 Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<float> at) {
   Node& body = *stage.Body();
   const Own<Humanoid>& person = body.Get<Animator>()->body();
-  const float time = at ? *at : MotionPictures::Telling(piece, *person);
+  // The moment that tells most says from how far all pictures of a motion are taken.
+  const float telling = MotionPictures::Telling(piece, *person);
   const auto hands = [&](float when) {
     PoseHandler(person, body).Write(piece.At(when, *person, true));
     std::array<Vector3, 2> places;
@@ -46,11 +47,13 @@ Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<fl
     }
     return places;
   };
-  const std::array<Vector3, 2> before = hands(piece.start), now = hands(time);
+  const std::array<Vector3, 2> before = hands(piece.start), now = hands(telling);
   // Hands tell more than feet, but for who walks or bends down.
-  const float hips = piece.At(time, *person, true).position.y;
+  const float hips = piece.At(telling, *person, true).position.y;
   const bool whole = piece.gait || piece.data || hips < 0.9f;
   const Node* head = body.Get<Animator>()->Bone(HumanBone::Head);
+  const float height = head ? head->position().y - body.position().y : 0;
+  if (at) hands(*at);
   if (whole || !head) {
     stage.Draw(24, 0.9f, 3.4f);
     return Device::Read(*stage.Film());
@@ -59,7 +62,7 @@ Pixels Photograph(MotionStage& stage, const MotionPiece& piece, std::optional<fl
   constexpr float Moves = 0.15f;  // metres, by which a hand takes part
   const bool nods = piece.gesture && !piece.gesture->repeats && Distance(before[0], now[0]) < Moves &&
                     Distance(before[1], now[1]) < Moves;
-  stage.Draw(24, head->position().y - body.position().y + (nods ? 0.12f : -0.045f), nods ? 0.98f : 1.55f);
+  stage.Draw(24, height + (nods ? 0.07f : -0.045f), nods ? 1.2f : 1.55f);
   return Device::Read(*stage.Film());
 }
 
