@@ -59,7 +59,7 @@ std::string NewActivity::NameOfNext(std::string_view kind) const {
 NewActivity::Next NewActivity::SeeScripts() { return {"ideas.next.seeFlow", "bolt", Action<>(&CreatorLinks::Flow)}; }
 
 NewActivity::Next NewActivity::TryIt() {
-  return {"ideas.next.try", "visibility", Action<>(&QueltSceneCheck::Try), "check.try"};
+  return {"ideas.next.try", "visibility", Action<>(&QueltSceneCheck::Try), "check.try", "visibility"};
 }
 
 NewActivity::Next NewActivity::Show(std::string key, std::string icon, std::string element) {

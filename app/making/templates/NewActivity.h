@@ -43,7 +43,7 @@ class NewActivity final : public Object {
   struct Next {
     std::string key, icon;
     Action<> go;
-    std::string goKey = "check.go";  // on the button
+    std::string goKey = "check.go", goIcon = "arrow_forward";  // on the button
   };
   std::vector<Next> next;
   static Next SeeScripts();

@@ -233,16 +233,22 @@ void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next,
   CreatorUI::Label(body, worked ? "ideas.ready" : "ideas.failed", TextRole::Body, ColorRole::TextSecondary)
       .SetWrap(true);
   if (worked && tight) CreatorUI::Label(body, "ideas.tight", TextRole::Body, ColorRole::Warning).SetWrap(true);
+  std::vector<Ref<LayoutSize>> sizes;
+  float widest = 0;
   for (const NewActivity::Next& step : worked ? next : Steps()) {
     Box& row = CreatorUI::Row(body, "Next", 10, 40);
     CreatorUI::Icon(row, step.icon, 22, ColorRole::TextSecondary);
     Factory::Size(CreatorUI::Label(row, step.key), -1, 28, 1);
-    CreatorUI::Button(row, step.goKey, ButtonVariant::Secondary, "arrow_forward", Action<>([go = step.go] {
-                        Close();
-                        go();
-                      }),
-                      ControlSize::Small);
+    QueltButton& button =
+        CreatorUI::Button(row, step.goKey, ButtonVariant::Secondary, step.goIcon, Action<>([go = step.go] {
+                            Close();
+                            go();
+                          }),
+                          ControlSize::Small);
+    widest = std::max(widest, Layout::Preferred(*button.node().Get<Box>(), 0));
+    sizes.emplace_back(Factory::Size(button));
   }
+  for (const Ref<LayoutSize>& size : sizes) size->SetMinWidth(widest);
   CreatorUI::Spring(*modal_->footer);
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&QueltRecipes::Close));
   modal_->Hug(240, 820);
