@@ -86,6 +86,16 @@ TEST_F(CharacterStudioTest, OneMakesSomebodyAndHearsThemSpeak) {
   EXPECT_EQ(Kept().Name(), "Nora");
 }
 
+TEST_F(CharacterStudioTest, OnlyWhatACharacterDoesHasSettings) {
+  Open();
+  studio->window().OpenTab(CharacterStudio::Behaviour);
+  stage->Run(0.2);
+  const Slider& pause = *stage->Find("Strolls/characters.idle.pause").Below<Slider>();
+  EXPECT_FALSE(pause.Usable());
+  stage->Click("Idle/characters.idle.wander/Switch");
+  EXPECT_TRUE(pause.Usable());
+}
+
 // A save is on its way when somebody writes the last words and leaves.
 TEST_F(CharacterStudioTest, TheLastWordsAreKept) {
   Open();

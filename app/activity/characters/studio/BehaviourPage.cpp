@@ -8,6 +8,7 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "base/Numbers.h"
+#include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/DropDown.h"
 
 namespace Quelt::Creator {
@@ -42,11 +43,23 @@ void BehaviourPage::Do(const Change& change) {
   studio_->document().Do([&](CharacterDef& open) { change(open.behaviour); });
 }
 
-void BehaviourPage::Turn(Node& card, const std::string& key, bool on,
-                         std::function<void(CharacterBehaviour&, bool)> set) {
-  CreatorUI::SwitchRow(card, key, key + ".hint", on, {this, [this, set = std::move(set)](bool now) {
-                                                        Do([&](CharacterBehaviour& open) { set(open, now); });
-                                                      }});
+Toggle& BehaviourPage::Turn(Node& card, const std::string& key, bool on,
+                            std::function<void(CharacterBehaviour&, bool)> set) {
+  return CreatorUI::SwitchRow(card, key, key + ".hint", on, {this, [this, set = std::move(set)](bool now) {
+                                                               Do([&](CharacterBehaviour& open) { set(open, now); });
+                                                             }});
+}
+
+Box& BehaviourPage::Below(Node& card, Toggle& turn, std::string name) {
+  Box& rows = CreatorUI::Column(card, std::move(name), 10);
+  Group& group = rows.node().Add<Group>();
+  const auto show = [&group](bool on) {
+    group.SetInteractable(on);
+    group.SetAlpha(on ? 1 : 0.45f);
+  };
+  show(turn.isOn());
+  turn.changed.Listen(Action<bool>(&group, show));
+  return rows;
 }
 
 void BehaviourPage::Slide(Node& card, const std::string& key, Range range, float value, CreatorUI::Say say,
@@ -94,16 +107,17 @@ void BehaviourPage::BuildMoving(Node& card) {
 
 void BehaviourPage::BuildIdle(Node& card) {
   const IdleLife& idle = behaviour().idle;
-  Turn(card, "characters.idle.look", idle.lookAt.on,
-       [](CharacterBehaviour& open, bool on) { open.idle.lookAt.on = on; });
-  Slide(card, "characters.idle.within", {1, 10, 0.5f}, idle.lookAt.radius, Metres(),
+  Toggle& looks = Turn(card, "characters.idle.look", idle.lookAt.on,
+                       [](CharacterBehaviour& open, bool on) { open.idle.lookAt.on = on; });
+  Slide(Below(card, looks, "Looks"), "characters.idle.within", {1, 10, 0.5f}, idle.lookAt.radius, Metres(),
         [](CharacterBehaviour& open, float value) { open.idle.lookAt.radius = value; });
   Factory::Divider(card);
-  Turn(card, "characters.idle.wander", idle.wander.on,
-       [](CharacterBehaviour& open, bool on) { open.idle.wander.on = on; });
+  Toggle& strolls = Turn(card, "characters.idle.wander", idle.wander.on,
+                         [](CharacterBehaviour& open, bool on) { open.idle.wander.on = on; });
   const auto longest = [](const WanderRule& wander) { return wander.pause.size() > 1 ? wander.pause[1] : 0; };
   Slide(
-      card, "characters.idle.pause", {1, 30, 1}, idle.wander.pause.empty() ? 5 : idle.wander.pause[0],
+      Below(card, strolls, "Strolls"), "characters.idle.pause", {1, 30, 1},
+      idle.wander.pause.empty() ? 5 : idle.wander.pause[0],
       [this, longest](float value) {
         const float most = std::max(value, longest(behaviour().idle.wander));
         return QueltLoc::Get("characters.pause.value", {Numbers::Format(value, "0"), Numbers::Format(most, "0")});
@@ -112,7 +126,7 @@ void BehaviourPage::BuildIdle(Node& card) {
         open.idle.wander.pause = {value, std::max(value, longest(open.idle.wander))};
       });
   Factory::Divider(card);
-  Turn(card, "characters.idle.barks", idle.barks.on, [this](CharacterBehaviour& open, bool on) {
+  Toggle& speaks = Turn(card, "characters.idle.barks", idle.barks.on, [this](CharacterBehaviour& open, bool on) {
     const std::vector<std::string> sets = PhrasesPage::Sets(studio_->character());
     BarksRule& barks = open.idle.barks;
     barks.on = on;
@@ -120,7 +134,7 @@ void BehaviourPage::BuildIdle(Node& card) {
     if (on && !sets.empty() && std::ranges::find(sets, barks.set) == sets.end()) barks.set = sets.front();
     BuildBarks();
   });
-  barks_ = CreatorUI::Column(card, "Barks", 10);
+  barks_ = Below(card, speaks, "Barks");
   BuildBarks();
   Factory::Divider(card);
   Turn(card, "characters.idle.poses", idle.poses.on,

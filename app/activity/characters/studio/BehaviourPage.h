@@ -14,7 +14,8 @@ class BehaviourPage final : public CharacterPage {
   const CharacterBehaviour& behaviour() const { return studio_->character().behaviour; }
   using Change = std::function<void(CharacterBehaviour&)>;
   void Do(const Change& change);
-  void Turn(Node& card, const std::string& key, bool on, std::function<void(CharacterBehaviour&, bool)> set);
+  Toggle& Turn(Node& card, const std::string& key, bool on, std::function<void(CharacterBehaviour&, bool)> set);
+  static Box& Below(Node& card, Toggle& turn, std::string name);  // for what matters only while that is on
   struct Range {
     float least, most, step;
   };
