@@ -63,8 +63,9 @@ class ObjectPanel final : public Component {
   void ShowLock();
   void SortTabs();
   float TabRoom() const;
-  void SpaceTabs(float wide);
+  float SpaceTabs(float wide, Label* add);
   void FitAdded(float first);
+  void CloseRows(float room);
   void FitHeight();
   void Rename(const std::string& typed);
   void BeginRename(bool begins);
