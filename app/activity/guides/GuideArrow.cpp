@@ -20,6 +20,7 @@
 #include "app/people/moving/TalkView.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/people/pointing/QueltInteractable.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/AlongGround.h"
@@ -61,6 +62,17 @@ std::optional<Rect> AreaOfPrompt() {
   const Camera* eye = QueltViewer::Camera();
   const std::optional<Rect> seen = box && eye ? UI::ClearOfCards::AreaOf(*box, *eye) : std::nullopt;
   return seen ? std::optional(ScreenPlaces::AreaOfShare(*seen)) : std::nullopt;
+}
+
+// On what one can use now, an arrow would seem to lead into that.
+std::optional<Rect> AreaOfUsable() {
+  constexpr float Large = 0.5f;  // of the screen's width or height: there is hardly any room beside it
+  const QueltInteractable* focused = QueltInteractable::Focused();
+  const Camera* eye = QueltViewer::Camera();
+  if (!focused || !eye) return {};
+  const Rect share = ShareOf(QueltSight::OnScreen(*eye, focused->Area()), eye->Area());
+  if (share.width <= 0 || share.height <= 0 || share.width > Large || share.height > Large) return {};
+  return ScreenPlaces::AreaOfShare(share);
 }
 
 // Over one's own head, an arrow would seem to be a hat.
@@ -262,6 +274,7 @@ void GuideArrow::PointFromEdge(const Aim& aim, Vector2 towards, Vector2 screen, 
   const std::optional<Rect> prompt = AreaOfPrompt(), own = AreaOfOneself();
   std::vector<Rect> taken = AreasOfPeople();
   std::ranges::copy(AreasOfWords(), std::back_inserter(taken));
+  if (const auto usable = AreaOfUsable()) taken.push_back(*usable);
   // Close to what thumbs press, it would look like one more button.
   constexpr float BesideButtons = 44;
   const float air = DeviceManager::IsMobile() ? BesideButtons : Air;
