@@ -66,10 +66,20 @@ void VoiceRow::ShowVoice(const IVoiced& said) {
   const std::string length = VoiceHost::Clock(QueltVoices::Length(nullptr, &said, language, 0));
   Label& time = CreatorUI::Words(node(), length, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   Factory::Size(time, -1, 24, 0).SetMinWidth(44);
+  // A finger can't ask a sign what it means.
+  const bool saysSo = DeviceManager::IsMobile() && !UI::QueltPhoneSize::IsPhone();
+  const auto add = [&](const char* name, const char* icon, const char* tip, Deed deed, const char* words) {
+    if (saysSo)
+      AddButton(words, icon, tip, deed).node().name = name;
+    else
+      AddTool(name, icon, tip, deed);
+  };
   if (QueltVoices::CanRecord())
-    AddTool("characters.voice.record", "mic", "characters.voice.record.tip", &VoiceHost::ToggleRecording);
-  AddTool("characters.voice.upload", "upload_file", "characters.voice.upload.tip", &VoiceHost::PickFile);
-  AddTool("RemoveVoice", "delete", "characters.voice.remove.tip", &VoiceHost::Remove);
+    add("characters.voice.record", "mic", "characters.voice.record.tip", &VoiceHost::ToggleRecording,
+        "characters.voice.record");
+  add("characters.voice.upload", "upload_file", "characters.voice.upload.tip", &VoiceHost::PickFile,
+      "characters.voice.upload");
+  add("RemoveVoice", "delete", "characters.voice.remove.tip", &VoiceHost::Remove, "common.delete");
 }
 
 // Buttons for fingers leave no room for a sentence beside them, and on phones only for the words of one.
@@ -81,15 +91,18 @@ void VoiceRow::OfferVoice() {
     Label& none = CreatorUI::Label(node(), "dialogues.line.noVoice", TextRole::BodySmall, ColorRole::TextSecondary);
     Factory::Size(none.SetWrap(false), -1, 24, 1);
   }
-  const auto offer = [&](const std::string& key, const char* icon, Deed deed) {
-    CreatorUI::Button(node(), key, ButtonVariant::Ghost, icon, Press(deed), ControlSize::Small, key + ".tip")
-        .SetInteractable(!setup_.voices->Busy());
-  };
-  if (records) offer("characters.voice.record", "mic", &VoiceHost::ToggleRecording);
+  if (records) AddButton("characters.voice.record", "mic", "characters.voice.record.tip", &VoiceHost::ToggleRecording);
   if (isTight)
     AddTool("characters.voice.upload", "upload_file", "characters.voice.upload.tip", &VoiceHost::PickFile);
   else
-    offer("characters.voice.upload", "upload_file", &VoiceHost::PickFile);
+    AddButton("characters.voice.upload", "upload_file", "characters.voice.upload.tip", &VoiceHost::PickFile);
+}
+
+QueltButton& VoiceRow::AddButton(const char* words, const char* icon, const char* tip, Deed deed) {
+  QueltButton& button =
+      CreatorUI::Button(node(), words, ButtonVariant::Ghost, icon, Press(deed), ControlSize::Small, tip);
+  button.SetInteractable(!setup_.voices->Busy());
+  return button;
 }
 
 void VoiceRow::AddTool(const char* name, const char* icon, const char* tip, Deed deed) {

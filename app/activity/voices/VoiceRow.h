@@ -21,6 +21,7 @@ class VoiceRow final : public Component {
   void ShowRecording();
   void ShowVoice(const IVoiced& said);
   void OfferVoice();
+  QueltButton& AddButton(const char* words, const char* icon, const char* tip, Deed deed);
   void AddTool(const char* name, const char* icon, const char* tip, Deed deed);
   Action<> Press(Deed deed) const;
 
