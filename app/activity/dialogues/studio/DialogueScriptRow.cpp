@@ -13,6 +13,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/panels/TranslationHint.h"
 #include "base/Text.h"
 #include "engine/interface/graphics/Masks.h"
@@ -237,7 +238,8 @@ void DialogueScriptRow::Line() {
       CreatorUI::Button(node(), "", ButtonVariant::Ghost, "", {this, [this] { script_->OfferSpeakers(row_->Key()); }},
                         ControlSize::Small, "dialogues.script.speaker.tip");
   button.node().name = "Speaker";
-  button.forKeys = false;  // "@" does the same
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Filter);  // what is said comes first
+  button.forKeys = false;                                                   // "@" does the same
   button.label->SetTags(false).SetText(who).SetAlign(AlignX::Left, AlignY::Middle).SetOverflow(Overflow::Ellipsis);
   At(*button.node().Get<Box>(), Left() + 28, SpeakerWidth() - 36, Pressed(node()));
   button.node().Get<ContentFitter>()->SetWidth(ContentFitter::Free);  // a long name is cut before the line begins
