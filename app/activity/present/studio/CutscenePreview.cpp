@@ -106,7 +106,7 @@ void CutscenePreview::OnDestroy() {
 }
 
 void CutscenePreview::AddButtons(Node& row) {
-  CreatorUI::IconButton(row, "ToStart", "replay", "present.cutscene.toStart", {this, [this] { Seek(0); }});
+  CreatorUI::IconButton(row, "ToStart", "skip_previous", "present.cutscene.toStart", {this, [this] { Seek(0); }});
   play_ = CreatorUI::IconButton(row, "Play", "play_arrow", "present.cutscene.preview",
                                 {this, &CutscenePreview::TogglePlay}, ControlSize::Medium, ButtonVariant::Primary);
   clock_ = CreatorUI::Words(row, "", TextRole::BodySmall, ColorRole::TextSecondary);
