@@ -9,6 +9,7 @@
 #include "app/interface/panels/FieldName.h"
 #include "app/interface/panels/Picker.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
@@ -217,6 +218,7 @@ void ScreenTab::AddLine(Node& page, size_t index) {
   if (line.values.size() >= MostValues) return;
   QueltButton& add = CreatorUI::Button(foot, "screens.value.add", ButtonVariant::Ghost, "add", {}, ControlSize::Small,
                                        "screens.value.add.tip");
+  UI::QueltButtonGround::Set(add, UI::QueltButtonGround::Kind::Filter);  // the text above it comes first
   add.clicked.Listen(Action<>(this, [this, index, at = Ref<Box>(add.node().Get<Box>())] {
     if (at) PickValue(*at, index);
   }));
