@@ -3,6 +3,7 @@
 #include "app/activity/documents/DocPages.h"
 #include "app/activity/documents/DocReader.h"
 #include "app/files/pictures/CreatorPicture.h"
+#include "app/interface/cards/QueltCardFactory.h"
 #include "app/interface/cards/QueltCardFeel.h"
 #include "app/interface/kit/ProgressBar.h"
 #include "app/interface/kit/QueltPaper.h"
@@ -69,6 +70,38 @@ void Correct(const Wanted& card, const std::string& title) {
   if (card.chapter) card.chapter->node().SetActive(!DocCards::SameWords(title, card.chapter->text()));
 }
 
+// As a page looks from afar: headings are short thick strokes, and each line of text is as long as its words.
+bool DrawStrokes(Node& page, const DocPages::View& view, float width) {
+  constexpr float Margin = 9, Letters = 30;  // of a full line
+  const float across = width - 2 * Margin, lowest = width * 1.4f - Margin;
+  float top = Margin;
+  const auto stroke = [&](float letters, float thick, const Color& colour) {
+    if (letters < 1 || top + thick > lowest) return;
+    Image& line = UI::QueltCardFactory::Fill(page, "Stroke", colour, 1, 1);
+    line.pointerTarget = false;
+    line.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({Margin, -top});
+    line.box().SetSize({std::max(across * std::min(letters / Letters, 1.0f), 4.0f), thick});
+    top += thick + 3;
+  };
+  const auto write = [&](const std::string& words) {
+    for (const std::string& line : Text::Split(words, "\n")) {
+      for (auto left = static_cast<float>(Text::Length(line)); left > 0 && top < lowest; left -= Letters)
+        stroke(left, 2, DocPages::InkSoft.WithAlpha(0.4f));
+    }
+  };
+  for (const SheetBlock& block : view->sheet->blocks) {
+    const std::string words = block.text.Get(view->language);
+    if (block.t == SheetBlock::Heading)
+      stroke(1.5f * static_cast<float>(Text::Length(words)), 4, DocPages::Ink.WithAlpha(0.6f));
+    else
+      write(words);
+    for (const LocText& item : block.items) write(item.Get(view->language));
+    for (const auto& row : block.rows) stroke(Letters, 2, DocPages::InkSoft.WithAlpha(row.empty() ? 0 : 0.4f));
+    top += 3;
+  }
+  return top > 3 * Margin;  // a word or two say less than the sign of a sheet
+}
+
 Task<> FirstPages::Draw(Wanted next) {
   const DocPages::View view = co_await DocPages::Load(next.reference, QueltLoc::Language());
   if (!view || !next.place) co_return;
@@ -95,8 +128,11 @@ Task<> FirstPages::Draw(Wanted next) {
     co_return (void) CreatorPicture::Show(host, link, {.icon = next.width / 2, .longest = 200, .covers = true});
   }
   constexpr float Least = 70, Letters = 13, Margin = 7;
-  // Its sign stays where the title stands beside it, or such letters are too small.
-  if (next.title || next.width < Least || UI::QueltPhoneSize::IsPhone()) co_return;
+  // Where the title stands beside it, or such letters are too small, one sees how its lines run.
+  if (next.title || next.width < Least || UI::QueltPhoneSize::IsPhone()) {
+    if (DrawStrokes(host, view, next.width) && next.mark) next.mark->SetActive(false);
+    co_return;
+  }
   Label& title = CreatorUI::Words(host, view->title, TextRole::BodyStrong);
   auto& themed = *title.node().Get<UI::QueltThemedText>();
   themed.keepAuthoredSize = true;
