@@ -15,7 +15,10 @@ void RowTools::Behind(Node& before, Node& card) {
     auto* button = node->Get<QueltButton>();
     if (node->index() > before.index() && button && !button->selected()) buttons.push_back(button);
   }
-  if (DeviceManager::IsMobile()) return InMenu(*before.parent(), buttons);
+  if (DeviceManager::IsMobile()) {
+    if (buttons.size() > 1) InMenu(*before.parent(), buttons);  // a single one, such as the bin, is found more easily
+    return;
+  }
   if (!DeviceManager::IsDesktop()) return;
   RowTools& tools = card.Add<RowTools>();
   for (QueltButton* button : buttons) {
@@ -57,8 +60,7 @@ class RareTools final : public Component {
 
 }  // namespace
 
-void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools, ControlSize size) {
-  if (tools.empty()) return;
+QueltButton& RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools, ControlSize size) {
   Box& rare = UI::QueltUIFactory::Rect(row, "Rare");
   CreatorUI::Loose(rare);
   rare.node().Add<Group>([](Group& group) {
@@ -69,9 +71,10 @@ void RowTools::InMenu(Node& row, const std::vector<QueltButton*>& tools, Control
     tool->forKeys = false;
     tool->node().SetParent(&rare.node(), Keep::Local);
   }
-  CreatorUI::IconButton(row, "More", "more_horiz", "list.more.tip", {}, size, ButtonVariant::Secondary)
-      .node()
-      .Add<RareTools>([&rare](RareTools& made) { made.tools = rare.node(); });
+  QueltButton& more =
+      CreatorUI::IconButton(row, "More", "more_horiz", "list.more.tip", {}, size, ButtonVariant::Secondary);
+  more.node().Add<RareTools>([&rare](RareTools& made) { made.tools = rare.node(); });
+  return more;
 }
 
 // Who has no pointer reaches them with Tab.

@@ -15,7 +15,7 @@ class RowTools final : public Component, public EnterHandler, public ExitHandler
   // All that stands behind `before` in its row, but for what is lit.
   static void Behind(Node& before, Node& card);
   // Puts buttons of a row, which tell what they do, into a menu in their place. They go on as before, but out of sight.
-  static void InMenu(Node& row, const std::vector<QueltButton*>& tools, ControlSize size = ControlSize::Small);
+  static QueltButton& InMenu(Node& row, const std::vector<QueltButton*>& tools, ControlSize size = ControlSize::Small);
   void OnPointerEnter(PointerEvent&) override { Show(isPointedAt_ = true, hasKeys_); }
   void OnPointerExit(PointerEvent&) override { Show(isPointedAt_ = false, hasKeys_); }
   void OnFrame() override;

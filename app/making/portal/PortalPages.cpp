@@ -7,7 +7,7 @@
 #include "app/interface/panels/RowTools.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/screen/QueltFingerSize.h"
 #include "app/making/portal/MySceneCreator.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
 #include "app/making/portal/MySceneLister.h"
@@ -26,30 +26,36 @@ using Factory = QueltUIFactory;
 
 namespace {
 
-// Fingers find the tools of a card at its foot, and phones have larger letters above them. Under a pointer they come
-// over its picture, and the card can be lower.
-float CardWords() { return DeviceManager::IsDesktop() ? 80 : QueltPhoneSize::IsPhone() ? 144 : 120; }
+constexpr float CardWords = 80;
 
-// A card with what one can do to its thing.
+// Fingers find "..." beside the end of its name, as on the cards of the catalogue.
+void AddMenu(HomeParts::Card& card, Box& tools, const std::vector<QueltButton*>& rare) {
+  constexpr float Sign = 44, Middle = 28;
+  const float finger = QueltFingerSize::Apart(card.node, Sign);
+  tools.SetAnchors({1, 0}).SetPivot({0.5f, 0.5f}).SetSize({finger, finger}).SetAnchoredPosition({-Middle, Middle});
+  card.title.box().SetOffsetMax(card.title.box().offsetMax() - Vector2{Sign, 0});
+  QueltButton& more = Quelt::Creator::RowTools::InMenu(tools, rare, ControlSize::Medium);
+  more.SetVariant(ButtonVariant::Icon);
+  Factory::Size(more, finger, finger);
+}
+
+// A card with what one can do to its thing: under a pointer over its picture, for fingers in a menu.
 template <class Element>
 Element& BuildElement(Node& patterns, std::string name, std::string_view editTip, std::string_view deleteTip) {
-  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), CardWords());
+  HomeParts::Card card = HomeParts::BuildCard(patterns, std::move(name), CardWords);
   const bool over = DeviceManager::IsDesktop();
   Image& plate = Factory::Panel(card.node, "Tools", over ? ColorRole::Surface : ColorRole::None, 10);
   plate.pointerTarget = false;
   plate.SetEnabled(over);
   Box& tools = plate.box();
-  const float foot = over ? CardWords() + 8 : 8, side = over ? 18 : 8;
-  const float high = QueltPhoneSize::IsPhone() ? 64 : 44;  // fingers need larger buttons there
-  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({side, foot}).SetOffsetMax({-side, foot + high});
-  Factory::Row(tools, 4, {2, 2, 2, 2});
+  constexpr float Foot = CardWords + 8, Side = 18, High = 44;
+  tools.SetAnchors({0, 0}, {1, 0}).SetPivot({0, 0}).SetOffsetMin({Side, Foot}).SetOffsetMax({-Side, Foot + High});
+  Factory::Row(tools, 4, over ? Padding{2, 2, 2, 2} : Padding{}, over ? Align::MiddleLeft : Align::MiddleCenter);
   QueltCardFeel::On(card.node, card.node.Get<Image>(), &tools.node().Add<Group>());  // seen under the pointer
   auto tool = [&](const char* called, const char* icon, std::string_view tip) -> QueltButton& {
     return CreatorUI::IconButton(tools, called, icon, tip, {}, ControlSize::Medium, ButtonVariant::Ghost);
   };
-  QueltButton& edit = over ? tool("Edit", "edit", editTip)
-                           : CreatorUI::Button(tools, "mine.edit", ButtonVariant::Secondary, "edit", {});
-  edit.node().name = "Edit";
+  QueltButton& edit = tool("Edit", "edit", editTip);
   QueltButton& visibility = tool("Visibility", "tune", "visibility.card.tip");
   visibility.node().template Add<Quelt::Approval::QueltVisibilityButton>();
   QueltButton& share = tool("Share", "share", "browse.share.tip");
@@ -57,7 +63,7 @@ Element& BuildElement(Node& patterns, std::string name, std::string_view editTip
       [](auto& shares) { shares.target = [](Node& button) { return button.Above<Element>()->Shared(); }; });
   CreatorUI::Spring(tools);
   QueltButton& erase = tool("Delete", "delete", deleteTip);
-  if (!over) Quelt::Creator::RowTools::InMenu(tools, {&visibility, &share, &erase}, ControlSize::Medium);
+  if (!over) AddMenu(card, tools, {&edit, &visibility, &share, &erase});
   return card.node.Add<Element>([&](Element& element) {
     element.cover = card.cover;
     element.coverLoading = card.placeholder;
@@ -79,7 +85,7 @@ Grid BuildGrid(Node& page, std::string name, std::string_view icon, std::string_
                std::string_view emptyLineKey) {
   Box& grid = Factory::Rect(page, std::move(name));
   Factory::Stretch(grid);
-  Node& cards = HomeParts::Cards(grid, "Cards", CardWords()).content()->node();
+  Node& cards = HomeParts::Cards(grid, "Cards", CardWords).content()->node();
   Box& empty = Factory::Rect(grid, "Empty");
   empty.Fill(HomeParts::Margin, 0, HomeParts::Margin, HomeParts::ListTop);
   Factory::Column(empty, 0);

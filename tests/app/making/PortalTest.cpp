@@ -123,9 +123,9 @@ TEST(Portal, FingersFindTheToolsOfACardInItsMenu) {
   ASSERT_TRUE(QueltContextMenu::IsOpen());
   mine.stage.Run(0.2);
   const auto rows = mine.stage.Find("QueltContextMenu").AllBelow<QueltMenuRow>(false);
-  ASSERT_EQ(rows.size(), 3u);
-  EXPECT_EQ(rows[2]->node().Below<Label>()->text(), QueltLoc::Get("mine.space.delete.tip"));
-  mine.stage.Click(rows[2]->node());
+  ASSERT_EQ(rows.size(), 4u);
+  EXPECT_EQ(rows[3]->node().Below<Label>()->text(), QueltLoc::Get("mine.space.delete.tip"));
+  mine.stage.Click(rows[3]->node());
   EXPECT_TRUE(mine.Until([] { return QueltPopup::IsOpen(); }));
 }
 
