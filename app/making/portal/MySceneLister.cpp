@@ -116,6 +116,7 @@ Task<> MySceneLister::Ask(std::string space, int load) {
   if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why);
   for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
   listed_ = true;
+  if (auto* sheet = view && view->levels ? view->levels->Get<QueltMySceneSheet>() : nullptr) sheet->MarkCard();
   if (const Vector2 left = std::exchange(left_, {}); left != Vector2()) ScrollTo(left);
   ShowIfEmpty();
   if (createSceneBTN && !isOwnSpace_) createSceneBTN->node().SetActive(false);

@@ -5,7 +5,9 @@
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltChatWords.h"
+#include "app/interface/panels/CardGround.h"
 #include "app/interface/widgets/InLine.h"
+#include "app/making/portal/MySceneLister.h"
 #include "app/making/sharing/SceneJoiner.h"
 
 namespace Quelt::UI {
@@ -71,7 +73,15 @@ void QueltMySceneSheet::Hide() {
 // Whoever has chosen a scene enters it next; otherwise they make a new one.
 void QueltMySceneSheet::Open(bool open) {
   if (sheet_) sheet_->SetActive(open);
+  MarkCard();
   if (create_) create_->SetVariant(open ? ButtonVariant::Secondary : ButtonVariant::Primary);
+}
+
+void QueltMySceneSheet::MarkCard() {
+  for (SceneElement* card : node().AllBelow<SceneElement>()) {
+    const bool told = !shown_.empty() && card->sceneData && card->sceneData->Id == shown_;
+    Creator::ShowChosen(card->node(), told);
+  }
 }
 
 void QueltMySceneSheet::Join(bool together) {

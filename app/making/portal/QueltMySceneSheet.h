@@ -13,6 +13,7 @@ class QueltMySceneSheet final : public Component {
   void Show(const TPScene& scene);
   void Hide();
   void Join(bool together);
+  void MarkCard();  // in the list, that of the scene which it tells about
   void OnDisable() override { Hide(); }
 
  private:
