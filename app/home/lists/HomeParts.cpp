@@ -299,7 +299,6 @@ void PlaceSign(QueltButton& button, int fromRight) {
   Box& box = *button.node().Get<Box>();
   box.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({size, size});
   box.SetAnchoredPosition({-inset - (size + apart) * static_cast<float>(fromRight), -inset});
-  button.background->SetSprite(QueltSprites::Rounded(Numbers::RoundToInt(size / 2)));
 }
 
 Sheet BuildSheet(Node& panel) {
