@@ -181,7 +181,7 @@ void LibraryBrowser::Adopt() {
 
 void LibraryBrowser::Bar(Node& page) {
   const bool phone = UI::QueltPhoneSize::IsPhone();
-  Box& bar = CreatorUI::Row(page, "Bar", 8, 40);
+  Box& bar = CreatorUI::Row(page, "Bar", 8, 40, Scoped() ? Align::MiddleLeft : Align::MiddleRight);
   if (Scoped()) {
     const auto tabs = CreatorUI::Choice(bar, "Scope", {"", ""}, static_cast<int>(scope_), {this, [this](int scope) {
                                                                                              EndSearch();
@@ -191,8 +191,8 @@ void LibraryBrowser::Bar(Node& page) {
                                                                                            }});
     std::ranges::copy(tabs, tabs_);
     Factory::Size(*tabs.front()->node().parent(), -1, -1, 0).SetMinWidth(250);  // else as wide as its words
+    CreatorUI::Spring(bar);
   }
-  CreatorUI::Spring(bar);
   TextField& search = CreatorUI::Field(bar, "list.search", search_, {}, phone ? 220 : 250);
   ShowItSearches(search);
   Factory::Size(CreatorUI::FieldBoxOf(search)).SetMinWidth(150);  // it gives way before the buttons are cut
