@@ -61,12 +61,15 @@ void LookLikeTitle(UI::QueltField& name) {
 class AsWideAsName final : public Component {
  public:
   void OnLateFrame() override {
-    constexpr float Least = 60, Cursor = 4;
+    constexpr float Least = 40, Cursor = 4;
     auto& name = *node().Below<TextField>();
     const Label& words = *(name.text().empty() ? name.placeholder() : name.label())->node().Get<Label>();
     Factory::Size(CreatorUI::FieldBoxOf(name), -1, -1, 0)
         .SetMinWidth(0)
         .SetPreferredWidth(std::max(Least, words.Preferred().x + 2 * NameSide + Cursor));
+    // What follows stands as far from the words as from those of a name without a field.
+    const bool isLast = !node().Child("Pill")->active();
+    node().Get<RowLayout>()->SetPadding({0, isLast ? -NameSide - Cursor : 0, 0, 0});
     Factory::Size(node(), -1, -1, 0);
   }
 };
