@@ -37,7 +37,6 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr float FromEdges = 16;    // of the screen
-constexpr float Small = 560;       // and narrower: windows in which one answers a short question
 constexpr float Narrowest = 0.8f;  // on phones, a high window may give up the rest of its width
 
 PerRun<std::vector<Ref<CreatorModal>>> all;
@@ -348,10 +347,7 @@ Own<CreatorModal> CreatorUI::MakeModal(std::string name, std::string_view titleK
   kicker.SetTags(false).SetWrap(false).SetOverflow(Overflow::Ellipsis);  // it may be somebody's long title
   kicker.node().SetActive(false);
   modal->kicker = kicker;
-  const bool small = height <= 0 && width <= Small;  // its title is as large as that of a question
-  modal->title =
-      Factory::Text(words, "Title", small ? TextRole::Heading : TextRole::Title, titleKey, "", Align::MiddleLeft)
-          .SetTags(false);
+  modal->title = Factory::Text(words, "Title", TextRole::Title, titleKey, "", Align::MiddleLeft).SetTags(false);
   modal->head = head;
   auto& leaves = card.node().Add<OneAtATime>([&](OneAtATime& one) { one.modal = *modal; });
   modal->close = IconButton(head, "Close", "close", "common.close", {&leaves, &OneAtATime::Leave});
