@@ -235,6 +235,7 @@ void Studio::SetSaved(SavedMark mark, Action<> again) {
 }
 
 void Studio::ShowSaved(SavedMark mark) {
+  savedMark_ = mark;
   saved_->node().SetActive(true);
   saved_->Say(mark);
 }
@@ -513,8 +514,11 @@ void Studio::FitBar() {
     if (part && part->node().parent()->active()) to.push_back(&part->node());
   };
   for (size_t i : {Start, Preview}) add(words, offers_[i].button->label.Get());
-  for (const Ref<StudioChip>& chip : {toDo_, saved_}) add(words, chip->words.Get());
+  add(words, toDo_->words.Get());
+  const bool isCalm = savedMark_ == Saved || savedMark_ == Saving;  // then its sign says enough
+  if (!isCalm) add(words, saved_->words.Get());
   if (const Node* back = left_->Child("Back")) add(words, back->Get<QueltButton>()->label.Get());
+  if (isCalm) add(words, saved_->words.Get());
   for (const Tab& tab : allTabs_) add(icons, tab.button->iconImage.Get());
   Layout::Update();
   const Box& left = *left_->Get<Box>();

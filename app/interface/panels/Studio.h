@@ -116,6 +116,7 @@ class Studio final : public Object {
   Action<const std::string&> renamed_;
   int longestName_ = 0;
   double savingSince_ = 0;  // 0: the mark says it already, or nothing is on its way
+  SavedMark savedMark_ = Saved;
   bool chosen_ = false, listOpen_ = false, listShown_ = true, portrait_ = false;
   float width_ = 0;
 };
