@@ -45,10 +45,6 @@ bool IsLitWhenChosen(ButtonVariant variant) {
 
 }  // namespace
 
-QueltButtonPalette QueltButtonPalette::InHand(const QueltTheme& theme) {
-  return {theme.palette.textSecondary, theme.palette.textOnAccent, Clear};
-}
-
 QueltButtonPalette QueltButtonPalette::Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable,
                                                bool hovered, bool selected) {
   const QueltTheme::Palette& p = theme.palette;

@@ -12,8 +12,6 @@ struct QueltButtonPalette {
   Color fill, content, edge;
   static QueltButtonPalette Resolve(const QueltTheme& theme, ButtonVariant variant, bool usable, bool hovered,
                                     bool selected);
-  // The tool that one works with is turned round: dark words on a light plate. One has to find it at a glance.
-  static QueltButtonPalette InHand(const QueltTheme& theme);
 };
 
 // The button of all new screens: painted by the theme, a little larger under the pointer, with its cues.

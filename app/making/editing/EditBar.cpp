@@ -279,7 +279,6 @@ void EditBar::AddChip(const KeptTool& tool) {
   Label* count = tool->badge ? &BadgeOf(plate, QueltPhoneSize::IsPhone() ? 28 : size.y > 80 ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
     chip.look = tool->look;
-    chip.isInHand = tool->group == RoomTool::Group::Tools;
     chip.plate = plate;
     chip.icon = icon;
     if (words) chip.words = *words;

@@ -5,7 +5,6 @@
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/sound/QueltUISound.h"
 #include "app/interface/widgets/OpenLine.h"
-#include "app/interface/widgets/QueltButton.h"
 
 namespace Quelt::Editing {
 
@@ -35,7 +34,7 @@ void EditChip::Repaint() {
   const QueltTheme* theme = QueltThemes::Current();
   if (!theme || !plate) return;
   const QueltTheme::Palette& p = theme->palette;
-  // They lie on one plate: only the tool in hand, and the way out, have a ground of their own.
+  // They lie on one plate: only the way out has a ground of its own.
   const bool pointed = hovered() && interactable();
   Color fill = pointed ? p.surfaceRaised : p.surfaceRaised.WithAlpha(0), content = p.textSecondary;
   if (look == Look::Grave) {
@@ -46,13 +45,8 @@ void EditChip::Repaint() {
     fill = pointed ? p.accentHover : p.accent;
     content = p.textOnAccent;
   }
-  OpenLine::Show(node(), on_ && !isInHand);
-  if (on_ && !isInHand) content = p.textPrimary;
-  if (on_ && isInHand) {
-    const QueltButtonPalette inHand = QueltButtonPalette::InHand(*theme);
-    fill = inHand.fill;
-    content = inHand.content;
-  }
+  OpenLine::Show(node(), on_);
+  if (on_) content = p.textPrimary;
   if (!interactable()) {
     fill.a = 0;
     content = p.textMuted.WithAlpha(0.6f);

@@ -11,7 +11,6 @@ class EditChip final : public Button {
  public:
   using Look = RoomTool::Look;
   Look look = Look::Plain;
-  bool isInHand = false;  // while it is on: one works with it
   Ref<Image> plate, icon;
   Ref<Label> words, count;  // `count` stands in the badge
 
