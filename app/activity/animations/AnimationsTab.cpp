@@ -9,6 +9,7 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/panels/NewNumber.h"
@@ -139,10 +140,11 @@ void AnimationsTab::ShowList(Node& page) {
   Wide(page, "animations.add", ButtonVariant::Ghost, "add", {this, &AnimationsTab::AddAnimation}, "animations.add.tip");
   AddFiles(page);
   Factory::Divider(page);
-  EndRow(page, "animations.remove", "delete", {this, [this] {
-                                                 if (System()) System()->Stop();
-                                                 if (feature()) feature()->Remove();
-                                               }});
+  QueltButton& all = EndRow(page, "animations.remove", "delete", {this, [this] {
+                                                                    if (System()) System()->Stop();
+                                                                    if (feature()) feature()->Remove();
+                                                                  }});
+  UI::QueltButtonGround::Set(all, UI::QueltButtonGround::Kind::Grave);
 }
 
 // Animations kept on this device, for use on other things and in other spaces.

@@ -111,8 +111,8 @@ void TaskWindow::Build() {
   CreatorUI::SwitchRow(second, "objectives.window.optional", "objectives.window.optional.hint", task->optional,
                        {this, [this](bool on) { Change([&](TaskDef& changed) { changed.optional = on; }, false); }});
 
-  CreatorUI::Button(*modal_->footer, "objectives.task.delete", ButtonVariant::Ghost, "delete",
-                    {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
+  CreatorUI::DeleteButton(*modal_->footer, "objectives.task.delete",
+                          {this, [this] { ObjectivesTab::Delete(list_, task_).Forget(); }});
   SavedLine::Add(*modal_->footer, {.kind = QueltObjectives::Kind, .element = list_->Id(), .entry = task_});
   CreatorUI::Button(*modal_->footer, "common.done", ButtonVariant::Primary, "check", Action<>(&TaskWindow::Close));
   Node* fields = first.Child("Fields");  // none if a colleague has given the task steps meanwhile

@@ -394,8 +394,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
                       {this, [change](const std::string& colour) { change([&](TeamDef& to) { to.color = colour; }); }});
   PlacesField(CreatorUI::LabelledRow(body, "players.team.max", 130, "players.team.max.tip"), "players.team.maxNone",
               team->max, {this, [change](int places) { change([&](TeamDef& to) { to.max = places; }); }});
-  CreatorUI::Button(*team_->footer, "players.team.delete", ButtonVariant::Ghost, "delete",
-                    {this, [this, id] { DeleteTeam(id).Forget(); }});
+  CreatorUI::DeleteButton(*team_->footer, "players.team.delete", {this, [this, id] { DeleteTeam(id).Forget(); }});
   SavedLine::Add(*team_->footer, {.kind = PlayersSetup::Block, .entry = id}, done);
   CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "check", done);
   team_->Show(true);

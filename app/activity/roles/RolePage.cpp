@@ -17,6 +17,7 @@
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/DeleteQuestion.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltButtonGround.h"
 #include "app/interface/widgets/QueltTick.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -115,8 +116,9 @@ void Panel::BuildRole(Node& body, Node& footer) {
                                              redraw_ = true;
                                            }});
   CreatorUI::Spring(head);
-  CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
-                        {this, [this] { DeleteRole(role_).Forget(); }});
+  UI::QueltButtonGround::Set(CreatorUI::IconButton(head, "Delete", "delete", "players.role.delete.tip",
+                                                   {this, [this] { DeleteRole(role_).Forget(); }}),
+                             UI::QueltButtonGround::Kind::Grave);
 
   Box& columns = CreatorUI::Row(body, "Columns", 24, 640, Align::UpperLeft);
   columns.node().Get<RowLayout>()->SetExpand(false, true);

@@ -278,6 +278,12 @@ QueltButton& CreatorUI::IconButton(Node& parent, std::string name, std::string_v
   return button;
 }
 
+QueltButton& CreatorUI::DeleteButton(Node& parent, std::string_view key, const Action<>& onClick, ControlSize size) {
+  QueltButton& button = Button(parent, key, ButtonVariant::Ghost, "delete", onClick, size);
+  UI::QueltButtonGround::Set(button, UI::QueltButtonGround::Kind::Grave);
+  return button;
+}
+
 QueltButton& CreatorUI::MoreMenu(Node& parent, MenuItems items, std::string_view tipKey, ControlSize size) {
   QueltButton& button = IconButton(parent, "More", "more_horiz", tipKey, {}, size, ButtonVariant::Secondary);
   button.clicked.Listen(Action<>(&button, [items = std::move(items)] {

@@ -74,6 +74,10 @@ class CreatorUI {
   static QueltButton& IconButton(Node& parent, std::string name, std::string_view icon, std::string_view tipKey,
                                  const Action<>& onClick, ControlSize size = ControlSize::Medium,
                                  ButtonVariant variant = ButtonVariant::Icon);
+  // Deletes a whole work, which no undo brings back: its words are red. What deletes a part of one looks like the
+  // buttons beside it.
+  static QueltButton& DeleteButton(Node& parent, std::string_view key, const Action<>& onClick,
+                                   ControlSize size = ControlSize::Medium);
   using MenuItems = std::function<std::vector<QueltContextMenu::Item>()>;
   static QueltButton& MoreMenu(Node& parent, MenuItems items, std::string_view tipKey = "list.more.tip",
                                ControlSize size = ControlSize::Small);

@@ -221,9 +221,7 @@ Own<Texture> CardWindow::RoomBehind() {
 
 void CardWindow::AddFooter() {
   Node& footer = *modal_->footer;
-  CreatorUI::Button(footer, "present.card.delete", ButtonVariant::Ghost, "delete", {this, &CardWindow::Delete})
-      .node()
-      .name = "Delete";
+  CreatorUI::DeleteButton(footer, "present.card.delete", {this, &CardWindow::Delete}).node().name = "Delete";
   SavedLine::Add(footer, {.kind = PresentBlock::Block, .entry = id_});
   CreatorUI::Button(footer, "common.done", ButtonVariant::Primary, "check", {this, [this] { modal_->RaiseClosing(); }});
 }

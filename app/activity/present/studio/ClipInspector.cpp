@@ -488,8 +488,8 @@ void ClipInspector::AddFilm() {
   Switch("present.cutscene.skippable", &CutsceneBlock::skippable);
   Switch("present.cutscene.letterbox", &CutsceneBlock::letterbox);
   Switch("present.cutscene.subtitles", &CutsceneBlock::forceSubtitles);
-  CreatorUI::Button(CreatorUI::Row(page, "Delete", 0, 40), "present.cutscene.delete", ButtonVariant::Ghost, "delete",
-                    {editor_.Get(), &CutsceneEditor::Delete}, ControlSize::Small)
+  CreatorUI::DeleteButton(CreatorUI::Row(page, "Delete", 0, 40), "present.cutscene.delete",
+                          {editor_.Get(), &CutsceneEditor::Delete}, ControlSize::Small)
       .node()
       .name = "DeleteCutscene";
 }

@@ -128,9 +128,7 @@ void LineWindow::AddSubtitles(Node& page, const NarrationLine& line) {
 
 void LineWindow::AddFooter() {
   Node& footer = *modal_->footer;
-  CreatorUI::Button(footer, "present.line.delete", ButtonVariant::Ghost, "delete", {this, &LineWindow::Delete})
-      .node()
-      .name = "Delete";
+  CreatorUI::DeleteButton(footer, "present.line.delete", {this, &LineWindow::Delete}).node().name = "Delete";
   SavedLine::Add(footer, {.kind = PresentBlock::Block, .entry = id_});
   CreatorUI::Button(footer, "present.line.play", ButtonVariant::Secondary, "visibility",
                     {this,
