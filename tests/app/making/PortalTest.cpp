@@ -6,6 +6,7 @@
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/focus/QueltField.h"
+#include "app/interface/kit/QueltLitGround.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -444,6 +445,7 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   nora.Run(0.6);
   const auto& create = *stage.Find("Levels/Head/levels.create").Get<QueltButton>();
   EXPECT_EQ(create.variant, ButtonVariant::Secondary) << "to enter comes next, not to make another";
+  EXPECT_TRUE(QueltLitGround::IsBelow(card.title->node())) << "one sees of which scene the details are";
   stage.Click("Levels/Details/Column/WaysIn/Together");
   ASSERT_TRUE(nora.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom());
