@@ -35,7 +35,7 @@ Camera& AddCamera(Node& player) {
     orbit.targetHeight = 1.17f;
     // The whole person stands in the lower half of the picture: what they walk towards is seen over their head.
     orbit.overHead = 0.45f;
-    orbit.aside = 0.9f;
+    orbit.aside = 1.4f;
     orbit.distance = 5;
     orbit.maxDistance = 6.8f;
     orbit.lens = 42;

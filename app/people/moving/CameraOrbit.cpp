@@ -269,12 +269,13 @@ bool CameraOrbit::MayStandElsewhere() const {
   return own && target && target->IsBelow(own->node()) && maxDistance >= 0 && Clock::Time() >= talker->until;
 }
 
-bool CameraOrbit::ChangeShoulder() {
-  return MayStandElsewhere() && stand_.ChangeShoulder(*this, target->position() + Up * targetHeight);
+Vector2 CameraOrbit::StepTo(const ViewStand::Other& other) const {
+  const ViewStand::Other& now = stand_.other();
+  return {(other.aside / now.aside - 1) * aside_, (other.higher - now.higher) * current_ / distance};
 }
 
-bool CameraOrbit::StandFurther() {
-  return MayStandElsewhere() && stand_.StandFurther(*this, target->position() + Up * targetHeight);
+bool CameraOrbit::StandAt(const ViewStand::Other& other) {
+  return MayStandElsewhere() && stand_.StandAt(*this, target->position() + Up * targetHeight, other);
 }
 
 // The eye from there. Before a wall it comes to rest at once, and goes back calmly.

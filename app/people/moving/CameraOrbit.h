@@ -45,12 +45,10 @@ class CameraOrbit final : public Component {
   // needs where there is only room for `away` metres instead of `wide` ones.
   float Further() const;
   float LensFrom(float away, float wide) const;
-  // The view over the other shoulder, or further over this one, is so many metres further to the right. It only goes
-  // there, and says so, if there is room and nobody talks with the person.
-  float ToOtherShoulder() const { return -2 * aside_; }
-  float ToFurther() const { return (ViewStand::Further - 1) * aside_; }
-  bool ChangeShoulder();
-  bool StandFurther();
+  // So many metres further to the right, and up, the eye would be there. It only goes there, and says so, if there is
+  // room and nobody talks with the person.
+  Vector2 StepTo(const ViewStand::Other& other) const;
+  bool StandAt(const ViewStand::Other& other);
   float turned() const { return turned_; }  // degrees from where the person looks: they stand at its edge
 
   float DesiredDistance() const { return desired_; }

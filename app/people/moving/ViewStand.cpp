@@ -35,7 +35,7 @@ Vector3 ViewStand::Way(const CameraOrbit& orbit, const Place& place) {
   // But not lower than their head, or the view would see less of them.
   const float pitch = std::max(orbit.yDeg - place.lower, std::min(orbit.yDeg, 0.0f));
   const Vector3 back = Quaternion::Around(Right, pitch) * (-Forward * orbit.distance);
-  const Vector3 over = Up * orbit.overHead * (1 - place.lower / Lower);
+  const Vector3 over = Up * (orbit.overHead * (1 - place.lower / Lower) + place.higher);
   return Quaternion::Around(Up, orbit.xDeg - place.round) * (back + over + Right * place.aside);
 }
 
@@ -48,7 +48,7 @@ void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   const double now = Clock::Time();
   if (now < nextShoulder_ || (chosenFor_ && Distance(*chosenFor_, head) < Elsewhere)) return;
   chosenFor_.reset();
-  isFurther_ = false;
+  other_ = {1, 0};
   nextShoulder_ = now + Every;
   const Vector3 eye = head + Way(orbit, {}), right = Quaternion::Around(Up, orbit.xDeg) * Right;
   const float least = FreeAlongEdge(orbit, eye, right * side_) + ClearlyMore;
@@ -57,26 +57,16 @@ void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   nextShoulder_ = now + Stays;
 }
 
-float ViewStand::Aside(const CameraOrbit& orbit) const { return side_ * orbit.aside * (isFurther_ ? Further : 1); }
+float ViewStand::Aside(const CameraOrbit& orbit) const { return side_ * orbit.aside * other_.aside; }
 
-bool ViewStand::StandAt(const CameraOrbit& orbit, Vector3 head, float aside) {
+bool ViewStand::StandAt(const CameraOrbit& orbit, Vector3 head, const Other& other) {
   constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
   const bool isUsual = goal_.round == 0 && goal_.lower == 0;
-  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, {.aside = aside}) < RoomTo(orbit, head, goal_) - Less)
-    return false;
+  const Place there{.aside = side_ * orbit.aside * other.aside, .higher = other.higher};
+  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, there) < RoomTo(orbit, head, goal_) - Less) return false;
   chosenFor_ = head;
-  return true;
-}
-
-bool ViewStand::ChangeShoulder(const CameraOrbit& orbit, Vector3 head) {
-  if (!StandAt(orbit, head, -Aside(orbit))) return false;
-  side_ = -side_;
-  return true;
-}
-
-bool ViewStand::StandFurther(const CameraOrbit& orbit, Vector3 head) {
-  if (isFurther_ || !StandAt(orbit, head, Further * Aside(orbit))) return false;
-  isFurther_ = true;
+  side_ = std::copysign(side_, there.aside);
+  other_ = {std::abs(other.aside), other.higher};
   return true;
 }
 
@@ -86,7 +76,7 @@ float ViewStand::Find(const CameraOrbit& orbit, Vector3 head, float aside) {
   constexpr float Step = 20, Farthest = 80;                         // degrees
   const bool isUsual = goal_.round == 0 && goal_.lower == 0;
   const float wanted = std::min(Whole, orbit.DesiredDistance());
-  goal_ = {.aside = aside};
+  goal_ = {.aside = aside, .higher = other_.higher};
   float most = RoomTo(orbit, head, goal_);
   if (most >= wanted + (isUsual ? 0 : Slack)) return most;
   const auto isEnough = [&](const Place& place, float room, float more) {
@@ -141,7 +131,7 @@ void ViewStand::Move(const CameraOrbit& orbit, Vector3 head, std::optional<float
   const bool isUsual = goal_.round == 0 && goal_.lower == 0;
   if (!aside && isUsual) ChooseShoulder(orbit, head);
   const float wanted = aside.value_or(Aside(orbit));
-  if (isUsual) goal_.aside = wanted;
+  if (isUsual) goal_.aside = wanted, goal_.higher = other_.higher;
   const bool isAtRest = Distance(head, head_) < Moved && angles == angles_;
   if (hasJustCome_ || since > (isAtRest ? AtRest : Every)) {
     Look(orbit, head, wanted);
@@ -159,6 +149,7 @@ void ViewStand::Move(const CameraOrbit& orbit, Vector3 head, std::optional<float
   place_.aside = Pursue(place_.aside, goal_.aside, speed_.aside, Calm, time);
   place_.round = Pursue(place_.round, goal_.round, speed_.round, Quick, time);
   place_.lower = Pursue(place_.lower, goal_.lower, speed_.lower, Quick, time);
+  place_.higher = Pursue(place_.higher, goal_.higher, speed_.higher, Calm, time);
 }
 
 void ViewStand::Stay(float aside) {

@@ -22,8 +22,8 @@ namespace {
 // that a prompt offers.
 class OwnFigure {
  public:
-  // `step`: as if the view stood so many metres further to the right.
-  OwnFigure(const Camera& eye, Vector3 feet, float step = 0)
+  // `step`: as if the view stood so many metres further to the right, and up.
+  OwnFigure(const Camera& eye, Vector3 feet, Vector2 step = {})
       : eye_(eye),
         parts_(OwnBack::PartsIn(eye)),
         away_(eye.ToScreen(feet + Up).z),
@@ -47,7 +47,8 @@ class OwnFigure {
 
   const Camera& eye_;
   OwnBack::Parts parts_;
-  float away_, step_, much_ = 1;
+  float away_, much_ = 1;
+  Vector2 step_;
 };
 
 // How much of an area it hides, in pixels, of what has its middle there; less where only much of it counts.
@@ -57,9 +58,10 @@ float OwnFigure::Hidden(Part part, const Rect& area, Vector3 middle) const {
   const Rect shoulders{trunk.x, trunk.y + Solid * trunk.height, trunk.width, (1 - Solid) * trunk.height};
   const float away = eye_.ToScreen(middle).z;
   if (away < away_ + Carried) return 0;
-  const float moved = step_ * (1 / away_ - 1 / away);  // oneself, compared with that
+  const Vector2 moved = step_ * (1 / away_ - 1 / away);  // oneself, compared with that
   const auto hidden = [&](Rect own) {
-    own.x -= moved;
+    own.x -= moved.x;
+    own.y -= moved.y;
     return SizeOf(Common(own, area));
   };
   return (hidden(head) + (part == Part::All ? hidden(trunk) + hidden(legs) : hidden(shoulders))) / much_;
@@ -98,7 +100,7 @@ bool OwnFigure::HidesThings() const {
 
 // What one sees at both sides of oneself isn't hidden, and nobody misses what would be tiny, unless it is offered.
 bool OwnFigure::HidesThing(const QueltInteractable& one, Part part) const {
-  constexpr float Farthest = 8, Most = 0.5f, Tiny = 0.0008f;  // metres; of it; of the square of the picture's height
+  constexpr float Farthest = 8, Most = 0.5f, Tiny = 0.004f;  // metres; of it; of the square of the picture's height
   const Vector3 from = eye_.node().position();
   if (one.about != QueltInteractable::About::Thing || Distance(one.node().position(), from) > Farthest) return false;
   Node& thing = one.Target();
@@ -123,14 +125,18 @@ void ThroughOneself::OnLateFrame() {
     return;
   OwnFigure own(*eye, node().position());
   if (!own.Hides()) return;
-  const auto isFree = [&](float step) { return !OwnFigure(*eye, node().position(), step).Hides(); };
+  constexpr float Much = 1.5f;
+  const bool isMuch = own.Hides(Much);
   auto* view = CameraOrbit::Current();
-  if (view && ((isFree(view->ToOtherShoulder()) && view->ChangeShoulder()) ||
-               (isFree(view->ToFurther()) && view->StandFurther()))) {
+  const auto goes = [&](float most) {
+    return std::ranges::any_of(ViewStand::Others, [&](const ViewStand::Other& other) {
+      return !OwnFigure(*eye, node().position(), view->StepTo(other)).Hides(most) && view->StandAt(other);
+    });
+  };
+  if (view && (goes(1) || (isMuch && goes(Much)))) {
     constexpr double Glides = 1.2;  // seconds
     nextLook_ = now + Glides;
     return;
   }
-  constexpr float Much = 1.5f;
-  if (own.Hides(Much)) OwnBodyFade::SeeThrough(node());
+  if (isMuch) OwnBodyFade::SeeThrough(node());
 }
