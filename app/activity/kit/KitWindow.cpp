@@ -163,10 +163,10 @@ void KitWindow::BuildTabs(Node& body) {
     if (QueltKit::HasTool(tool)) BuildTool(row, tool);
   }
   // The words begin and end where the page does.
-  const auto inside = [](const Node& button) { return -button.Get<RowLayout>()->padding().left; };
-  const Node &first = *row.node().children().front(), &last = *row.node().children().back();
-  row.node().Get<RowLayout>()->SetPadding(
-      {first.Get<Button>() ? inside(first) : 0, last.Get<Button>() ? inside(last) : 0, 0, 0});
+  const Node& first = *row.node().children().front();
+  Node& last = *row.node().children().back();
+  if (first.Get<Button>()) row.node().Get<RowLayout>()->SetPadding({-first.Get<RowLayout>()->padding().left, 0, 0, 0});
+  if (last.Get<Button>()) last.Get<RowLayout>()->SetPadding({last.Get<RowLayout>()->padding().left, 0, 0, 0});
 }
 
 // Beside the button that does the same.

@@ -161,7 +161,7 @@ void QueltRolePicker::Build() {
   // Who came into the wrong room needn't choose first.
   if (!wanted_.change)
     CreatorUI::Button(footer, "common.home", ButtonVariant::Secondary, "home", {this, [this] { Run(GoHome()); }},
-                      ControlSize::Medium, "scene.home.tip")
+                      ControlSize::Large, "scene.home.tip")
         .node()
         .name = "Home";
   countdown_ = CreatorUI::Words(footer, "", TextRole::BodyStrong, ColorRole::TextPrimary);

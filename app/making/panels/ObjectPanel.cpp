@@ -37,7 +37,7 @@ using Factory = UI::QueltUIFactory;
 namespace {
 
 constexpr std::string_view Roles = "roles", Replace = "replace";
-constexpr float TabGap = 2, BelowTabs = 2, BodySide = 14, Foot = 14, RowGap = 10;
+constexpr float TabGap = 2, BelowTabs = 2, BodySide = 14, Foot = 14;
 constexpr float NameSide = 8;  // between its edge and its words, which begin where the title does
 constexpr double SoonSeconds = 1.5;
 constexpr Padding TabPadding{7, 7, 0, 0};   // so that the tabs of every object stand in one line, in French, too
@@ -221,7 +221,7 @@ void ObjectPanel::AddPage(const Own<InspectorTab>& tab) {
   UI::QueltButtonGround::Set(*page->button, UI::QueltButtonGround::Kind::Tab);
   page->button->node().SetActive(false);
   page->button->clicked.Listen(Action<>(this, [this, id] { Open(id); }));
-  Box& content = CreatorUI::Column(*pages_, id + "Container", RowGap, {0, 0, 4, 4});
+  Box& content = CreatorUI::Column(*pages_, id + "Container", 10, {0, 0, 4, 4});
   content.node().SetActive(false);
   page->content = content;
   all_->push_back(std::move(page));
@@ -505,26 +505,12 @@ void ObjectPanel::FitAdded(float first) {
   Factory::Size(*tabs_, -1, -1, isBeside ? 0 : 1);  // "Add" keeps its place at the end
 }
 
-// Nobody scrolls for a few units: the rows of a page that is hardly too high come closer to each other.
-void ObjectPanel::CloseRows(float room) {
-  constexpr float Closest = 6;
-  auto& rows = *open_->content->node().Get<ColumnLayout>();
-  const auto shown = std::ranges::count_if(open_->content->node().children(), &Node::active);
-  if (shown < 2) return;
-  const auto gaps = static_cast<float>(shown - 1);
-  const float wanted = Layout::Preferred(*scroll_->content(), 1) + (RowGap - rows.spacing()) * gaps;
-  const float fitting = std::min(RowGap, std::floor(RowGap - (wanted - room) / gaps));
-  const float gap = fitting < Closest ? RowGap : fitting;
-  if (gap != rows.spacing()) rows.SetSpacing(gap);
-}
-
 // As high as the page, as far as the screen has room for it.
 void ObjectPanel::FitHeight() {
   Box& view = *scroll_->node().Get<Box>();
   // In whole units: for less than one, there would be a bar that scrolls nothing.
   const float top = view.Corners()[1].y / std::max(canvas_->Scale(), 0.01f),
               room = std::max((top - CreatorPanel::Below()) / Growth() - Foot, 60.0f);
-  if (open_) CloseRows(room);
   const float height = std::min(std::ceil(Layout::Preferred(*scroll_->content(), 1)), room);
   auto& size = Factory::Size(*scroll_, -1, -1, 1);
   if (std::abs(size.height().preferred - height) > 0.5f) size.SetMinHeight(height).SetPreferredHeight(height);

@@ -65,7 +65,6 @@ class ObjectPanel final : public Component {
   float TabRoom() const;
   float SpaceTabs(float wide, Label* add);
   void FitAdded(float first);
-  void CloseRows(float room);
   void FitHeight();
   void Rename(const std::string& typed);
   void BeginRename(bool begins);

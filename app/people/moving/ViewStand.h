@@ -10,9 +10,9 @@ class CameraOrbit;
 class ViewStand {
  public:
   struct Place {
-    float aside = 0;  // metres over the right shoulder, from as far as the view usually is
-    float round = 0;  // degrees further round them, to the right
-    float lower = 0;  // degrees
+    float aside = 0;   // metres over the right shoulder, from as far as the view usually is
+    float round = 0;   // degrees further round them, to the right
+    float lower = 0;   // degrees
     float higher = 0;  // metres
   };
   // Where the view may go so that the person no longer stands before something: times as far over the same shoulder, or
@@ -20,7 +20,8 @@ class ViewStand {
   struct Other {
     float aside, higher;
   };
-  static constexpr Other Others[] = {{1, 0.5f}, {1.5f, 0}, {1, 1}, {1.5f, 0.7f}, {-1, 0}, {-1, 0.7f}, {-1.5f, 0.7f}};
+  static constexpr Other Others[] = {{1, 0.5f}, {1.5f, 0},  {1, 1},        {1.5f, 0.7f},
+                                     {-1, 0},   {-1, 0.7f}, {-1.5f, 0.7f}, {1, 1.3f}};
   // From the head to that place, as far away as usual.
   static Vector3 Way(const CameraOrbit& orbit, const Place& place);
 

@@ -300,7 +300,7 @@ TEST_F(Characters, InFilmsTheirWordsAreWholeOrNotSeen) {
   const ::Quiet film(Quelt::UI::ScreenPlaces::AllOfPlay);
   QueltSpeech::Say(*Ada().Body(), {.text = LocText(Greeting), .seconds = 60}).Forget();
   const Node& bubble = *Ada().Body()->Child("SpeechBubble");
-  CameraOrbit::Current()->xDeg -= 110;
+  CameraOrbit::Current()->xDeg += 110;
   Pass(1);
   EXPECT_FALSE(bubble.Get<Canvas>()->enabled());
   int seen = 0;

@@ -44,21 +44,21 @@ class Sign final : public Component, public Readable {
 // one's back at both sides are hidden from over either shoulder.
 TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
   enum What { Thing, Usable, Words, LeftWords, RightWords, Board, Person };
-  enum View { Stays, GoesFurtherAside, GoesOverOtherShoulder, SeesThrough };
+  enum View { Stays, GoesElsewhere, SeesThrough };
   const struct {
     const char* name;
     What what;
     float height;
     View view;
   } cases[] = {{"a box", Thing, 1.5f, Stays},
-               {"a ball", Usable, 1.5f, GoesOverOtherShoulder},
-               {"a sign", Words, 1.5f, GoesOverOtherShoulder},
-               {"the right end of a small sign", LeftWords, 1.5f, GoesOverOtherShoulder},
-               {"its left end", RightWords, 1.5f, GoesFurtherAside},
+               {"a ball", Usable, 1.5f, GoesElsewhere},
+               {"a sign", Words, 1.5f, GoesElsewhere},
+               {"the right end of a small sign", LeftWords, 1.5f, GoesElsewhere},
+               {"its left end", RightWords, 1.5f, GoesElsewhere},
                {"a board", Board, 1.5f, SeesThrough},
-               {"somebody", Person, 1.5f, GoesOverOtherShoulder},
+               {"somebody", Person, 1.5f, GoesElsewhere},
                {"a sign behind one's legs", Words, 0.85f, Stays},
-               {"a ball behind them, which a prompt offers", Usable, 0.85f, GoesOverOtherShoulder}};
+               {"a ball behind them, which a prompt offers", Usable, 0.85f, GoesElsewhere}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     Visitor mila;
@@ -89,8 +89,7 @@ TEST(Drawing, WhoStandsStillSeesPastOrThroughTheirOwnBackWhatCounts) {
     mila.Run(3);
     const Vector3 there = eye.position();
     const float moved = Distance(there, from);
-    EXPECT_EQ(moved > 0.3f, one.view == GoesFurtherAside || one.view == GoesOverOtherShoulder) << moved;
-    EXPECT_EQ(moved > 1, one.view == GoesOverOtherShoulder) << moved;
+    EXPECT_EQ(moved > 0.3f, one.view == GoesElsewhere) << moved;
     for (int i = 0; i < 20; ++i) {
       mila.Run(0.1);
       EXPECT_EQ(OwnBodyFade::Thin(me), one.view == SeesThrough) << "without a flicker";

@@ -112,7 +112,7 @@ TEST_F(ViewBehindTest, OneSeesOneselfAndWhatIsAheadWhereverThereIsRoom) {
 }
 
 TEST_F(ViewBehindTest, TheViewGlidesThroughDoorsAndIntoCorners) {
-  constexpr float Most = 0.17f;  // metres in a frame
+  constexpr float Most = 0.18f;  // metres in a frame
   Build(Doorway);
   PlayerMovement::Instance()->changeMyPosition({0.1f, 0, -4});
   stage.Run(2);

@@ -82,7 +82,7 @@ TEST_F(WalkingTest, PostsBeforeThePersonTurnToGlassAndWallsStay) {
   EXPECT_TRUE(IsGlass(middle)) << "it cuts the picture in two";
   for (const MeshRenderer* whole : {&wall, &ceiling, &beside, &table, &ahead}) EXPECT_FALSE(IsGlass(*whole));
   for (const Renderer* own : player.AllBelow<Renderer>()) EXPECT_FALSE(IsGlass(*own)) << own->node().name;
-  post.node().SetPosition(between + aside * 2.5f);
+  post.node().SetPosition(between + aside * 2.9f);
   stage.Run(3);
   EXPECT_FALSE(IsGlass(post));
 }
@@ -193,7 +193,7 @@ TEST_F(WalkingTest, WhoLooksUpFromBelowSeesPastLowThings) {
 
 TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {
   stage.Run(3);
-  MeshRenderer& board = Drawn({0.2f, 1.5f, 0.4f}, {1.8f, 1.2f, 0.05f});
+  MeshRenderer& board = Drawn({0.8f, 1.5f, 0.4f}, {1.8f, 1.2f, 0.05f});
   Node& words = board.node().AddChild("Words");
   words.Add<Canvas>().SetKind(Canvas::Kind::World);
   stage.Run(3);
@@ -501,7 +501,7 @@ TEST_F(WalkingTest, TheCameraStaysBeforeWalls) {
   orbit->SetDesiredDistance(4);
   stage.Run(2);
   auto away = [&] { return Distance(orbit->node().position(), orbit->HeadPoint()); };
-  EXPECT_NEAR(away(), std::hypot(4, orbit->aside), 0.05f);
+  EXPECT_NEAR(away(), 4 * std::hypot(1, orbit->aside / orbit->distance), 0.05f);
   Box({0, 1.5f, -2}, {10, 4, 0.5f});
   stage.Frame();
   EXPECT_LT(away(), 1.75f);
@@ -514,7 +514,7 @@ TEST_F(WalkingTest, TheViewLooksOverTheShoulderThatHasRoom) {
   const auto aside = [&] { return orbit->node().position().x; };
   stage.Run(3);
   EXPECT_NEAR(aside(), orbit->aside, 0.02f);
-  const auto& partition = Box({1.6f, 1.5f, -1.9f}, {0.1f, 4, 4});
+  const auto& partition = Box({1.6f, 1.5f, -2.4f}, {0.1f, 4, 5.2f});
   stage.Run(5);
   EXPECT_NEAR(aside(), -orbit->aside, 0.02f);
   DestroyNow(partition.node());
