@@ -20,8 +20,7 @@ class ViewStand {
   struct Other {
     float aside, higher;
   };
-  static constexpr Other Others[] = {{1, 0.5f}, {1.5f, 0},  {1, 1},        {1.5f, 0.7f},
-                                     {-1, 0},   {-1, 0.7f}, {-1.5f, 0.7f}, {1, 1.3f}};
+  static constexpr Other Others[] = {{1, 0.5f}, {1.5f, 0}, {1, 1}, {1.5f, 0.7f}, {-1, 0}, {-1, 0.7f}, {-1.5f, 0.7f}};
   // From the head to that place, as far away as usual.
   static Vector3 Way(const CameraOrbit& orbit, const Place& place);
 
