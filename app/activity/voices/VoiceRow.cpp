@@ -67,7 +67,7 @@ void VoiceRow::ShowVoice(const IVoiced& said) {
   Label& time = CreatorUI::Words(node(), length, TextRole::BodySmall, ColorRole::TextSecondary).SetWrap(false);
   Factory::Size(time, -1, 24, 0).SetMinWidth(44);
   // A finger can't ask a sign what it means.
-  const bool saysSo = DeviceManager::IsMobile() && !UI::QueltPhoneSize::IsPhone();
+  const bool saysSo = UI::QueltPhoneSize::IsTablet();
   const auto add = [&](const char* name, const char* icon, const char* tip, Deed deed, const char* words) {
     if (saysSo)
       AddButton(words, icon, tip, deed).node().name = name;

@@ -5,7 +5,6 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "engine/interface/canvas/Canvas.h"
-#include "engine/interface/canvas/FingerGaps.h"
 
 namespace Quelt::UI {
 
@@ -29,8 +28,7 @@ float QueltFingerSize::Millimetres(const Node& on, float count) {
 float QueltFingerSize::Apart(const Node& on, float usual) { return std::max(usual, Millimetres(on, Finger)); }
 
 void QueltFingerSize::OnResized() {
-  *FingerGaps::areExtra = QueltPhoneSize::IsTablet();
-  if (auto* canvas = node().Get<Canvas>()) canvas->SetFinger(Apart(node(), 0));
+  if (auto* canvas = node().Get<Canvas>()) canvas->SetFinger(Apart(node(), 0), QueltPhoneSize::IsTablet());
 }
 
 }  // namespace Quelt::UI

@@ -115,7 +115,8 @@ void WordsInLine::Settle() {
   QueltButton& button = *node().Get<QueltButton>();
   // There nothing points, and it would be taken for a sentence.
   if (DeviceManager::IsMobile() && button.variant == ButtonVariant::Ghost) {
-    if (IsBesideChosen(node()) || node().Get<QueltButtonGround>()) return;
+    const auto* ground = node().Get<QueltButtonGround>();
+    if (IsBesideChosen(node()) || (ground && ground->kind != QueltButtonGround::Kind::Grave)) return;
     button.keepsGround = true;
     return button.Restyle();
   }

@@ -160,7 +160,7 @@ void QueltButton::Restyle() {
   if ((ground == Ground::Bar || isOpen) && interactable()) colours.content = theme->palette.textPrimary;
   if (ground == Ground::Grave && interactable()) {
     const Color& red = theme->palette.danger;
-    colours = {red.WithAlpha(pointerInside_ ? 0.2f : 0), red, secondary ? theme->palette.border : Clear};
+    colours = {red.WithAlpha(pointerInside_ ? 0.2f : 0), red, secondary || keepsGround ? theme->palette.border : Clear};
   }
   QueltLitGround::Set(node(), lit, background.Get());
   Paint(colours, background.Get(), outline.Get(), {label.Get(), icon.Get(), iconImage.Get()});

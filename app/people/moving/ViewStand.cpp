@@ -57,13 +57,12 @@ void ViewStand::ChooseShoulder(const CameraOrbit& orbit, Vector3 head) {
   nextShoulder_ = now + Stays;
 }
 
-float ViewStand::Aside(const CameraOrbit& orbit) const { return side_ * orbit.aside * other_.aside; }
+bool ViewStand::IsUsual() const { return goal_.round == 0 && goal_.lower == 0; }
 
 bool ViewStand::StandAt(const CameraOrbit& orbit, Vector3 head, const Other& other) {
   constexpr float Less = 0.3f;  // metres: one hardly sees that it is nearer
-  const bool isUsual = goal_.round == 0 && goal_.lower == 0;
   const Place there{.aside = side_ * orbit.aside * other.aside, .higher = other.higher};
-  if (!isUsual || orbit.aside <= 0 || RoomTo(orbit, head, there) < RoomTo(orbit, head, goal_) - Less) return false;
+  if (!IsUsual() || orbit.aside <= 0 || RoomTo(orbit, head, there) < RoomTo(orbit, head, goal_) - Less) return false;
   chosenFor_ = head;
   side_ = std::copysign(side_, there.aside);
   other_ = {std::abs(other.aside), other.higher};
@@ -74,7 +73,7 @@ bool ViewStand::StandAt(const CameraOrbit& orbit, Vector3 head, const Other& oth
 float ViewStand::Find(const CameraOrbit& orbit, Vector3 head, float aside) {
   constexpr float Whole = 2.5f, Slack = 0.2f, ClearlyMore = 0.35f;  // metres: from there, one sees half of a person
   constexpr float Step = 20, Farthest = 80;                         // degrees
-  const bool isUsual = goal_.round == 0 && goal_.lower == 0;
+  const bool isUsual = IsUsual();
   const float wanted = std::min(Whole, orbit.DesiredDistance());
   goal_ = {.aside = aside, .higher = other_.higher};
   float most = RoomTo(orbit, head, goal_);
@@ -128,10 +127,10 @@ void ViewStand::Move(const CameraOrbit& orbit, Vector3 head, std::optional<float
   const Vector3 angles{orbit.xDeg, orbit.yDeg, orbit.DesiredDistance()};
   const double since = Clock::Time() - lookedAt_;
   hasJustCome_ = Distance(head, head_) > Elsewhere;
-  const bool isUsual = goal_.round == 0 && goal_.lower == 0;
+  const bool isUsual = IsUsual();
   if (!aside && isUsual) ChooseShoulder(orbit, head);
-  const float wanted = aside.value_or(Aside(orbit));
-  if (isUsual) goal_.aside = wanted, goal_.higher = other_.higher;
+  const float wanted = aside.value_or(side_ * orbit.aside * other_.aside);
+  if (isUsual) goal_ = {.aside = wanted, .higher = other_.higher};
   const bool isAtRest = Distance(head, head_) < Moved && angles == angles_;
   if (hasJustCome_ || since > (isAtRest ? AtRest : Every)) {
     Look(orbit, head, wanted);

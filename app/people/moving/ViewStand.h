@@ -37,7 +37,7 @@ class ViewStand {
   bool hasJustCome() const { return hasJustCome_; }  // the person was somewhere else before this frame
 
  private:
-  float Aside(const CameraOrbit& orbit) const;
+  bool IsUsual() const;  // neither round them nor lower
   void ChooseShoulder(const CameraOrbit& orbit, Vector3 head);
   float Find(const CameraOrbit& orbit, Vector3 head, float aside);
   void Look(const CameraOrbit& orbit, Vector3 head, float aside);

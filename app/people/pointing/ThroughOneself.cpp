@@ -22,16 +22,14 @@ namespace {
 // that a prompt offers.
 class OwnFigure {
  public:
-  // `step`: as if the view stood so many metres further to the right, and up.
-  OwnFigure(const Camera& eye, Vector3 feet, Vector2 step = {})
-      : eye_(eye),
-        parts_(OwnBack::PartsIn(eye)),
-        away_(eye.ToScreen(feet + Up).z),
-        step_(step * eye.Area().height / 2 / std::tan(eye.fieldOfView / 2 * ToRadians)) {}
+  OwnFigure(const Camera& eye, Vector3 feet)
+      : eye_(eye), parts_(OwnBack::PartsIn(eye)), away_(eye.ToScreen(feet + Up).z) {}
 
-  // Something that counts, and so much of it: 1 is as much as one notices.
-  bool Hides(float much = 1) {
+  // Something that counts, and so much of it: 1 is as much as one notices. `step`: as if the view stood so many metres
+  // further to the right, and up.
+  bool Hides(float much, Vector2 step = {}) {
     much_ = much;
+    step_ = step * eye_.Area().height / 2 / std::tan(eye_.fieldOfView / 2 * ToRadians);
     const QueltInteractable* offered = QueltInteractable::Focused();
     return (offered && HidesThing(*offered, Part::All)) || HidesWords() || HidesPeople() || HidesThings();
   }
@@ -124,16 +122,16 @@ void ThroughOneself::OnLateFrame() {
       Quelt::UI::WordsInRoom::StandsFor() < Stands)
     return;
   OwnFigure own(*eye, node().position());
-  if (!own.Hides()) return;
-  constexpr float Much = 1.5f;
+  constexpr float Noticed = 1, Much = 1.5f;
+  if (!own.Hides(Noticed)) return;
   const bool isMuch = own.Hides(Much);
   auto* view = CameraOrbit::Current();
   const auto goes = [&](float most) {
     return std::ranges::any_of(ViewStand::Others, [&](const ViewStand::Other& other) {
-      return !OwnFigure(*eye, node().position(), view->StepTo(other)).Hides(most) && view->StandAt(other);
+      return !own.Hides(most, view->StepTo(other)) && view->StandAt(other);
     });
   };
-  if (view && (goes(1) || (isMuch && goes(Much)))) {
+  if (view && (goes(Noticed) || (isMuch && goes(Much)))) {
     constexpr double Glides = 1.2;  // seconds
     nextLook_ = now + Glides;
     return;

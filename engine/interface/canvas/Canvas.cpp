@@ -52,15 +52,26 @@ void Canvas::SetScaler(const Scaler& scaler) {
   Fit();
 }
 
-float Canvas::finger() const {
+const Canvas* Canvas::WithFinger() const {
   const Canvas* canvas = this;
   while (canvas && canvas->finger_ <= 0) canvas = canvas->Above();
+  return canvas;
+}
+
+float Canvas::finger() const {
+  const Canvas* canvas = WithFinger();
   return canvas ? canvas->finger_ : 0;
 }
 
-void Canvas::SetFinger(float units) {
-  if (units == finger_) return;
+bool Canvas::fingerIsDrawn() const {
+  const Canvas* canvas = WithFinger();
+  return canvas && canvas->fingerIsDrawn_;
+}
+
+void Canvas::SetFinger(float units, bool isDrawn) {
+  if (units == finger_ && isDrawn == fingerIsDrawn_) return;
   finger_ = units;
+  fingerIsDrawn_ = isDrawn;
   Layout::FollowFinger(*this);
 }
 

@@ -39,7 +39,9 @@ class Canvas final : public Component {
   // How many units lie between the middles of things that fingers press: layouts keep to it. 0 where a mouse points.
   // What lies on another canvas has it from there, unless it has its own.
   float finger() const;
-  void SetFinger(float units);
+  // The gap below what is pressed counts as a part of it, unless the screen has the height to draw all of it so high.
+  bool fingerIsDrawn() const;
+  void SetFinger(float units, bool isDrawn = false);
 
   // Higher ones are drawn later and hit first; of equal ones, that which was shown last.
   int order() const;  // of the root, unless it has its own
@@ -94,7 +96,10 @@ class Canvas final : public Component {
   Kind kind_ = Kind::Overlay;
   bool ownOrder_ = false;
   int order_ = 0;
+  const Canvas* WithFinger() const;  // from which it has the size of one
+
   float planeDistance_ = 100, scale_ = 1, finger_ = 0;
+  bool fingerIsDrawn_ = false;
   Ref<Component> camera_;
   Scaler scaler_;
   Live<uint32_t> shownAt_;

@@ -3,7 +3,6 @@
 #include "base/PerRun.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Events.h"
-#include "engine/interface/canvas/FingerGaps.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
 namespace {
@@ -157,7 +156,7 @@ class LayoutPass {
       const auto* line = axis ? static_cast<const LineLayout*>(dynamic_cast<const ColumnLayout*>(above))
                               : dynamic_cast<const RowLayout*>(above);
       const float gap = line && !IsAloneIn(*line, box) ? std::clamp(line->spacing(), 0.0f, MostGap) : LeastGap;
-      const bool isWhole = axis == 1 && *FingerGaps::areExtra;
+      const bool isWhole = axis == 1 && canvas->fingerIsDrawn();
       least = std::max(least, finger / GrowthOf(box.node(), canvas->Root()) - (isWhole ? 0 : gap));
     }
     wants.min = std::max(wants.min, least);

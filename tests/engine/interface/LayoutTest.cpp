@@ -3,7 +3,6 @@
 #include "engine/interface/canvas/BelongsTo.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Events.h"
-#include "engine/interface/canvas/FingerGaps.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 #include "engine/interface/canvas/WrapLayout.h"
@@ -404,8 +403,7 @@ TEST_F(LayoutTest, UnderFingersButtonsKeepApartAndTheirRowGrows) {
   EXPECT_GE(Area(*below).y, Area(*first).height) << "the row has grown with them";
   EXPECT_EQ(Area(*below).height, 20) << "nobody presses it";
 
-  *FingerGaps::areExtra = true;
-  canvas.Get<Canvas>()->SetFinger(50);
+  canvas.Get<Canvas>()->SetFinger(50, true);
   stage.Frame();
   EXPECT_EQ(Area(*first).height, 50);
   EXPECT_EQ(Area(*second).x - Area(*first).x, 50);

@@ -488,13 +488,10 @@ void ClipInspector::AddFilm() {
   Switch("present.cutscene.skippable", &CutsceneBlock::skippable);
   Switch("present.cutscene.letterbox", &CutsceneBlock::letterbox);
   Switch("present.cutscene.subtitles", &CutsceneBlock::forceSubtitles);
-  Box& row = CreatorUI::Row(page, "Delete", 0, 40);
-  Node& erase = CreatorUI::DeleteButton(row, "present.cutscene.delete", {editor_.Get(), &CutsceneEditor::Delete},
-                                        ControlSize::Small)
-                    .node();
-  erase.name = "DeleteCutscene";
-  row.node().Get<RowLayout>()->SetPadding(
-      {-erase.Get<RowLayout>()->padding().left, 0, 0, 0});  // its sign meets the edge
+  CreatorUI::DeleteButton(CreatorUI::Row(page, "Delete", 0, 40), "present.cutscene.delete",
+                          {editor_.Get(), &CutsceneEditor::Delete}, ControlSize::Small)
+      .node()
+      .name = "DeleteCutscene";
 }
 
 }  // namespace Quelt::Creator
