@@ -6,6 +6,7 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/FileNames.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -181,19 +182,39 @@ AgentBatches::Undone AgentBatches::Undo(Call& call, const std::string& key, cons
     return all;
   });
   std::set<std::string> pages, documents;
-  constexpr size_t Together = 50;  // things in one write
+  constexpr size_t Together = 50;  // things in one write, each once
   for (size_t at = 0; at < steps.size();) {
     const Step& step = steps[at];
     if (step.kind == Kind::Thing) {
-      storage.Write(
-          [&](Database& database) {
-            check(database);
-            size_t count = 0;
-            for (; at < steps.size() && count < Together && steps[at].kind == Kind::Thing; ++at, ++count)
-              ++(SavedThings::TakeBack(database, undone.scene, ChangeOf(database, steps[at])) ? undone.changes
-                                                                                              : undone.kept);
+      std::set<std::string> things;
+      size_t end = at;
+      while (end < steps.size() && steps[end].kind == Kind::Thing && things.size() < Together &&
+             things.insert(steps[end].what).second)
+        ++end;
+      std::vector<std::function<bool(Database&)>> back;
+      int done = 0;
+      WritePrepared(
+          [&] {
+            back.clear();
+            storage.Read([&](Database& database) {
+              for (size_t i = at; i < end; ++i) {
+                auto work = SavedThings::ToTakeBack(database, undone.scene, ChangeOf(database, steps[i]));
+                if (work) back.push_back(std::move(work));
+              }
+            });
           },
-          call.Asker());
+          [&] {
+            storage.Write(
+                [&](Database& database) {
+                  check(database);
+                  done = 0;
+                  for (const auto& work : back) done += work(database);
+                },
+                call.Asker());
+          });
+      undone.changes += done;
+      undone.kept += static_cast<int>(end - at) - done;
+      at = end;
       continue;
     }
     ++at;

@@ -19,6 +19,14 @@ struct Change {
 };
 std::string OfVersion(int64_t version);
 
+// What a call has done: the changes, the same for the rooms of the scene, and its answer.
+struct Outcome {
+  std::vector<Change> changes;
+  Json ops = Json::array(), answer;
+};
+// Everybody waits for a write. So what takes time is done before, and this does the rest; see WritePrepared.
+using Work = std::function<Outcome(Database&)>;
+
 constexpr int64_t Pause = 120'000, Kept = 30LL * 24 * 3600 * 1000;  // milliseconds
 constexpr int64_t MostOfBatch = 16 << 20,
                   MostOfKey = 8 * MostOfBatch;  // bytes; more begin a new batch, and end old ones

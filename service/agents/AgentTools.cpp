@@ -10,6 +10,8 @@
 #include "service/net/Links.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/SceneSize.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -281,42 +283,39 @@ void AgentTools::Change(const Use& asked) {
     throw Refusal{409, "locked", "Somebody is editing this page right now. Try again in half a minute."};
   Call call{backend_, use.request, use.key.person, {}, {}};
   Json ops, answer;
-  SavedPages::Work save;
-  if (isLibrary)
-    save = SavedPages::ToWriteDocument(call, use.arguments);
-  else if (name == "page" || name == "page_remove") {
-    backend_.storage.Read([&](Database& database) { CheckScene(database, use); });
-    save = name == "page" ? SavedPages::ToWrite(call, use.scene, use.arguments)
-                          : SavedPages::ToRemove(call, use.scene, page);
-  }
+  const bool isFull = call.IsFull();
+  AgentBatches::Work save;
+  const auto prepare = [&] {
+    if (!isLibrary) backend_.storage.Read([&](Database& database) { CheckScene(database, use); });
+    save = isLibrary               ? SavedPages::ToWriteDocument(call, use.arguments)
+           : name == "page"        ? SavedPages::ToWrite(call, use.scene, use.arguments)
+           : name == "page_remove" ? SavedPages::ToRemove(call, use.scene, page)
+           : name == "spawn"       ? SavedThings::ToSpawn(call, use.scene, ListIn(use.arguments, "things"))
+           : name == "update"      ? SavedThings::ToUpdate(call, use.scene, ListIn(use.arguments, "things"))
+                                   : AgentBatches::Work();
+  };
   const auto write = [&](Database& database) {
     call.news.clear();
     // Ask again: the key may have been deleted, or agents stopped, a moment ago.
     AgentKeys::Holder(database, use.request, backend_.localAccounts);
     CheckScene(database, use);
     if (isPage) SceneToScript(database, use.key.person, use.scene);
-    std::vector<AgentBatches::Change> changes;
     if (name == "page_run" || name == "page_stop") {
       ops = Json::array({{{"op", name}, {"pageId", page}}});
       answer = {{"pageId", page}};
-    } else if (save) {
-      SavedPages::Outcome outcome = save(database);
-      changes = std::move(outcome.changes);
-      ops = std::move(outcome.ops);
-      answer = std::move(outcome.answer);
-    } else {
-      SavedThings::Outcome outcome =
-          name == "spawn"    ? SavedThings::Spawn(call, database, use.scene, ListIn(use.arguments, "things"))
-          : name == "update" ? SavedThings::Update(call, database, use.scene, ListIn(use.arguments, "things"))
-                             : SavedThings::Remove(database, use.scene, ListIn(use.arguments, "ids"));
-      changes = std::move(outcome.changes);
-      ops = std::move(outcome.ops);
-      answer = {{"done", std::move(outcome.done)}, {"refused", std::move(outcome.refused)}};
+      return;
     }
-    if (!isLibrary) CheckSceneSize(database, use.scene);
-    AgentBatches::Note(database, use.key, use.scene, TextUpTo(use.arguments, "label", LongestTitle), changes);
+    std::optional<SceneSize> size;
+    if (!isLibrary) size.emplace(database, use.scene, isFull);
+    AgentBatches::Outcome outcome =
+        save ? save(database) : SavedThings::Remove(database, use.scene, ListIn(use.arguments, "ids"));
+    if (size) size->Check(database);
+    AgentBatches::Note(database, use.key, use.scene, TextUpTo(use.arguments, "label", LongestTitle), outcome.changes);
+    ops = std::move(outcome.ops);
+    answer = std::move(outcome.answer);
   };
-  backend_.storage.Write(write, {"agent of " + std::to_string(use.key.person.id), name});
+  WritePrepared(prepare,
+                [&] { backend_.storage.Write(write, {"agent of " + std::to_string(use.key.person.id), name}); });
   for (const Call::News& news : call.news) backend_.tell(news.person, news.event, news.data);
   if (use.scene) lines_.ShowWork(use.scene, use.key.name);
   const auto done = [this, answer, number = use.number, lane = asked.lane()](Json refused) {

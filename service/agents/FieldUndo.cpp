@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <set>
+#include <unordered_map>
 
 #include "base/Text.h"
 
@@ -49,12 +50,43 @@ bool Same(const Json& one, const Json& other, bool isTurn = false) {
   return a && b && a->starts_with('#') && Text::EqualIgnoringCase(*a, *b);
 }
 
+using Members = std::unordered_map<std::string_view, const Json*>;
+
+Members MembersOf(const Json& record) {
+  Members members;
+  for (const auto& [name, value] : record.items()) members.emplace(name, &value);
+  return members;
+}
+
 bool SameMember(const std::string& name, const Json& one, const Json& other) {
   if (name == Settings) return Same(Read(one), Read(other));
   return Same(one, other, GroupOf(name) == "Rotation");
 }
 
 }  // namespace
+
+std::pair<Json, Json> FieldUndo::Difference(const Json& before, const Json& after) {
+  const Members old = MembersOf(before), now = MembersOf(after);
+  std::set<std::string> groups;
+  for (const auto& [one, other] : {std::pair(&old, &now), {&now, &old}}) {
+    for (const auto& [name, value] : *one) {
+      const auto there = other->find(name);
+      if (there == other->end() || *there->second != *value) groups.insert(GroupOf(std::string(name)));
+    }
+  }
+  std::pair<Json, Json> parts{Json::object(), Json::object()};
+  for (const auto& [record, part] : {std::pair(&before, &parts.first), {&after, &parts.second}}) {
+    for (const auto& [name, value] : record->items()) {
+      if (groups.contains(GroupOf(name))) (*part)[name] = value;
+    }
+  }
+  if (groups.contains(std::string(Settings))) {
+    const auto [from, to] = Difference(Read(PartOf(before, Settings)), Read(PartOf(after, Settings)));
+    parts.first[Settings] = WriteJson(from);
+    parts.second[Settings] = WriteJson(to);
+  }
+  return parts;
+}
 
 Json FieldUndo::TakenBack(const Json& now, const Json& before, const Json& after) {
   std::set<std::string> members, kept;  // the latter: groups that somebody has changed since

@@ -6,11 +6,7 @@
 // people's own programs are.
 namespace SavedPages {
 
-struct Outcome {
-  std::vector<AgentBatches::Change> changes;
-  Json ops = Json::array(), answer;
-};
-using Work = std::function<Outcome(Database&)>;
+using AgentBatches::Outcome, AgentBatches::Work;
 Work ToWrite(Call& call, int64_t scene, const Json& wanted);
 Work ToRemove(Call& call, int64_t scene, const std::string& page);
 Work ToWriteDocument(Call& call, const Json& wanted);

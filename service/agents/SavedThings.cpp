@@ -6,9 +6,12 @@
 #include "base/Random.h"
 #include "service/agents/FieldUndo.h"
 #include "service/agents/ThingRecord.h"
-#include "service/spaces/Rights.h"
+#include "service/routing/Backend.h"
+#include "service/spaces/ElementRows.h"
+#include "service/spaces/SceneSize.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/storage/DocumentNames.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -36,12 +39,17 @@ std::optional<Saved> Find(Database& database, int64_t scene, const std::string& 
   return found;
 }
 
-std::string NewNumber(Database& database, int64_t scene) {
-  std::string number;
-  do number = std::to_string(Random::Shared().Whole(10'000'000, 99'999'999));
-  while (Find(database, scene, number));
-  return number;
+void CheckIsSame(Database& database, const Saved& thing) {
+  Rows rows = database.Ask("SELECT content FROM elements WHERE id = ?", thing.id);
+  if (!rows.Next() || rows.Text(0) != thing.text) throw ChangedMeanwhile();
 }
+
+void Put(Database& database, const Saved& thing, const std::string& text, const Json& record) {
+  CheckIsSame(database, thing);
+  ElementRows::Change(database, thing.id, text, TextOf(record, "parent"));
+}
+
+SavedThings::Outcome Begun() { return {.answer = {{"done", Json::array()}, {"refused", Json::array()}}}; }
 
 // Does it for each, and notes for which it couldn't be done.
 template <class Work>
@@ -51,26 +59,37 @@ void ForEach(const Json& list, SavedThings::Outcome& outcome, Work work) {
     try {
       work(one, id);
     } catch (const Refusal& refusal) {
-      outcome.refused.push_back({{"id", id}, {"why", refusal.error}});
+      outcome.answer["refused"].push_back({{"id", id}, {"why", refusal.error}});
     }
   }
+}
+
+bool IsThere(Database& database, int64_t scene, const std::string& number) {
+  return database
+      .Ask("SELECT 1 FROM elements WHERE scene = ? AND kind IN (0, 1, 2, 3, 4, 5) AND number = ? AND number <> ''",
+           scene, number)
+      .Next();
+}
+
+std::string NewNumber(Database& database, int64_t scene) {
+  std::string number;
+  do number = std::to_string(Random::Shared().Whole(10'000'000, 99'999'999));
+  while (IsThere(database, scene, number));
+  return number;
 }
 
 void CheckParent(Database& database, int64_t scene, const std::string& number, std::string parent) {
   std::set<std::string> above{number};
   while (!parent.empty()) {
-    const std::optional<Saved> found = Find(database, scene, parent);
-    if (!found) throw Refusal{400, "refused", "The thing under which it shall hang is not saved in this scene."};
+    Rows rows = database.Ask(
+        "SELECT parent FROM elements WHERE scene = ? AND kind IN (0, 1, 2, 3, 4, 5) AND number = ? AND number <> ''",
+        scene, parent);
+    if (!rows.Next()) throw Refusal{400, "refused", "The thing under which it shall hang is not saved in this scene."};
     if (!above.insert(parent).second) throw Refusal{400, "refused", "It can't hang under itself."};
     // Programs save what hangs under nothing as its own parent.
-    const std::string next = TextOf(found->record.content, "parent");
-    parent = next == parent ? "" : next;
+    std::string next(rows.Text(0));
+    parent = next == parent ? "" : std::move(next);
   }
-}
-
-void NoteShown(Call& call, Database& database, int64_t scene, const std::string& text) {
-  const std::string place = "scene:" + std::to_string(scene);
-  ShownDocuments::Note(database, place, ShownDocuments::ToNote(call, place, PdfsIn(text)));
 }
 
 // Its own animations; a null where it has none.
@@ -82,8 +101,8 @@ Json AnimationOf(Database& database, int64_t scene, const std::string& number) {
 std::vector<std::string> HangingUnder(Database& database, int64_t scene, const std::string& number) {
   std::vector<std::string> numbers;
   Rows rows = database.Ask(
-      "SELECT number FROM elements WHERE scene = ? AND content ->> 'parent' = ? AND content ->> 'parent' <> ''"
-      " AND number <> '' AND number <> content ->> 'parent'",
+      "SELECT number FROM elements WHERE scene = ? AND parent = ? AND parent <> '' AND number <> ''"
+      " AND number <> parent",
       scene, number);
   while (rows.Next()) numbers.emplace_back(rows.Text(0));
   return numbers;
@@ -101,8 +120,7 @@ void RemoveWhole(Database& database, int64_t scene, const std::string& number, S
   {
     Rows rows = database.Ask(
         "WITH RECURSIVE whole (number) AS (SELECT ?2 UNION SELECT elements.number FROM whole CROSS JOIN elements"
-        " ON scene = ?1 AND content ->> 'parent' = whole.number AND content ->> 'parent' <> ''"
-        " AND elements.number <> '')"
+        " ON scene = ?1 AND parent = whole.number AND parent <> '' AND elements.number <> '')"
         " SELECT id, kind, whole.number, elements.content, type, animations.content FROM whole"
         " CROSS JOIN elements ON elements.scene = ?1 AND kind IN (0, 1, 2, 3, 4, 5) AND elements.number = whole.number"
         " AND elements.number <> '' LEFT JOIN animations ON animations.scene = ?1 AND element = whole.number",
@@ -128,59 +146,101 @@ void RemoveWhole(Database& database, int64_t scene, const std::string& number, S
 
 }  // namespace
 
-SavedThings::Outcome SavedThings::Spawn(Call& call, Database& database, int64_t scene, const Json& things) {
-  Outcome outcome;
-  ForEach(things, outcome, [&](const Json& wanted, const std::string&) {
-    ThingRecord made = ThingRecord::Make(call, database, scene, wanted);
-    const std::string number = NewNumber(database, scene);
-    CheckParent(database, scene, number, TextOf(made.content, "parent"));
-    made.content["randomNumber"] = number;
-    const std::string text = WriteJson(made.content);
-    NoteShown(call, database, scene, text);
-    const int64_t id = database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)", scene,
-                                    made.sort, number, text);
-    outcome.changes.push_back({Kind::Thing, number, "", text});
-    made.content["Id"] = std::to_string(id);
-    outcome.ops.push_back({{"op", "spawn"},
-                           {"id", number},
-                           {"type", ThingRecord::Types[made.sort]},
-                           {"kind", made.Kind()},
-                           {"data", made.content},
-                           {"link", made.Link()},
-                           {"name", made.Name()}});
-    outcome.done.push_back(number);
+SavedThings::Work SavedThings::ToSpawn(Call& call, int64_t scene, const Json& things) {
+  struct New {
+    int64_t sort;
+    std::string number, parent;
+  };
+  auto made = std::make_shared<std::vector<New>>();
+  auto outcome = std::make_shared<Outcome>(Begun());
+  std::set<int64_t> pdfs;
+  call.backend.storage.Read([&](Database& database) {
+    ForEach(things, *outcome, [&](const Json& wanted, const std::string&) {
+      ThingRecord thing = ThingRecord::Make(call, database, scene, wanted);
+      New one{thing.sort, NewNumber(database, scene), TextOf(thing.content, "parent")};
+      CheckParent(database, scene, one.number, one.parent);
+      thing.content["randomNumber"] = one.number;
+      std::string text = WriteJson(thing.content);
+      pdfs.merge(PdfsIn(text));
+      outcome->changes.push_back({Kind::Thing, one.number, "", std::move(text)});
+      outcome->ops.push_back({{"op", "spawn"},
+                              {"id", one.number},
+                              {"type", ThingRecord::Types[thing.sort]},
+                              {"kind", thing.Kind()},
+                              {"data", thing.content},
+                              {"link", thing.Link()},
+                              {"name", thing.Name()}});
+      outcome->answer["done"].push_back(one.number);
+      made->push_back(std::move(one));
+    });
   });
-  return outcome;
+  const std::string place = "scene:" + std::to_string(scene);
+  return [=, shows = ShownDocuments::ToNote(call, place, pdfs)](Database& database) {
+    for (size_t i = 0; i < made->size(); ++i) {
+      const New& one = (*made)[i];
+      if (IsThere(database, scene, one.number) || (!one.parent.empty() && !IsThere(database, scene, one.parent)))
+        throw ChangedMeanwhile();
+      const int64_t id = ElementRows::Add(database, scene, one.sort, one.number, outcome->changes[i].after, one.parent);
+      outcome->ops[i]["data"]["Id"] = std::to_string(id);
+    }
+    ShownDocuments::Note(database, place, shows);
+    return std::move(*outcome);
+  };
 }
 
-SavedThings::Outcome SavedThings::Update(Call& call, Database& database, int64_t scene, const Json& things) {
-  Outcome outcome;
-  ForEach(things, outcome, [&](const Json& wanted, const std::string& id) {
-    std::optional<Saved> thing = Find(database, scene, id);
-    if (!thing) throw Refusal{404, "not_found", NotHere};
-    Json told = thing->record.Change(wanted);
-    if (told.empty()) throw Refusal{400, "refused", "There is nothing to change in what was said of it."};
-    if (told.contains("parent")) CheckParent(database, scene, id, TextOf(told, "parent"));
-    const std::string text = WriteJson(thing->record.content);
-    NoteShown(call, database, scene, text);
-    database.Run("UPDATE elements SET content = ? WHERE id = ?", text, thing->id);
-    outcome.changes.push_back({Kind::Thing, id, thing->text, text});
-    Json op{{"op", "update"}, {"id", id}};
-    op.update(told);
-    outcome.ops.push_back(std::move(op));
-    outcome.done.push_back(id);
+SavedThings::Work SavedThings::ToUpdate(Call& call, int64_t scene, const Json& things) {
+  struct Changed {
+    Saved before;
+    ThingRecord now;
+    std::string text = {};
+  };
+  auto changed = std::make_shared<std::map<std::string, Changed>>();  // each once, however often the call names it
+  auto outcome = std::make_shared<Outcome>(Begun());
+  std::set<int64_t> pdfs;
+  size_t bytes = 0;
+  call.backend.storage.Read([&](Database& database) {
+    ForEach(things, *outcome, [&](const Json& wanted, const std::string& id) {
+      auto known = changed->find(id);
+      std::optional<Saved> found = known == changed->end() ? Find(database, scene, id) : std::nullopt;
+      if (!found && known == changed->end()) throw Refusal{404, "not_found", NotHere};
+      if ((bytes += found ? found->text.size() : known->second.before.text.size()) > LargestScene)
+        throw Refusal{413, "refused", "So much can't be changed at once: name fewer things."};
+      ThingRecord now = found ? found->record : known->second.now;
+      Json told = now.Change(wanted);
+      if (told.empty()) throw Refusal{400, "refused", "There is nothing to change in what was said of it."};
+      if (told.contains("parent")) CheckParent(database, scene, id, TextOf(told, "parent"));
+      if (found)
+        changed->emplace(id, Changed{*std::move(found), std::move(now)});
+      else
+        known->second.now = std::move(now);
+      Json op{{"op", "update"}, {"id", id}};
+      op.update(told);
+      outcome->ops.push_back(std::move(op));
+      outcome->answer["done"].push_back(id);
+    });
   });
-  return outcome;
+  for (auto& [id, one] : *changed) {
+    one.text = WriteJson(one.now.content);
+    pdfs.merge(PdfsIn(one.text));
+    const auto [before, after] = FieldUndo::Difference(one.before.record.content, one.now.content);
+    outcome->changes.push_back({Kind::Thing, id, WriteJson(before), WriteJson(after)});
+  }
+  const std::string place = "scene:" + std::to_string(scene);
+  return [=, shows = ShownDocuments::ToNote(call, place, pdfs)](Database& database) {
+    for (const auto& [id, one] : *changed) Put(database, one.before, one.text, one.now.content);
+    ShownDocuments::Note(database, place, shows);
+    return std::move(*outcome);
+  };
 }
 
 SavedThings::Outcome SavedThings::Remove(Database& database, int64_t scene, const Json& ids) {
-  Outcome outcome;
+  Outcome outcome = Begun();
   ForEach(ids, outcome, [&](const Json&, const std::string& id) {
     // It may have gone with what it hung under, in this very call.
     const bool isGone = std::ranges::find(outcome.changes, id, &Change::what) != outcome.changes.end();
-    if (!isGone && !Find(database, scene, id)) throw Refusal{404, "not_found", NotHere};
+    if (!isGone && !IsThere(database, scene, id)) throw Refusal{404, "not_found", NotHere};
     RemoveWhole(database, scene, id, outcome);
-    outcome.done.push_back(id);
+    outcome.answer["done"].push_back(id);
   });
   return outcome;
 }
@@ -205,29 +265,38 @@ Json SavedThings::List(Database& database, int64_t scene, const Json& ids, int64
   return answer;
 }
 
-bool SavedThings::TakeBack(Database& database, int64_t scene, const Change& change) {
+std::function<bool(Database&)> SavedThings::ToTakeBack(Database& database, int64_t scene, const Change& change) {
   const std::optional<Saved> thing = Find(database, scene, change.what);
-  const Json before = ReadJson(change.before).OrDefault(), after = ReadJson(change.after).OrDefault();
   if (change.after.empty()) {  // it was removed
-    if (thing) return false;
-    const Json more = ReadJson(change.more).OrDefault(), &animation = PartOf(more, "animation");
-    database.Run("INSERT INTO elements (id, scene, kind, number, content) VALUES (?, ?, ?, ?, ?)", WholeOf(more, "id"),
-                 scene, WholeOf(more, "sort"), change.what, change.before);
-    if (animation.is_object())
-      database.Run("REPLACE INTO animations VALUES (?, ?, ?, ?)", scene, change.what, TextOf(animation, "type"),
-                   TextOf(animation, "content"));
-    return true;
+    if (thing) return {};
+    const Json more = ReadJson(change.more).OrDefault();
+    const std::string parent = TextOf(ReadJson(change.before).OrDefault(), "parent");
+    return [=](Database& write) {
+      if (IsThere(write, scene, change.what)) throw ChangedMeanwhile();
+      ElementRows::Add(write, scene, WholeOf(more, "sort"), change.what, change.before, parent, WholeOf(more, "id"));
+      const Json& animation = PartOf(more, "animation");
+      if (animation.is_object())
+        write.Run("REPLACE INTO animations VALUES (?, ?, ?, ?)", scene, change.what, TextOf(animation, "type"),
+                  TextOf(animation, "content"));
+      return true;
+    };
   }
-  if (!thing) return false;
+  if (!thing) return {};
+  const Json after = ReadJson(change.after).OrDefault();
   if (change.before.empty()) {  // it was placed
-    if (!FieldUndo::IsAsLeft(thing->record.content, after) || !HangingUnder(database, scene, change.what).empty() ||
-        !AnimationOf(database, scene, change.what).is_null())
-      return false;
-    Drop(database, scene, *thing);
-    return true;
+    if (!FieldUndo::IsAsLeft(thing->record.content, after)) return {};
+    return [=](Database& write) {
+      CheckIsSame(write, *thing);
+      if (!HangingUnder(write, scene, change.what).empty() || !AnimationOf(write, scene, change.what).is_null())
+        return false;
+      Drop(write, scene, *thing);
+      return true;
+    };
   }
-  const Json back = FieldUndo::TakenBack(thing->record.content, before, after);
-  if (back == thing->record.content) return false;
-  database.Run("UPDATE elements SET content = ? WHERE id = ?", WriteJson(back), thing->id);
-  return true;
+  const Json back = FieldUndo::TakenBack(thing->record.content, ReadJson(change.before).OrDefault(), after);
+  if (back == thing->record.content) return {};
+  return [=, text = WriteJson(back)](Database& write) {
+    Put(write, *thing, text, back);
+    return true;
+  };
 }

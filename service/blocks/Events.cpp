@@ -73,7 +73,7 @@ void Prepare(Call& call) {
   });
   call.backend.storage.Read([&](Database& database) {
     SceneToScript(database, call.person, scene);
-    both->On(Stored(database, scene, Name));
+    both->Prepare(Stored(database, scene, Name));
   });
   call.prepared = std::move(both);
 }

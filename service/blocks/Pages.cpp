@@ -4,6 +4,7 @@
 
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/SceneSize.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/storage/DocumentNames.h"
 
@@ -33,14 +34,15 @@ std::string Page(const Rows& rows, Json answer = Json::object()) {
 struct Written {
   std::string document, place = {};
   std::set<int64_t> shows = {};
+  bool isFull = false;  // its writer has too much here
 };
 
 void Write(Call& call) {
   if (!call.body.is_object()) throw Refusal{400, "unreadable", "This is no page."};
-  call.CheckRoom();
   Json document = call.body;
   document.erase("version");
   Written written{WriteJson(document)};
+  written.isFull = call.IsFull();
   written.place = "scene:" + std::to_string(WholeOf(call.body, "sceneId"));
   written.shows = ShownDocuments::ToNote(call, written.place, PdfsIn(written.document));
   call.prepared = std::move(written);
@@ -64,6 +66,7 @@ HttpResponse SavePage(Call& call, Database& database) {
   // A program that doesn't know the page yet sends version 1. So the first version is 2, and 1 never overwrites
   // anything.
   const int64_t next = version ? version + 1 : 2;
+  const SceneSize size(database, scene, written.isFull);
   const std::string document =
       "{\"version\":" + std::to_string(next) + (written.document == "{}" ? "" : ",") + written.document.substr(1);
   database.Run(
@@ -72,7 +75,7 @@ HttpResponse SavePage(Call& call, Database& database) {
       " ON CONFLICT (scene, page) DO UPDATE SET name = ?3, person = ?4, version = ?5,"
       " changed = excluded.changed, document = ?6",
       scene, page, TextOf(call.body, "pageName"), call.person.id, next, document);
-  CheckSceneSize(database, scene);
+  size.Check(database);
   Rows rows = database.Ask(PageRows + "WHERE scene = ? AND page = ?", scene, page);
   rows.Next();
   ShownDocuments::Note(database, written.place, written.shows);
@@ -98,6 +101,7 @@ HttpResponse DeletePage(Call& call, Database& database) {
   if (!database.Run("DELETE FROM pages WHERE scene = ? AND page = ?", scene, call.Query("pageId"))) {
     throw Refusal{404, "not_found", "There is no such page."};
   }
+  SceneSize::Note(database, scene);
   return Reply::Whole({{"success", true}, {"deleted", true}});
 }
 

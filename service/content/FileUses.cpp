@@ -119,16 +119,17 @@ std::set<std::string> FileUses::Used(Database& database, const std::set<std::str
     const std::string file = std::move(open.back());
     open.pop_back();
     if (!there.contains(file)) continue;
-    for (const std::string& named : InFile(file)) {
-      if (used.insert(named).second) open.push_back(named);
+    for (const uint32_t place : InFile(file, there)) {
+      if (used.insert(known_[place]).second) open.push_back(known_[place]);
     }
   }
   return used;
 }
 
-const std::set<std::string>& FileUses::InFile(const std::string& name) {
+const std::vector<uint32_t>& FileUses::InFile(const std::string& name, const std::set<std::string>& there) {
   const auto [known, isNew] = inFiles_.try_emplace(name);
   if (!isNew) return known->second;
+  std::set<uint32_t> named;
   std::error_code ignored;
   for (const auto& file : std::filesystem::directory_iterator(folder_ / name, ignored)) {
     if (file.path().extension() != ".json") continue;
@@ -142,9 +143,15 @@ const std::set<std::string>& FileUses::InFile(const std::string& name) {
       part.resize(before + Piece);
       text.read(part.data() + before, Piece);
       part.resize(before + static_cast<size_t>(text.gcount()));
-      known->second.merge(FileNamesIn(part));
+      for (const std::string& one : FileNamesIn(part)) {
+        if (!there.contains(one)) continue;
+        const auto [place, isFirst] = places_.try_emplace(one, static_cast<uint32_t>(known_.size()));
+        if (isFirst) known_.push_back(one);
+        named.insert(place->second);
+      }
     }
   }
+  known->second.assign(named.begin(), named.end());
   return known->second;
 }
 

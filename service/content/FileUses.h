@@ -30,13 +30,16 @@ class FileUses {
 
  private:
   std::set<std::string> Used(Database& database, const std::set<std::string>& there, std::set<std::string> used);
-  const std::set<std::string>& InFile(const std::string& name);
+  const std::vector<uint32_t>& InFile(const std::string& name, const std::set<std::string>& there);
   void InParts(const std::vector<std::string>& files, const std::function<bool(Database&, const std::string&)>& work,
                const std::function<void(const std::string&)>& after = {});
 
   Storage& storage_;
   const std::filesystem::path folder_;
-  std::unordered_map<std::string, std::set<std::string>> inFiles_;  // a file never changes
+  // What each file names, as places in `known_`. A file never changes, and may name a million others.
+  std::unordered_map<std::string, std::vector<uint32_t>> inFiles_;
+  std::unordered_map<std::string, uint32_t> places_;
+  std::vector<std::string> known_;
   std::mutex lock_;
   std::condition_variable ending_;
   bool ended_ = false;  // under the lock

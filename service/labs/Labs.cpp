@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t LargestState = 4 << 20;  // bytes of one state
-constexpr int MostSnapshots = 100;        // of a scene
+constexpr int MostSnapshots = 100;        // of one person in a scene
 constexpr int MostLeft = 20;              // beside those: states that hosts have left
 constexpr size_t LongestName = 80;
 
@@ -29,7 +29,19 @@ constexpr const char* LabTables[] = {
     R"(ALTER TABLE labStates ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
        UPDATE labStates SET bytes = length(CAST(state AS BLOB));
        CREATE INDEX labStateSizes ON labStates (scene, bytes);
-       CREATE INDEX labSnapshotSizes ON labSnapshots (scene, bytes);)"};
+       CREATE INDEX labSnapshotSizes ON labSnapshots (scene, bytes);)",
+    // Who has made it: it counts for them, not for the scene's owner. `isLeft`: a state that a host had left, which
+    // nobody has named.
+    R"(ALTER TABLE labStates ADD COLUMN person INTEGER NOT NULL DEFAULT 0;
+       ALTER TABLE labSnapshots ADD COLUMN person INTEGER NOT NULL DEFAULT 0;
+       ALTER TABLE labSnapshots ADD COLUMN isLeft INTEGER NOT NULL DEFAULT 0;
+       UPDATE labStates SET person = coalesce((SELECT owner FROM scenes JOIN spaces ON spaces.id = space
+         WHERE scenes.id = scene), 0);
+       UPDATE labSnapshots SET person = coalesce((SELECT owner FROM scenes JOIN spaces ON spaces.id = space
+         WHERE scenes.id = scene), 0), isLeft = name = strftime('%Y-%m-%d %H:%M', at, 'unixepoch');
+       CREATE INDEX labStatesOfPerson ON labStates (person, bytes);
+       CREATE INDEX labSnapshotsOfPerson ON labSnapshots (person, bytes);
+       DROP INDEX labStateSizes; DROP INDEX labSnapshotSizes;)"};
 
 // Hosts, and whoever decides in a room of the scene right now: that device acts for all who play there. Answers whether
 // it is a host.
@@ -46,21 +58,18 @@ bool CheckMayKeep(const Call& call, int64_t scene) {
 
 std::string NewId() { return "snap_" + Secure::HexId().substr(0, 8); }
 
-// A snapshot that nobody has made, see below.
-constexpr std::string_view IsLeft = "name = strftime('%Y-%m-%d %H:%M', at, 'unixepoch')";
-
 // Somebody who plays there alone may keep or clear what he likes. What a host has left stays as a snapshot then, named
 // by its time.
 void SaveWhatHostLeft(Database& database, int64_t scene) {
   database.Run(
       "INSERT INTO labSnapshots SELECT ?1, scene, strftime('%Y-%m-%d %H:%M', hostAt, 'unixepoch'), hostAt, state,"
-      " length(CAST(state AS BLOB))"
-      " FROM labStates WHERE scene = ?2 AND hostAt > 0",
+      " bytes, person, 1 FROM labStates WHERE scene = ?2 AND hostAt > 0",
       NewId(), scene);
   // Not more and more of them: the oldest goes, but none to which somebody gave a name.
-  database.Run("DELETE FROM labSnapshots WHERE id IN (SELECT id FROM labSnapshots WHERE scene = ? AND " +
-                   std::string(IsLeft) + " ORDER BY at DESC, id LIMIT -1 OFFSET ?)",
-               scene, MostLeft);
+  database.Run(
+      "DELETE FROM labSnapshots WHERE id IN (SELECT id FROM labSnapshots WHERE scene = ? AND isLeft"
+      " ORDER BY at DESC, id LIMIT -1 OFFSET ?)",
+      scene, MostLeft);
 }
 
 std::string StateIn(const Call& call) {
@@ -72,6 +81,33 @@ std::string StateIn(const Call& call) {
 }
 
 // ---- as it was left
+
+HttpResponse Replace(Call& call, LaidOver& next, bool isHost, int64_t hostAt) {
+  const int64_t scene = call.Number(0);
+  constexpr std::string_view Stored = "SELECT state FROM labStates WHERE scene = ?";
+  const bool isFull = call.IsFull();
+  const auto prepare = [&] {
+    call.backend.storage.Read([&](Database& database) {
+      Rows rows = database.Ask(Stored, scene);
+      next.Prepare(rows.Next() ? rows.Text(0) : "");
+    });
+  };
+  const auto write = [&](Database& database) {
+    const std::string* text = nullptr;
+    {
+      Rows rows = database.Ask(Stored, scene);
+      const std::string_view stored = rows.Next() ? rows.Text(0) : "";
+      text = &next.On(stored);
+      if (*text == stored) return Reply::Done();
+      if (isFull && text->size() > stored.size()) throw StorageFull();
+    }
+    if (!isHost) SaveWhatHostLeft(database, scene);
+    database.Run("INSERT OR REPLACE INTO labStates (scene, state, hostAt, bytes, person) VALUES (?, ?, ?, ?, ?)", scene,
+                 *text, hostAt, std::ssize(*text), call.person.id);
+    return Reply::Done();
+  };
+  return WritePrepared(prepare, [&] { return call.Write(write); });
+}
 
 // Two rooms of a scene keep the same lab: what has changed in one is laid over what the other has kept. Who doesn't say
 // what was there before replaces all of it.
@@ -86,18 +122,7 @@ HttpResponse KeepState(Call& call) {
     if (merged.size() > LargestState) throw Refusal{413, "too_large", "So much can't be kept of one lab."};
     return merged;
   });
-  const auto merge = [&](Database& database) {
-    Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", scene);
-    return both.On(rows.Next() ? rows.Text(0) : std::string_view());
-  };
-  call.backend.storage.Read(merge);
-  return call.Write([&](Database& database) {
-    const std::string text = merge(database);
-    if (!isHost) SaveWhatHostLeft(database, scene);
-    database.Run("INSERT OR REPLACE INTO labStates VALUES (?, ?, ?, ?)", scene, text,
-                 isHost ? Dates::WholeSeconds(Dates::Now()) : 0, std::ssize(text));
-    return Reply::Done();
-  });
+  return Replace(call, both, isHost, isHost ? Dates::WholeSeconds(Dates::Now()) : 0);
 }
 
 // Nothing kept is an answer too: only then may the room keep its own.
@@ -110,19 +135,14 @@ HttpResponse GetState(Call& call, Database& database) {
 // The things of the lab. Boards that are kept with the scene stay.
 HttpResponse ClearState(Call& call) {
   const bool isHost = CheckMayKeep(call, call.Number(0));
-  return call.Write([&](Database& database) {
-    if (!isHost) SaveWhatHostLeft(database, call.Number(0));
-    Rows rows = database.Ask("SELECT state FROM labStates WHERE scene = ?", call.Number(0));
-    if (!rows.Next()) return Reply::Done();
-    Json state = ReadJson(rows.Text(0)).OrDefault();
-    for (const char* part : {"objects", "places", "stations"}) {
-      if (state.is_object()) state[part] = Json::object();
-    }
-    const std::string text = WriteJson(state);
-    database.Run("UPDATE labStates SET state = ?, hostAt = 0, bytes = ? WHERE scene = ?", text, std::ssize(text),
-                 call.Number(0));
-    return Reply::Done();
+  LaidOver cleared([](std::string_view stored) {
+    if (stored.empty()) return std::string();
+    Json state = ReadJson(stored).OrDefault();
+    if (!state.is_object()) state = Json::object();
+    for (const char* part : {"objects", "places", "stations"}) state[part] = Json::object();
+    return WriteJson(state);
   });
+  return Replace(call, cleared, isHost, 0);
 }
 
 // ---- under a name
@@ -134,13 +154,13 @@ HttpResponse AddSnapshot(Call& call) {
   const std::string state = StateIn(call), name = Text::Cut(Text::Trim(TextOf(call.body, "name")), LongestName);
   if (name.empty()) throw Refusal{400, "name_required", "A snapshot needs a name."};
   return call.Write([&](Database& database) {
-    Rows count =
-        database.Ask("SELECT count(*), sum(NOT " + std::string(IsLeft) + ") FROM labSnapshots WHERE scene = ?", scene);
-    if (count.Next() && (count.Number(1) >= MostSnapshots || count.Number(0) >= MostSnapshots + MostLeft))
+    Rows count = database.Ask("SELECT count(*) FROM labSnapshots WHERE scene = ? AND person = ? AND NOT isLeft", scene,
+                              call.person.id);
+    if (count.Next() && count.Number(0) >= MostSnapshots)
       throw Refusal{409, "too_many", "Delete a snapshot first: this lab has as many as can be kept."};
     const std::string id = NewId();
-    database.Run("INSERT INTO labSnapshots VALUES (?, ?, ?, ?, ?, ?)", id, scene, name,
-                 Dates::WholeSeconds(Dates::Now()), state, std::ssize(state));
+    database.Run("INSERT INTO labSnapshots (id, scene, name, at, state, bytes, person) VALUES (?, ?, ?, ?, ?, ?, ?)",
+                 id, scene, name, Dates::WholeSeconds(Dates::Now()), state, std::ssize(state), call.person.id);
     return Reply::Data({{"id", id}});
   });
 }
@@ -178,12 +198,8 @@ HttpResponse DeleteSnapshot(Call& call) {
 
 void AddLabs(Backend& backend) {
   backend.storage.Keep("labs", LabTables);
-  backend.storageUse.Count(
-      "SELECT sum(labSnapshots.bytes) FROM spaces JOIN scenes ON space = spaces.id"
-      " JOIN labSnapshots INDEXED BY labSnapshotSizes ON scene = scenes.id WHERE owner = ?");
-  backend.storageUse.Count(
-      "SELECT sum(labStates.bytes) FROM spaces JOIN scenes ON space = spaces.id"
-      " JOIN labStates INDEXED BY labStateSizes ON scene = scenes.id WHERE owner = ?");
+  backend.storageUse.Count("SELECT sum(bytes) FROM labSnapshots WHERE person = ?");
+  backend.storageUse.Count("SELECT sum(bytes) FROM labStates WHERE person = ?");
   backend.routes.Works("POST /Labs/state/{}", KeepState);
   backend.routes.Reads("GET /Labs/state/{}", GetState, Routes::Large);
   backend.routes.Works("POST /Labs/clearState/{}", ClearState);

@@ -116,7 +116,7 @@ HttpResponse Save(Call& call) {
       id = database.Add(
           "INSERT INTO library (id, place, owner, title, description, type, file, pages)"
           " SELECT ?1, coalesce(max(place), 0) + 1, ?2, ?3, '', '', '', 0 FROM library WHERE owner = ?2",
-          NewNumber(database, "library"), call.person.id, file->name);
+          NewNumber(database, "library"), call.person.id, Text::Cut(file->name, LongestTitle));
     }
     if (file) {
       database.Run("UPDATE library SET file = ?, pages = ? WHERE id = ?", link, pages, id);

@@ -36,9 +36,21 @@ const std::string Tables =
          DELETE FROM uses WHERE user = 'scene:' || old.scene AND reference = old.reference; END;)" +
     Watch("elements", "content") + Watch("pages", "document");
 
+// What didn't change is no longer written.
+constexpr char Quicker[] =
+    "DROP TRIGGER sceneUsesChange_elements; DROP TRIGGER sceneUsesChange_pages;"
+    "CREATE TRIGGER sceneUsesChange_elements AFTER UPDATE OF scene, content ON elements BEGIN"
+    " DELETE FROM sceneUses WHERE place = 'elements' AND row = old.id;"
+    " INSERT INTO sceneUses SELECT 'elements', new.id, new.scene, kind || ':' || name"
+    " FROM json_each(documentsIn(new.content)) JOIN documents ON name = value; END;"
+    "CREATE TRIGGER sceneUsesChange_pages AFTER UPDATE OF scene, document ON pages BEGIN"
+    " DELETE FROM sceneUses WHERE place = 'pages' AND row = old.id;"
+    " INSERT INTO sceneUses SELECT 'pages', new.id, new.scene, kind || ':' || name"
+    " FROM json_each(documentsIn(new.document)) JOIN documents ON name = value; END;";
+
 }  // namespace
 
 void AddSceneUses(Backend& backend) {
-  const char* const steps[] = {Tables.c_str()};
+  const char* const steps[] = {Tables.c_str(), Quicker};
   backend.storage.Keep("sceneUses", steps);
 }

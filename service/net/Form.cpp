@@ -125,7 +125,7 @@ void ReadMultipart(Form& form, std::string_view body, const std::string& boundar
     size_t start = std::min(head + 4, end);
     std::string_view content = body.substr(start, end - start);
     if (file) {
-      form.files.push_back({name, *file, type, content});
+      form.files.push_back({name, Text::Repaired(*file), type, content});
     } else {
       hold(content.size());
       form.fields.insert_or_assign(name, std::string(content));
@@ -166,7 +166,7 @@ Form ReadForm(const HttpRequest& request, const std::string& own) {
     form.json = JsonIn(Links::Kept(std::string(body), own));
     return form;
   }
-  for (auto& [name, value] : form.fields) value = Links::Kept(std::move(value), own);
+  for (auto& [name, value] : form.fields) value = Links::Kept(Text::Repaired(std::move(value)), own);
   if (auto json = form.fields.find("json"); json != form.fields.end()) form.json = JsonIn(json->second);
   return form;
 }

@@ -6,6 +6,7 @@
 #include "service/net/Links.h"
 #include "service/routing/Answers.h"
 #include "service/routing/Backend.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -28,8 +29,10 @@ Storage::Asker Call::Asker() const {
   return {known.empty() ? request.from : known, request.method + " " + request.path};
 }
 
+bool Call::IsFull() const { return !backend.IsFree(person) && backend.storageUse.IsFull(backend.storage, person.id); }
+
 void Call::CheckRoom() const {
-  if (!backend.IsFree(person)) backend.storageUse.Check(backend.storage, person.id);
+  if (IsFull()) throw StorageFull();
 }
 
 std::string Call::Keep(const Form::File& file) const {
@@ -141,6 +144,8 @@ HttpResponse Routes::Answer(Backend& backend, const HttpRequest& request) const 
   } catch (const DatabaseFailure& failure) {
     Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
     if (failure.Full()) return Reply::Refused(DiskFull());
+    if (failure.TooMuch())
+      return Reply::Refused({413, "too_much", "This names more files and documents than can be kept at once."});
     return Reply::Refused({500, "failed", "The service could not do this."});
   } catch (const std::exception& failure) {
     Log::Error("[Service] " + request.method + " " + request.path + ": " + failure.what());
@@ -181,18 +186,19 @@ HttpResponse Routes::Run(const Route& route, Call& call) const {
   };
   switch (route.kind) {
     case Kind::Reads: return storage.Read(work);
-    case Kind::Writes:
-      if (route.before) {
+    case Kind::Writes: {
+      const auto prepare = [&] {
+        if (!route.before) return;
         storage.Read([&](Database& database) { call.person = asker(database, call.request); });
         route.before(call);
-      }
-      return storage.Write(
-          [&](Database& database) {
-            call.person = asker(database, call.request);
-            call.backend.guesses.CheckMisses(call.person.id);
-            return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
-          },
-          call.Asker());
+      };
+      const auto write = [&](Database& database) {
+        call.person = asker(database, call.request);
+        call.backend.guesses.CheckMisses(call.person.id);
+        return Answers::Once(database, call, [&](Database&) { return route.inTransaction(call, database); });
+      };
+      return WritePrepared(prepare, [&] { return storage.Write(write, call.Asker()); });
+    }
     case Kind::Works: {
       const std::optional<HttpResponse> earlier = storage.Read([&](Database& database) {
         call.person = asker(database, call.request);

@@ -41,6 +41,7 @@ struct Call {
   Storage::Asker Asker() const;
   // Before a write that adds to what whoever asks keeps here: throws when that is too much.
   void CheckRoom() const;
+  bool IsFull() const;  // the same, for those who may still save something
   // Keeps a file for whoever asks, as long as there is room for more of theirs. Answers its link.
   std::string Keep(const Form::File& file) const;
 

@@ -33,9 +33,7 @@ int64_t StorageUse::All(Storage& storage, int64_t person) {
          storage.Read([&](Database& database) { return Uploads::BytesOf(database, person); });
 }
 
-void StorageUse::Check(Storage& storage, int64_t person) {
-  if (All(storage, person) > Most) throw StorageFull();
-}
+bool StorageUse::IsFull(Storage& storage, int64_t person) { return All(storage, person) > Most; }
 
 std::shared_ptr<void> StorageUse::LetIn(Storage& storage, int64_t person, size_t length) {
   const int64_t room = std::max(Most - All(storage, person), AlwaysComes);

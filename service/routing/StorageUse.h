@@ -21,8 +21,7 @@ class StorageUse {
   void Count(std::string sql) { counts_.push_back(std::move(sql)); }
   // All but files, whose sum is known at once: see Uploads. Counting takes a while, so ask before a write.
   int64_t BesideFiles(Storage& storage, int64_t person);
-  // Throws a Refusal where somebody has too much to add more.
-  void Check(Storage& storage, int64_t person);
+  bool IsFull(Storage& storage, int64_t person);  // has too much to add more
   // Counts a large request until the answer is gone. None: this person has no room for it.
   std::shared_ptr<void> LetIn(Storage& storage, int64_t person, size_t length);
 

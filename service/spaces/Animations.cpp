@@ -1,5 +1,6 @@
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/SceneSize.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -36,19 +37,26 @@ void Keep(Database& database, int64_t scene, const Json& record) {
                TextOf(record, "objecttype"), animations.is_array() ? WriteJson(animations) : "[]");
 }
 
+void AskForRoom(Call& call) { call.prepared = call.IsFull(); }
+
 HttpResponse SaveAll(Call& call, Database& database) {
   if (call.body.size() > MostElements) throw SceneTooLarge();
   std::set<int64_t> scenes;
   for (const Json& record : call.body) scenes.insert(WholeOf(record, "SceneId"));
   for (int64_t scene : scenes) SceneToEdit(database, call.person, scene);
+  const bool isFull = std::any_cast<bool>(call.prepared);
+  std::vector<SceneSize> sizes;
+  for (int64_t scene : scenes) sizes.emplace_back(database, scene, isFull);
   for (const Json& record : call.body) Keep(database, WholeOf(record, "SceneId"), record);
-  for (int64_t scene : scenes) CheckSceneSize(database, scene);
+  for (const SceneSize& size : sizes) size.Check(database);
   return Reply::Whole({{"success", true}, {"message", ""}});
 }
 
 HttpResponse SaveOne(Call& call, Database& database) {
-  Keep(database, SceneToEdit(database, call.person, WholeOf(call.body, "SceneId")).scene, call.body);
-  CheckSceneSize(database, WholeOf(call.body, "SceneId"));
+  const int64_t scene = SceneToEdit(database, call.person, WholeOf(call.body, "SceneId")).scene;
+  const SceneSize size(database, scene, std::any_cast<bool>(call.prepared));
+  Keep(database, scene, call.body);
+  size.Check(database);
   return OfElement(call, database);
 }
 
@@ -58,6 +66,6 @@ void AddAnimations(Backend& backend) {
   backend.storage.Keep("animations", AnimationTables);
   backend.routes.Reads("POST /animations/get", OfElement, Routes::Large);
   backend.routes.Reads("POST /animations/get2", OfScene, Routes::Large);
-  backend.routes.Writes("POST /animations/save", SaveAll);
-  backend.routes.Writes("POST /animations/saveAnimationObject", SaveOne);
+  backend.routes.Writes("POST /animations/save", SaveAll, AskForRoom);
+  backend.routes.Writes("POST /animations/saveAnimationObject", SaveOne, AskForRoom);
 }

@@ -4,10 +4,13 @@
 #include "service/content/Uploads.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/ElementNames.h"
+#include "service/spaces/ElementRows.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/SceneSize.h"
 #include "service/spaces/ShownDocuments.h"
 #include "service/spaces/Spaces.h"
 #include "service/storage/DocumentNames.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -20,7 +23,14 @@ constexpr const char* ElementTables[] = {
        CREATE UNIQUE INDEX elementsByNumber ON elements (scene, kind, number) WHERE number <> '';
        CREATE INDEX elementsOfScene ON elements (scene, kind, id);)",
     // Finds the things below another one. Most are below none.
-    "CREATE INDEX elementsByParent ON elements (scene, content ->> 'parent') WHERE content ->> 'parent' <> ''"};
+    "CREATE INDEX elementsByParent ON elements (scene, content ->> 'parent') WHERE content ->> 'parent' <> ''",
+    // See ElementRows. The texts from before are read when somebody asks for the size of their scene.
+    R"(ALTER TABLE elements ADD COLUMN parent CHAR NOT NULL DEFAULT '';  -- no TEXT: it names no files
+       ALTER TABLE elements ADD COLUMN bytes INTEGER;
+       UPDATE elements SET parent = content ->> 'parent' WHERE content ->> 'parent' <> '';
+       DROP INDEX elementsByParent;
+       CREATE INDEX elementsByParent ON elements (scene, parent) WHERE parent <> '';
+       CREATE INDEX elementSizes ON elements (scene, bytes);)"};
 
 constexpr const char* Kinds[] = {"Documents", "Lumieres", "Cameras", "Textes", "Characters", "ElementsEnvironnement"};
 constexpr int64_t Documents = 0, CatalogueModels = 5;
@@ -202,6 +212,7 @@ std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
 struct Wanted {
   std::vector<Element> elements;
   std::set<int64_t> shows = {};
+  size_t named = 0;  // each of them as often as a thing names it
 };
 
 Wanted ElementsOf(Call& call, int64_t scene) {
@@ -212,7 +223,7 @@ Wanted ElementsOf(Call& call, int64_t scene) {
     if (list == call.form.json.end() || !list->is_array()) continue;
     for (Json& record : *list) {
       if (!record.is_object()) throw Refusal{400, "unreadable", "An element of the scene is no record."};
-      if (wanted.elements.size() >= MostElements || wanted.shows.size() > MostElements)
+      if (wanted.elements.size() >= MostElements || wanted.named > MostNamedInScene)
         throw Refusal{413, "too_large", "These are too many things at once."};
       Element element{kind, WholeOf(record, "Id"), TextOf(record, "randomNumber")};
       if (const auto read = before.find(element.number); read != before.end()) {
@@ -223,7 +234,9 @@ Wanted ElementsOf(Call& call, int64_t scene) {
       if (record.contains("idScene")) record["idScene"] = std::to_string(scene);
       record["randomNumber"] = element.number;
       element.content = WriteJson(record);
-      wanted.shows.merge(PdfsIn(element.content));
+      std::set<int64_t> named = PdfsIn(element.content);
+      wanted.named += named.size();
+      wanted.shows.merge(named);
       element.record = std::move(record);
       wanted.elements.push_back(std::move(element));
     }
@@ -241,8 +254,7 @@ void AddPages(Database& database, Element& element) {
   element.content = WriteJson(shown);
 }
 
-// Others may have changed it since its maker read it: then what he has changed is laid over that. This is done before
-// the write, and in it again for what was saved in between.
+// Others may have changed it since its maker read it: then what he has changed is laid over that.
 void LayOver(Database& database, int64_t scene, Element& element) {
   if (!element.before.is_object() || element.number.empty()) return;
   Rows rows = database.Ask("SELECT content FROM elements WHERE scene = ? AND kind = ? AND number = ?", scene,
@@ -260,28 +272,39 @@ void LayOver(Database& database, int64_t scene, Element& element) {
 void Prepare(Database& database, int64_t scene, std::vector<Element>& elements) {
   size_t bytes = 0;
   for (Element& element : elements) {
+    if (!element.stored.empty()) {
+      LayOver(database, scene, element);
+      continue;
+    }
     AddPages(database, element);
     LayOver(database, scene, element);
     if ((bytes += element.content.size()) > LargestScene) throw SceneTooLarge();
   }
 }
 
+// Leaves alone what stands there already.
 void Save(Database& database, int64_t scene, Element& element) {
-  LayOver(database, scene, element);
-  if (!element.number.empty()) {
-    Rows rows = database.Ask(
-        "INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, ?, ?)"
-        " ON CONFLICT (scene, kind, number) WHERE number <> '' DO UPDATE SET"
-        " content = excluded.content RETURNING id",
-        scene, element.kind, element.number, element.content);
-    rows.Next();
-    element.id = rows.Number(0);
-    while (rows.Next()) {}
-  } else if (!database.Run("UPDATE elements SET content = ? WHERE id = ? AND scene = ? AND kind = ?", element.content,
-                           element.id, scene, element.kind)) {
-    element.id = database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
-                              element.kind, element.content);
+  bool isThere = false;
+  {
+    constexpr std::string_view ById = "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND id = ?",
+                               ByNumber =
+                                   "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND number = ?"
+                                   " AND number <> ''";
+    Rows rows = element.number.empty() ? database.Ask(ById, scene, element.kind, element.id)
+                                       : database.Ask(ByNumber, scene, element.kind, element.number);
+    isThere = rows.Next();
+    if (isThere) {
+      element.id = rows.Number(0);
+      const std::string_view stored = rows.Text(1);
+      if (element.before.is_object() && !element.number.empty() && stored != element.stored) throw ChangedMeanwhile();
+      if (stored == element.content) return;
+    }
   }
+  const std::string parent = TextOf(element.record, "parent");
+  if (isThere)
+    ElementRows::Change(database, element.id, element.content, parent);
+  else
+    element.id = ElementRows::Add(database, scene, element.kind, element.number, element.content, parent);
 }
 
 // Without the record the surroundings stay; an empty one takes them away.
@@ -292,7 +315,10 @@ void SaveSurroundings(Database& database, int64_t scene, const Json& record) {
   for (auto& [key, value] : found->items()) {
     if (value.is_string() && value != "") AddMember(surroundings.get_ref<Json::object_t&>(), key) = value;
   }
-  database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", WriteJson(surroundings), scene);
+  const std::string text = WriteJson(surroundings);
+  constexpr size_t Longest = 256 << 10;
+  if (text.size() > Longest) throw SceneTooLarge();
+  database.Run("UPDATE scenes SET surroundings = ? WHERE id = ?", text, scene);
 }
 
 // In a scene that is saved whole, what isn't sent no longer stands there. Media that never stood there stay.
@@ -311,24 +337,27 @@ void DropOthers(Database& database, int64_t scene, const std::vector<Element>& k
 HttpResponse Save(Call& call, bool whole) {
   int64_t scene = WholeOf(call.body, "Id");
   call.backend.storage.Read([&](Database& database) { SceneToEdit(database, call.person, scene); });
-  call.CheckRoom();
+  const bool isFull = call.IsFull();
   Wanted wanted = ElementsOf(call, scene);
   std::vector<Element>& elements = wanted.elements;
-  call.backend.storage.Read([&](Database& database) { Prepare(database, scene, elements); });
+  const auto prepare = [&] {
+    call.backend.storage.Read([&](Database& database) { Prepare(database, scene, elements); });
+  };
   const std::string place = "scene:" + std::to_string(scene);
   const std::set<int64_t> shows = ShownDocuments::ToNote(call, place, wanted.shows);
   auto save = [&](Database& database) {
     call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
+    const SceneSize size(database, scene, isFull);
     for (Element& element : elements) Save(database, scene, element);
     ShownDocuments::Note(database, place, shows);
     if (whole) DropOthers(database, scene, elements);
-    CheckSceneSize(database, scene);
     SaveSurroundings(database, scene, call.body);
+    size.Check(database);
     return Head(call, database, scene);
   };
   const std::string language = LanguageOf(call);
-  std::string text = Opening + call.backend.storage.Write(save, call.Asker());
+  std::string text = Opening + WritePrepared(prepare, [&] { return call.backend.storage.Write(save, call.Asker()); });
   auto element = elements.begin();
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     text.append(",\"").append(Kinds[kind]).append("\":[");
@@ -363,6 +392,7 @@ HttpResponse DeleteElements(Call& call, Database& database) {
     database.Run("DELETE FROM animations WHERE scene = ? AND element IN (SELECT value FROM json_each(?))", rights.scene,
                  all);
   }
+  SceneSize::Note(database, rights.scene);
   return {.body = Opening + Head(call, database, rights.scene) + "}}"};
 }
 
@@ -406,9 +436,7 @@ HttpResponse AddMedium(Call& call) {
   return call.Write([&](Database& database) {
     SceneToEdit(database, call.person, scene);
     Uploads::NotePages(database, link, pages);
-    Json medium = Medium(database.Add("INSERT INTO elements (scene, kind, number, content) VALUES (?, ?, '', ?)", scene,
-                                      Documents, WriteJson(content)),
-                         scene, content);
+    Json medium = Medium(ElementRows::Add(database, scene, Documents, "", WriteJson(content), ""), scene, content);
     medium["success"] = true;
     return Reply::Whole(medium);
   });

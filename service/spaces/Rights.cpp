@@ -49,23 +49,6 @@ SceneRights SceneToScript(Database& database, const Person& person, int64_t scen
   return rights;
 }
 
-Refusal SceneTooLarge() { return {413, "too_large", "The scene holds too much. Please begin another one."}; }
-
-void CheckSceneSize(Database& database, int64_t scene) {
-  Rows size = database.Ask(
-      "SELECT (SELECT total(length(CAST(content AS BLOB))) FROM elements WHERE scene = ?1),"
-      " (SELECT total(length(CAST(document AS BLOB))) FROM pages WHERE scene = ?1),"
-      " (SELECT total(length(CAST(content AS BLOB))) FROM animations WHERE scene = ?1),"
-      " (SELECT count(*) FROM elements WHERE scene = ?1)",
-      scene);
-  size.Next();
-  for (int kind : {0, 1, 2}) {
-    if (size.Number(kind) > int64_t{LargestScene} || size.Number(3) > int64_t{MostElements}) throw SceneTooLarge();
-  }
-  const int64_t bytes = size.Number(0) + size.Number(1) + size.Number(2);
-  database.Run("UPDATE scenes SET bytes = ? WHERE id = ?", bytes, scene);
-}
-
 void SpaceToChange(Database& database, const Person& person, int64_t space) {
   Rows rows = database.Ask("SELECT owner FROM spaces WHERE id = ?", space);
   if (!rows.Next()) throw Refusal{404, "not_found", "This space is gone."};

@@ -21,8 +21,4 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
 SceneRights SceneToEnter(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToEdit(Database& database, const Person& person, int64_t scene);
 SceneRights SceneToScript(Database& database, const Person& person, int64_t scene);
-constexpr size_t MostElements = 20'000, LargestScene = 16 << 20;  // the latter in bytes, of each sort of content
-Refusal SceneTooLarge();
-// Throws when a scene has become too large for one answer: everybody who enters gets all of it.
-void CheckSceneSize(Database& database, int64_t scene);
 void SpaceToChange(Database& database, const Person& person, int64_t space);

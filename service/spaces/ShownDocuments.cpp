@@ -35,7 +35,26 @@ constexpr const char* ShownDocumentTables[] = {
        CREATE TRIGGER namedPdfsGone1 AFTER DELETE ON pages BEGIN
          DELETE FROM namedPdfs WHERE source = 1 AND row = old.id; END;
        INSERT OR IGNORE INTO namedPdfs SELECT 0, elements.id, value, scene FROM elements, json_each(pdfsIn(content));
-       INSERT OR IGNORE INTO namedPdfs SELECT 1, pages.id, value, scene FROM pages, json_each(pdfsIn(document));)"};
+       INSERT OR IGNORE INTO namedPdfs SELECT 1, pages.id, value, scene FROM pages, json_each(pdfsIn(document));)",
+    // Anybody can write a million numbers into a thing: only those count that a library has.
+    R"(DROP TRIGGER namedPdfsNew0; DROP TRIGGER namedPdfsChanged0; DROP TRIGGER namedPdfsNew1;
+       DROP TRIGGER namedPdfsChanged1;
+       DELETE FROM namedPdfs WHERE document NOT IN (SELECT id FROM library);
+       CREATE INDEX namedPdfsOfScene ON namedPdfs (scene);
+       CREATE TRIGGER namedPdfsNew0 AFTER INSERT ON elements BEGIN
+         INSERT OR IGNORE INTO namedPdfs SELECT 0, new.id, library.id, new.scene FROM json_each(pdfsIn(new.content))
+           CROSS JOIN library ON library.id = value; END;
+       CREATE TRIGGER namedPdfsChanged0 AFTER UPDATE OF scene, content ON elements BEGIN
+         DELETE FROM namedPdfs WHERE source = 0 AND row = old.id;
+         INSERT OR IGNORE INTO namedPdfs SELECT 0, new.id, library.id, new.scene FROM json_each(pdfsIn(new.content))
+           CROSS JOIN library ON library.id = value; END;
+       CREATE TRIGGER namedPdfsNew1 AFTER INSERT ON pages BEGIN
+         INSERT OR IGNORE INTO namedPdfs SELECT 1, new.id, library.id, new.scene FROM json_each(pdfsIn(new.document))
+           CROSS JOIN library ON library.id = value; END;
+       CREATE TRIGGER namedPdfsChanged1 AFTER UPDATE OF scene, document ON pages BEGIN
+         DELETE FROM namedPdfs WHERE source = 1 AND row = old.id;
+         INSERT OR IGNORE INTO namedPdfs SELECT 1, new.id, library.id, new.scene FROM json_each(pdfsIn(new.document))
+           CROSS JOIN library ON library.id = value; END;)"};
 
 // Whatever shows a document: scenes, other documents, and what uses these.
 const std::string Places =

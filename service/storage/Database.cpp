@@ -2,6 +2,7 @@
 
 #include <sqlite3.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include "base/Log.h"
 #include "base/Text.h"
@@ -20,6 +21,8 @@ namespace {
 // The second: of the memory that its readers share, which is a file as well.
 bool DatabaseFailure::Full() const { return (code & 0xff) == SQLITE_FULL || code == SQLITE_IOERR_SHMSIZE; }
 
+bool DatabaseFailure::TooMuch() const { return code == SQLITE_TOOBIG; }
+
 bool DatabaseFailure::Damaged() const {
   const int kind = code & 0xff;
   return code == 0 || kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB || code == SQLITE_IOERR_READ ||
@@ -35,33 +38,56 @@ void Folded(sqlite3_context* to, int, sqlite3_value** values) {
   sqlite3_result_text(to, folded.data(), static_cast<int>(folded.size()), SQLITE_TRANSIENT);
 }
 
-// filesIn(text, ...): the names of the uploaded files that stand in them, as a list of JSON. For triggers.
-// documentsIn(text, ...): the same for documents of the library.
-template <std::set<std::string> NamesIn(std::string_view)>
-void ListNames(sqlite3_context* to, int count, sqlite3_value** values) {
-  std::string list;
-  for (int at = 0; at < count; ++at) {
-    auto bytes = static_cast<const char*>(sqlite3_value_blob(values[at]));
-    if (!bytes) continue;
-    for (const std::string& name : NamesIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[at]))})) {
-      list += (list.empty() ? "[\"" : ",\"") + name + "\"";
-    }
+}  // namespace
+
+// For triggers: what texts name, as a list of JSON.
+struct Database::Names {
+  // filesIn(text, ...): uploaded files that are there.
+  static void Files(sqlite3_context* to, int count, sqlite3_value** values) {
+    List(to, count, values, &FileNamesIn, [](Database& database, std::string& list, const std::string& name) {
+      if (database.HasFile(name)) list += "\"" + name + "\",";
+    });
   }
-  list += list.empty() ? "[]" : "]";
-  sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
+  // documentsIn(text, ...): documents of the library.
+  static void Documents(sqlite3_context* to, int count, sqlite3_value** values) {
+    List(to, count, values, &LibraryNamesIn,
+         [](Database&, std::string& list, const std::string& name) { list += "\"" + name + "\","; });
+  }
+  // pdfsIn(text): the numbers of PDFs.
+  static void Pdfs(sqlite3_context* to, int count, sqlite3_value** values) {
+    List(to, count, values, &PdfsIn,
+         [](Database&, std::string& list, int64_t number) { list += std::to_string(number) + ","; });
+  }
+
+ private:
+  template <class Search, class Add>
+  static void List(sqlite3_context* to, int count, sqlite3_value** values, Search search, Add add) {
+    auto& database = *static_cast<Database*>(sqlite3_user_data(to));
+    std::string list = "[";
+    for (int at = 0; at < count; ++at) {
+      auto bytes = static_cast<const char*>(sqlite3_value_blob(values[at]));
+      if (!bytes) continue;
+      const auto names = search({bytes, static_cast<size_t>(sqlite3_value_bytes(values[at]))});
+      if (names.size() > database.mayName_) return sqlite3_result_error_toobig(to);
+      database.mayName_ -= names.size();
+      for (const auto& name : names) add(database, list, name);
+    }
+    if (list.size() > 1) list.pop_back();
+    list += "]";
+    sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
+  }
+};
+
+void Database::BeginWrite(size_t mostNamed) {
+  mayName_ = mostNamed;
+  files_.clear();
 }
 
-// pdfsIn(text): the numbers of the PDFs that it names, as a list of JSON. For triggers.
-void PdfsInText(sqlite3_context* to, int, sqlite3_value** values) {
-  std::string list;
-  if (auto bytes = static_cast<const char*>(sqlite3_value_blob(values[0]))) {
-    for (const int64_t number : PdfsIn({bytes, static_cast<size_t>(sqlite3_value_bytes(values[0]))}))
-      list += (list.empty() ? "[" : ",") + std::to_string(number);
-  }
-  list += list.empty() ? "[]" : "]";
-  sqlite3_result_text(to, list.data(), static_cast<int>(list.size()), SQLITE_TRANSIENT);
+bool Database::HasFile(const std::string& name) {
+  const auto [known, isNew] = files_.try_emplace(name);
+  if (isNew) known->second = access((file_.parent_path() / "files" / name).c_str(), F_OK) == 0;
+  return known->second;
 }
-}  // namespace
 
 Rows::Rows(Database& database, std::string_view sql, Nothing) {
   auto found = database.idle_.find(sql);
@@ -135,12 +161,10 @@ Database::Database(const std::filesystem::path& file, Use use) : file_(file) {
   sqlite3_extended_result_codes(connection_, 1);
   sqlite3_create_function_v2(connection_, "folded", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &Folded, nullptr,
                              nullptr, nullptr);
-  sqlite3_create_function_v2(connection_, "filesIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
-                             &ListNames<&FileNamesIn>, nullptr, nullptr, nullptr);
-  sqlite3_create_function_v2(connection_, "documentsIn", -1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
-                             &ListNames<&LibraryNamesIn>, nullptr, nullptr, nullptr);
-  sqlite3_create_function_v2(connection_, "pdfsIn", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, &PdfsInText,
-                             nullptr, nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "filesIn", -1, SQLITE_UTF8, this, &Names::Files, nullptr, nullptr, nullptr);
+  sqlite3_create_function_v2(connection_, "documentsIn", -1, SQLITE_UTF8, this, &Names::Documents, nullptr, nullptr,
+                             nullptr);
+  sqlite3_create_function_v2(connection_, "pdfsIn", 1, SQLITE_UTF8, this, &Names::Pdfs, nullptr, nullptr, nullptr);
   try {
     if (use == Use::Write) {
       RunAll(
@@ -167,6 +191,17 @@ void Database::RunAll(const std::string& script) {
 }
 
 bool Database::InTransaction() const { return !sqlite3_get_autocommit(connection_); }
+
+void Database::Sync() {
+  sqlite3_file* log = nullptr;
+  sqlite3_file_control(connection_, "main", SQLITE_FCNTL_JOURNAL_POINTER, &log);
+  if (!isUnsure_ && log && log->pMethods && log->pMethods->xSync(log, SQLITE_SYNC_NORMAL) == SQLITE_OK) return;
+  // What the log has lost it would lose again, and all that follows with it. So everything moves out of it.
+  isUnsure_ = true;
+  if (sqlite3_wal_checkpoint_v2(connection_, nullptr, SQLITE_CHECKPOINT_RESTART, nullptr, nullptr) != SQLITE_OK)
+    Fail(connection_, "sync");
+  isUnsure_ = false;
+}
 
 bool Database::Gone() const {
   struct stat about;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <stdexcept>
@@ -15,6 +16,7 @@ struct DatabaseFailure : std::runtime_error {
   DatabaseFailure(const std::string& what, int number) : std::runtime_error(what), code(number) {}
   bool Full() const;     // the disk had no room left
   bool Damaged() const;  // the file is no whole database
+  bool TooMuch() const;  // a write names more than it may, see Database::BeginWrite
   int code;
 };
 
@@ -90,7 +92,11 @@ class Database {
     return LastId();
   }
   void RunAll(const std::string& script);
+  // Triggers note what the texts of a write name, and everybody waits for that: it fails where they name more.
+  void BeginWrite(size_t mostNamed);
   bool InTransaction() const;
+  // What was committed until now survives a power cut. For a connection with "synchronous = NORMAL".
+  void Sync();
   // Whether its file was deleted or replaced while it was open: what is written then is lost. From any thread.
   bool Gone() const;
 
@@ -99,11 +105,16 @@ class Database {
   struct Hash : std::hash<std::string_view> {
     using is_transparent = void;
   };
+  struct Names;
   int Changed() const;
   int64_t LastId() const;
+  bool HasFile(const std::string& name);
 
   const std::filesystem::path file_;
   ino_t inode_ = 0;
+  size_t mayName_ = SIZE_MAX;                    // the write that runs
+  std::unordered_map<std::string, bool> files_;  // that it names, and whether they are there
+  bool isUnsure_ = false;                        // a sync has failed
   sqlite3* connection_ = nullptr;
   std::unordered_map<std::string, std::vector<sqlite3_stmt*>, Hash, std::equal_to<>> idle_;
 };

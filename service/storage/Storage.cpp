@@ -8,6 +8,7 @@
 #include "base/Waiting.h"
 
 Storage::Storage(const std::filesystem::path& file) : file_(file), writer_(file, Database::Use::Write) {
+  writer_.RunAll("PRAGMA synchronous = NORMAL");  // see Together
   writer_.RunAll("CREATE TABLE IF NOT EXISTS features (name TEXT PRIMARY KEY, steps INTEGER NOT NULL) WITHOUT ROWID");
   thread_ = std::thread([this] { Write(); });
 }
@@ -154,6 +155,8 @@ void Storage::Run(const Job& job) {
       Log::Warning("[Storage] All writes waited " + std::to_string(took.count()) + " ms for " +
                    (job.asker.what.empty() ? "the service itself" : job.asker.what + " of " + job.asker.who) + ".");
   };
+  constexpr size_t MostNamed = 100'000;  // what the service itself brings up to date may be more
+  writer_.BeginWrite(job.asker.what.empty() ? SIZE_MAX : MostNamed);
   try {
     job.work(writer_);
   } catch (...) {
@@ -176,40 +179,24 @@ void Storage::TakeTurns(std::vector<Job*>& jobs, const std::string& last) {
 size_t Storage::Together(std::span<Job* const> jobs) {
   constexpr std::chrono::milliseconds Enough{50};
   const auto began = std::chrono::steady_clock::now();
-  size_t first = 0;  // of those that the running transaction holds
-  auto lose = [&](size_t end) {
-    for (; first < end; ++first) {
-      if (!jobs[first]->failure) jobs[first]->failure = std::current_exception();
-    }
-  };
-  size_t i = 0;
-  for (; i < jobs.size() && (i == 0 || std::chrono::steady_clock::now() - began < Enough); ++i) {
+  size_t done = 0;
+  for (; done < jobs.size() && (done == 0 || std::chrono::steady_clock::now() - began < Enough); ++done) {
+    // Each has a transaction of its own, since undoing a part of one would keep copies of all that it changes.
     try {
-      if (!writer_.InTransaction()) writer_.Run("BEGIN IMMEDIATE");
-      writer_.Run("SAVEPOINT one");
-      Run(*jobs[i]);
-      writer_.Run("RELEASE one");
+      writer_.Run("BEGIN IMMEDIATE");
+      Run(*jobs[done]);
+      writer_.Run("COMMIT");
     } catch (...) {
-      jobs[i]->failure = std::current_exception();
-      try {
-        // A full disk ends the whole transaction, and with it what the others before had written.
-        if (!writer_.InTransaction()) {
-          lose(i + 1);
-        } else {
-          writer_.Run("ROLLBACK TO one");
-          writer_.Run("RELEASE one");
-        }
-      } catch (...) {
-        lose(i + 1);
-        if (writer_.InTransaction()) writer_.RunAll("ROLLBACK");
-      }
+      jobs[done]->failure = std::current_exception();
+      if (writer_.InTransaction()) writer_.RunAll("ROLLBACK");
     }
   }
   try {
-    if (writer_.InTransaction()) writer_.Run("COMMIT");
+    writer_.Sync();
   } catch (...) {
-    lose(i);
-    if (writer_.InTransaction()) writer_.RunAll("ROLLBACK");
+    for (Job* job : jobs.first(done)) {
+      if (!job->failure) job->failure = std::current_exception();
+    }
   }
-  return i;
+  return done;
 }

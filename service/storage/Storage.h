@@ -11,7 +11,8 @@
 #include "service/storage/Database.h"
 
 // The database of the service. Many threads read side by side, each from a snapshot. Writes run one after another on a
-// thread of their own and share a sync: those that wait while the disk is busy become durable together.
+// thread of their own, each in its transaction, and share a sync: those that wait while the disk is busy become durable
+// together.
 class Storage {
  public:
   explicit Storage(const std::filesystem::path& file);

@@ -1,3 +1,4 @@
+#include "service/spaces/ElementRows.h"
 #include "tests/service/agents/AgentHouse.h"
 
 namespace {
@@ -228,12 +229,34 @@ TEST_F(AgentsTest, AThingGoesWithAllThatHangsUnderItHoweverDeep) {
     for (int i = 0; i < Deep; ++i) {
       const Json text{
           {"Text", "Link"}, {"randomNumber", std::to_string(i)}, {"parent", i ? std::to_string(i - 1) : ""}};
-      database.Run("INSERT INTO elements (scene, kind, number, content) VALUES (?, 3, ?, ?)", scene, std::to_string(i),
-                   WriteJson(text));
+      ElementRows::Add(database, std::stoll(scene), 3, std::to_string(i), WriteJson(text), TextOf(text, "parent"));
     }
   });
   Start("remove", {{"ids", {"0"}}});
   EXPECT_TRUE(Until([&] { return Texts().empty(); }));
+}
+
+// Each of them would be written and kept anew, and everybody waits for that.
+TEST_F(AgentsTest, ChangeAThingOnceInACallHoweverOftenTheyNameIt) {
+  const std::string large(1 << 20, 'x');
+  ada.Post("/scenes/saveObjects",
+           {{"Id", scene}, {"Textes", {{{"randomNumber", "1"}, {"Text", large}, {"Nom", "Old"}}}}});
+  Json things = Json::array();
+  for (int i = 0; i < 20; ++i) things.push_back({{"id", "1"}, {"name", "New " + std::to_string(i)}});
+  const Json answer = Use(key, "update", {{"things", things}});
+  EXPECT_EQ(answer["done"].size() + answer["refused"].size(), 20u);
+  EXPECT_FALSE(answer["refused"].empty());
+  EXPECT_EQ(backend.storage.Read([](Database& database) {
+    Rows rows = database.Ask("SELECT count(*), sum(length(before) + length(after)) < 1000 FROM agentChanges");
+    rows.Next();
+    return std::pair(rows.Number(0), rows.Number(1));
+  }),
+            std::pair(int64_t{1}, int64_t{1}));
+  const std::string id = Person(ada, "GET", "")["keys"][0]["id"];
+  const Json batch = Person(ada, "GET", "/" + id + "/activity")["changes"][0]["id"];
+  EXPECT_EQ(Person(ada, "POST", "/" + id + "/undo", {{"batch", batch}}), (Json{{"undone", 1}, {"kept", 0}}));
+  const Json texts = ada.Post("/scenes/detailsScene/" + scene, {{"Id", scene}})["data"]["Textes"];
+  EXPECT_EQ(texts[0]["Nom"], "Old");
 }
 
 TEST_F(AgentsTest, AskOneThingAtATimeSoThatANoIsFollowedByNothing) {

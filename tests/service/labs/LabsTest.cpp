@@ -1,4 +1,5 @@
 // What stands in a lab is kept by hosts, and by the device that decides in its room.
+#include "base/words/Dates.h"
 #include "tests/service/Visitor.h"
 
 namespace {
@@ -68,6 +69,24 @@ TEST_F(LabsTest, WhatHostsLeftDrivesOutNothingThatTheyNamed) {
   const Json all = ada.Get("/Labs/snapshots/" + scene)["data"];
   EXPECT_EQ(all.size(), 21u);
   EXPECT_EQ(std::ranges::count(all, "For the exam", [](const Json& one) { return TextOf(one, "name"); }), 1);
+}
+
+// Nor does it drive out what hosts left, however he calls it.
+TEST_F(LabsTest, WhatALearnerKeepsCountsForHim) {
+  Keep(ada, "green");
+  for (int i = 0; i < 25; ++i)
+    bob.Post("/Labs/snapshot/" + scene,
+             {{"name", Dates::Format(Dates::Now(), "yyyy-MM-dd HH:mm")}, {"state", {{"n", std::string(1000, 'x')}}}});
+  Backend next(place.folder);  // has counted nobody yet
+  EXPECT_LT(next.storageUse.BesideFiles(next.storage, ada.id), 20'000);
+  EXPECT_GT(next.storageUse.BesideFiles(next.storage, bob.id), 25'000);
+  Keep(bob, "red");
+  Keep(bob, "blue");
+  const Json all = ada.Get("/Labs/snapshots/" + scene)["data"];
+  EXPECT_TRUE(std::ranges::any_of(all, [&](const Json& one) {
+    const Json state = ada.Get("/Labs/snapshot/" + scene + "/" + TextOf(one, "id"))["data"]["state"];
+    return TextOf(PartOf(state, "objects"), "colour") == "green";
+  }));
 }
 
 // Somebody enters alone during a lesson, and both rooms keep the lab.

@@ -542,3 +542,41 @@ TEST_F(Scenes, ManyAnimationsAreSavedAsFastInALargeScene) {
   EXPECT_EQ(Save(ada, {{"Textes", texts}})["success"], true);
   EXPECT_LT(save(), 4 * small + 0.3);
 }
+
+// Everybody waits while a scene is saved.
+TEST_F(Scenes, KeepNothingOfWhatTheyNameAndIsNotThere) {
+  const auto named = [&] {
+    return backend.storage.Read([](Database& database) {
+      Rows rows = database.Ask("SELECT (SELECT count(*) FROM namedPdfs) + (SELECT count(*) FROM fileUses)");
+      rows.Next();
+      return rows.Number(0);
+    });
+  };
+  const int64_t before = named();
+  std::string words;
+  for (int i = 1; i <= 900; ++i)
+    words += "pdf:" + std::to_string(i) + " files/" + std::string(28, 'a') + std::to_string(1000 + i);
+  Json texts = Json::array();
+  for (const char* number : {"1", "2"}) texts.push_back({{"randomNumber", number}, {"Text", words}});
+  Save(ada, {{"Textes", texts}});
+  EXPECT_EQ(ada.status, 200);
+  EXPECT_EQ(named(), before);
+  for (int i = 3; i < 60; ++i) texts.push_back({{"randomNumber", std::to_string(i)}, {"Text", words}});
+  Save(ada, {{"Textes", texts}});
+  EXPECT_EQ(ada.status, 413);
+}
+
+// Else nobody could tidy up, or mend a typing error.
+TEST_F(Scenes, WhoKeepsTooMuchMaySaveWhatMakesThemNoLarger) {
+  const auto save = [&](const char* word) {
+    Save(ada, {{"Textes", {{{"randomNumber", "1"}, {"Text", word}}}}});
+    return ada.status;
+  };
+  EXPECT_EQ(save("a plate"), 200);
+  backend.storage.Write([&](Database& database) {
+    database.Run("INSERT INTO uploads (name, person, bytes) VALUES ('large', ?, 2000000000)", ada.id);
+  });
+  EXPECT_EQ(save("a place"), 200);
+  EXPECT_EQ(save("a place for more"), 413);
+  EXPECT_EQ(save("place"), 200);
+}
