@@ -14,6 +14,7 @@
 #include "service/people/Friends.h"
 #include "service/routing/Answers.h"
 #include "service/sessions/Sessions.h"
+#include "service/spaces/Removal.h"
 #include "service/spaces/Spaces.h"
 
 namespace {
@@ -66,6 +67,7 @@ Backend::Backend(const std::filesystem::path& place)
   Uploads::AddTable(storage);
   Agents::AddTables(*this);
   fileUses.Watch();
+  Removal::GoOn(*this);
 }
 
 std::optional<HttpResponse> Backend::Trouble() const {
@@ -103,6 +105,7 @@ Server::Admission Backend::Admit(const HttpRequest& head, size_t length) {
 }
 
 Server::Admission Backend::LetIn(const Person& person, size_t length) {
+  if (isDiskLow()) return {Reply::Refused(DiskFull())};
   if (IsFree(person)) return {};
   std::shared_ptr<void> counted = storageUse.LetIn(storage, person.id, length);
   if (!counted) return {Reply::Refused(StorageFull())};

@@ -10,6 +10,7 @@
 #include "service/seed/Seed.h"
 #include "service/sessions/Sessions.h"
 #include "service/spaces/Offers.h"
+#include "service/spaces/Removal.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/FileNames.h"
 
@@ -26,7 +27,7 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, 
     const SceneRights rights = SceneToEnter(database, person, scene);
     return {true, rights.owns(person), rights.mayScript, rights.mayEdit, rights.mayHost, person.admin, false, name};
   } catch (const Refusal&) {
-    const bool gone = !database.Ask("SELECT 1 FROM scenes WHERE id = ?", scene).Next();
+    const bool gone = !database.Ask("SELECT 1 FROM scenes WHERE id = ? AND space <> ?", scene, Removal::Nowhere).Next();
     return {false, false, false, false, false, false, gone};
   }
 }

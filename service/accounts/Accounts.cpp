@@ -156,6 +156,7 @@ HttpResponse Register(Call& call) {
   check("Password", password, 3, 128);
   if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
+  if (call.backend.isDiskLow()) throw DiskFull();
 
   call.backend.guesses.Begin("register " + Text::Lower(username), call.request.from,
                              Guesses::OfAnAddress);  // accounts have an end, too

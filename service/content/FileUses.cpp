@@ -156,7 +156,7 @@ const std::vector<uint32_t>& FileUses::InFile(const std::string& name, const std
 }
 
 int FileUses::Clear() {
-  forget();
+  for (const auto& one : forget) one();
   std::set<std::string> there;
   std::error_code missing;
   for (const auto& file : std::filesystem::directory_iterator(folder_, missing)) there.insert(file.path().filename());

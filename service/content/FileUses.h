@@ -26,7 +26,7 @@ class FileUses {
   // Files that are named outside of the database: in open rooms.
   std::function<std::set<std::string>()> others = [] { return std::set<std::string>(); };
   // Asked before it clears: features forget what nobody needs any more, which may name files.
-  std::function<void()> forget = [] {};
+  std::vector<std::function<void()>> forget;
 
  private:
   std::set<std::string> Used(Database& database, const std::set<std::string>& there, std::set<std::string> used);

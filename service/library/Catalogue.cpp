@@ -18,7 +18,8 @@ constexpr const char* CatalogueTables[] = {
     "ALTER TABLE catalogue ADD COLUMN license TEXT NOT NULL DEFAULT ''",
     R"(ALTER TABLE catalogue ADD COLUMN seconds REAL NOT NULL DEFAULT 0;
        UPDATE catalogueCategories SET type = 'sound_effect' WHERE type = 'audio';)",
-    "ALTER TABLE catalogue ADD COLUMN owner INTEGER NOT NULL DEFAULT 0"};  // who shared it; 0: it came with the service
+    "ALTER TABLE catalogue ADD COLUMN owner INTEGER NOT NULL DEFAULT 0",  // who shared it; 0: it came with the service
+    "CREATE INDEX catalogueOfOwner ON catalogue (owner)"};
 
 // A category without a picture shows what is in it.
 constexpr char Categories[] =
@@ -142,9 +143,17 @@ HttpResponse AddModel(Call& call) {
   const std::string license = TextUpTo(call.body, "License", LongestTitle);
   if (!file || file->bytes.empty()) throw Refusal{400, "file_required", "There is no file."};
   if (title.empty()) throw Refusal{400, "title_required", "The model needs a name."};
+  const auto checkCount = [&](Database& database) {  // everybody gets the whole catalogue
+    constexpr int64_t Most = 50;
+    Rows count = database.Ask("SELECT count(*) FROM catalogue WHERE owner = ?", call.person.id);
+    if (count.Next() && count.Number(0) >= Most && !call.backend.IsFree(call.person))
+      throw Refusal{409, "too_many", "You have shared as many models as anybody can share. Please remove one first."};
+  };
+  call.backend.storage.Read(checkCount);
   std::string model = call.Keep(*file);
   std::string image = picture ? call.Keep(*picture) : "";
   return call.Write([&](Database& database) {
+    checkCount(database);
     // The category is named by its place among the choices, from 1.
     Rows rows = database.Ask(std::string(Offered) + " LIMIT 1 OFFSET ?", Models,
                              std::max<int64_t>(WholeOf(call.body, "Categorie"), 1) - 1);

@@ -9,6 +9,7 @@
 #include "service/spaces/ShownDocuments.h"
 #include "service/storage/DocumentNames.h"
 #include "service/storage/FileNames.h"
+#include "service/storage/LaidOver.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ std::string Unpacked(std::string_view content) {
   return *std::move(whole);
 }
 
-constexpr size_t MostUses = 10'000;
+constexpr size_t MostUses = 5000;
 
 void KeepUses(Database& database, const std::string& user, const Json& body) {
   auto uses = body.find("uses");
@@ -79,7 +80,10 @@ void KeepUses(Database& database, const std::string& user, const Json& body) {
     std::string reference = use.get<std::string>();
     reference.resize(std::min(reference.size(), reference.find('@')));  // whichever version
     if (reference == user) continue;                                    // what uses itself could never be deleted
-    database.Run("INSERT OR IGNORE INTO uses VALUES (?, ?)", user, reference);
+    const size_t colon = std::min(reference.find(':'), reference.size());
+    database.Run("INSERT OR IGNORE INTO uses SELECT ?, ? FROM documents WHERE kind = ? AND name = ?", user, reference,
+                 std::string_view(reference).substr(0, colon),
+                 std::string_view(reference).substr(std::min(colon + 1, reference.size())));
   }
 }
 
@@ -175,10 +179,33 @@ struct Packed {
   std::string header, content;
   std::set<int64_t> shows;  // documents with pages
   std::set<std::string> files;
-  int64_t scene = 0;  // in which its writer is
+  int64_t scene = 0;   // in which its writer is
+  int64_t helped = 0;  // the version whose owner lets others change it
 };
 
-void CheckRoom(Call& call) { call.CheckRoom(); }
+// Whether somebody edits a scene with a document. A scene of anybody else than its owner counts only if the owner wrote
+// the document there: what else it uses, its maker alone says.
+bool MakesSceneWith(Call& call, Database& database) {
+  return database
+      .Ask(
+          "SELECT 1 FROM documents JOIN uses ON reference = documents.kind || ':' || name"
+          " JOIN scenes ON user = 'scene:' || scenes.id JOIN spaces ON spaces.id = scenes.space"
+          " LEFT JOIN sceneRights AS mine ON mine.scene = scenes.id AND mine.person = ?3"
+          " WHERE documents.kind = ?1 AND name = ?2 AND (spaces.owner = ?3 OR mine.editScene)"
+          " AND (spaces.owner = documents.owner OR EXISTS (SELECT 1 FROM writtenIn JOIN sceneRights USING (scene)"
+          " WHERE document = documents.id AND scene = scenes.id AND person = documents.owner AND editScene))",
+          call.parts[0], call.parts[1], call.person.id)
+      .Next();
+}
+
+// The version of a document that those may change who make a scene with its owner; 0: they may not. It reads all of it.
+int64_t HelpedVersion(Call& call, Database& database) {
+  Rows owner = database.Ask("SELECT version FROM documents WHERE kind = ? AND name = ? AND owner <> ?", call.parts[0],
+                            call.parts[1], call.person.id);
+  if (!owner.Next() || !MakesSceneWith(call, database)) return 0;
+  const Json content = ReadJson(Document(database, call.parts[0], call.parts[1], 0)).OrDefault();
+  return FlagOf(PartOf(PartOf(content, "content"), "settings"), "coCreatorsCanEdit") ? owner.Number(0) : 0;
+}
 
 void Pack(Call& call) {
   call.CheckRoom();
@@ -192,6 +219,8 @@ void Pack(Call& call) {
   Packed packed{WriteJson(header), GZip::Pack(whole), ShownDocuments::ToNote(call, place, PdfsIn(whole)),
                 FileNamesIn(whole)};
   if (const auto here = call.backend.around(call.person.id)) packed.scene = here->scene;
+  if (call.parts.size() > 1)
+    packed.helped = call.backend.storage.Read([&](Database& database) { return HelpedVersion(call, database); });
   constexpr size_t LongestHeader = 32 << 10;
   if (packed.header.size() > LongestHeader) throw Refusal{400, "too_long", "The title or the tags are too long."};
   call.prepared = std::move(packed);
@@ -224,36 +253,20 @@ HttpResponse Create(Call& call, Database& database) {
   return Reply::Data({{"id", name}, {"version", 1}});
 }
 
-// Whether its owner lets those change a document who edit a scene with them. A scene of anybody else counts only if the
-// owner wrote the document there: what else it uses, its maker alone says.
-bool MayHelp(Call& call, Database& database, const std::string& kind, const std::string& name) {
-  const Json content = ReadJson(Document(database, kind, name, 0)).OrDefault();
-  if (!FlagOf(PartOf(PartOf(content, "content"), "settings"), "coCreatorsCanEdit")) return false;
-  return database
-      .Ask(
-          "SELECT 1 FROM documents JOIN uses ON reference = documents.kind || ':' || name"
-          " JOIN scenes ON user = 'scene:' || scenes.id JOIN spaces ON spaces.id = scenes.space"
-          " LEFT JOIN sceneRights AS mine ON mine.scene = scenes.id AND mine.person = ?3"
-          " WHERE documents.kind = ?1 AND name = ?2 AND (spaces.owner = ?3 OR mine.editScene)"
-          " AND (spaces.owner = documents.owner OR EXISTS (SELECT 1 FROM writtenIn JOIN sceneRights USING (scene)"
-          " WHERE document = documents.id AND scene = scenes.id AND person = documents.owner AND editScene))",
-          kind, name, call.person.id)
-      .Next();
-}
-
-Held Mine(Call& call, Database& database, bool orHelped = false) {
+// `helped`: the version that this person may change although it is somebody else's.
+Held Mine(Call& call, Database& database, int64_t helped = 0) {
   Rows rows = database.Ask("SELECT owner, id, version FROM documents WHERE kind = ? AND name = ? AND dropped IS NULL",
                            call.parts[0], call.parts[1]);
   if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
   const bool own = rows.Number(0) == call.person.id || call.person.admin;
-  if (!own && !(orHelped && MayHelp(call, database, call.parts[0], call.parts[1]))) {
-    throw Refusal{403, "forbidden", "This document is not yours."};
-  }
+  const bool helps = helped && MakesSceneWith(call, database);
+  if (helps && helped != rows.Number(2)) throw ChangedMeanwhile();
+  if (!own && !helps) throw Refusal{403, "forbidden", "This document is not yours."};
   return {rows.Number(1), rows.Number(2)};
 }
 
 HttpResponse Save(Call& call, Database& database) {
-  const Held mine = Mine(call, database, true);
+  const Held mine = Mine(call, database, std::any_cast<const Packed&>(call.prepared).helped);
   if (WholeOf(call.body, "baseVersion") != mine.version) {
     throw Refusal{409, "stale_version", "Somebody saved this document in the meantime.", {{"version", mine.version}}};
   }
@@ -309,54 +322,83 @@ void Erase(Database& database, int64_t id, const std::string& reference) {
 }
 
 // Those that no scene has used for a day: until then, somebody may still undo it.
-void EraseDropped(Database& database, int64_t now) {
-  constexpr int64_t Day = 24 * 3600, Most = 20;
-  std::vector<std::pair<int64_t, std::string>> old;
-  Rows rows = database.Ask("SELECT id, kind || ':' || name FROM documents WHERE dropped < ? ORDER BY dropped LIMIT ?",
-                           now - Day, Most);
-  while (rows.Next()) old.emplace_back(rows.Number(0), rows.Text(1));
-  for (const auto& [id, reference] : old) {
-    if (IsInScenes(database, reference))
-      database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, id);
-    else
-      Erase(database, id, reference);
+void EraseDropped(Storage& storage) {
+  constexpr int64_t Day = 24 * 3600;
+  const int64_t now = Dates::WholeSeconds(Dates::Now());
+  std::vector<std::tuple<int64_t, std::string, bool>> old;
+  storage.Read([&](Database& database) {
+    Rows rows = database.Ask("SELECT id, kind || ':' || name FROM documents WHERE dropped < ?", now - Day);
+    while (rows.Next()) {
+      const std::string reference(rows.Text(1));
+      old.emplace_back(rows.Number(0), reference, IsInScenes(database, reference));
+    }
+  });
+  for (const auto& [id, reference, isUsed] : old) {
+    storage.Write([&](Database& database) {
+      if (isUsed)
+        database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, id);
+      else
+        Erase(database, id, reference);
+    });
   }
+}
+
+// Who uses a document may take long to find. Prepares whether it has to stay.
+void FindUsers(Call& call) {
+  const std::string reference = Reference(call.parts[0], call.parts[1]);
+  call.prepared = call.backend.storage.Read([&](Database& database) {
+    Mine(call, database);
+    // Without its motion a path would stand still, without its quiz a script would wait for ever.
+    if (Json users = UsersOf(call, database, reference); !users.empty()) {
+      throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
+    }
+    // It may have been put into a room that is still open, and be saved there later, by somebody else.
+    const int64_t person = call.person.id;
+    return IsInScenes(database, reference) || call.backend.shown(person, person, DocumentsIn(reference));
+  });
 }
 
 // Takes it out of its owner's library. Scenes that others make go on with it.
 HttpResponse Delete(Call& call, Database& database) {
   const Held mine = Mine(call, database);
-  const std::string reference = Reference(call.parts[0], call.parts[1]);
-  // Without its motion a path would stand still, without its quiz a script would wait for ever.
-  if (Json users = UsersOf(call, database, reference); !users.empty()) {
-    throw Refusal{409, "in_use", "This document is in use.", {{"usage", std::move(users)}}};
-  }
-  const int64_t now = Dates::WholeSeconds(Dates::Now()), person = call.person.id;
-  // It may have been put into a room that is still open, and be saved there later, by somebody else.
-  if (IsInScenes(database, reference) || call.backend.shown(person, person, DocumentsIn(reference)))
-    database.Run("UPDATE documents SET dropped = ? WHERE id = ?", now, mine.id);
+  if (std::any_cast<bool>(call.prepared))
+    database.Run("UPDATE documents SET dropped = ? WHERE id = ?", Dates::WholeSeconds(Dates::Now()), mine.id);
   else
-    Erase(database, mine.id, reference);
-  EraseDropped(database, now);
+    Erase(database, mine.id, Reference(call.parts[0], call.parts[1]));
   return Reply::Done();
 }
 
 // A copy of the latest version, for whoever asks.
+struct Copied {
+  std::string header, content;
+  std::set<std::string> files;
+};
+
+void ReadOriginal(Call& call) {
+  call.CheckRoom();
+  Copied copied;
+  call.backend.storage.Read([&](Database& database) {
+    Rows rows = database.Ask(
+        "SELECT header, content FROM documents JOIN documentVersions ON document = id AND documentVersions.version ="
+        " documents.version WHERE kind = ? AND name = ?",
+        call.parts[0], call.parts[1]);
+    if (!rows.Next()) throw Refusal{404, "not_found", "This document is gone."};
+    copied = {std::string(rows.Text(0)), std::string(rows.Text(1)), {}};
+  });
+  copied.files = FileNamesIn(copied.content);
+  call.prepared = std::move(copied);
+}
+
 HttpResponse Duplicate(Call& call, Database& database) {
+  const auto& copied = std::any_cast<const Copied&>(call.prepared);
   const std::string& kind = call.parts[0];
   const std::string name = NewName(kind);
   const int64_t id = database.Add(
       "INSERT INTO documents (owner, kind, version, header, name, edited)"
-      " SELECT ?1, kind, 1, header, ?4, (SELECT coalesce(max(edited), 0) + 1 FROM documents WHERE owner = ?1 AND kind "
-      "= ?2)"
-      " FROM documents WHERE kind = ?2 AND name = ?3",
-      call.person.id, kind, call.parts[1], name);
-  if (!database.Run(
-          "INSERT INTO documentVersions SELECT ?1, 1, content, unixepoch() FROM documents JOIN documentVersions"
-          " ON document = id AND documentVersions.version = documents.version WHERE kind = ?2 AND name = ?3",
-          id, kind, call.parts[1])) {
-    throw Refusal{404, "not_found", "This document is gone."};
-  }
+      " SELECT ?1, ?2, 1, ?3, ?4, coalesce(max(edited), 0) + 1 FROM documents WHERE owner = ?1 AND kind = ?2",
+      call.person.id, kind, copied.header, name);
+  const KnownFileNames files(copied.content, copied.files);
+  database.Run("INSERT INTO documentVersions VALUES (?, 1, ?, unixepoch())", id, Blob{copied.content});
   database.Run("INSERT INTO uses SELECT ?, reference FROM uses WHERE user = ?", Reference(kind, name),
                Reference(kind, call.parts[1]));
   return Reply::Data({{"id", name}, {"version", 1}});
@@ -376,9 +418,14 @@ HttpResponse SceneUsage(Call& call, Database& database) {
 
 void AddDocuments(Backend& backend) {
   backend.storage.Keep("documents", DocumentTables);
-  backend.fileUses.forget = [&backend] { ForgetOldVersions(backend.storage); };
+  backend.fileUses.forget.push_back([&backend] {
+    EraseDropped(backend.storage);
+    ForgetOldVersions(backend.storage);
+  });
   backend.storageUse.Count(
       "SELECT sum(length(content) + 1000) FROM documents JOIN documentVersions ON document = id WHERE owner = ?");
+  backend.storageUse.Count(
+      "SELECT count(*) * 200 FROM documents JOIN uses ON user = documents.kind || ':' || name WHERE owner = ?");
   Routes& routes = backend.routes;
   routes.Reads("GET /Library/list/{}", ListDocuments, Routes::Large);
   routes.Reads("POST /Library/batch", Batch, Routes::Large);
@@ -386,8 +433,8 @@ void AddDocuments(Backend& backend) {
   routes.Reads("GET /Library/get/{}/{}/{}", GetDocument, Routes::Large);
   routes.Writes("POST /Library/create/{}", Create, Pack);
   routes.Writes("POST /Library/save/{}/{}", Save, Pack);
-  routes.Writes("POST /Library/delete/{}/{}", Delete);
-  routes.Writes("POST /Library/duplicate/{}/{}", Duplicate, CheckRoom);
+  routes.Writes("POST /Library/delete/{}/{}", Delete, FindUsers);
+  routes.Writes("POST /Library/duplicate/{}/{}", Duplicate, ReadOriginal);
   routes.Reads("GET /Library/usage/{}/{}", Usage);
   routes.Reads("POST /Library/sceneUsage/{}", SceneUsage);
 }

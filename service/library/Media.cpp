@@ -19,7 +19,11 @@ constexpr const char* MediaTables[] = {
     // Numbers are random; `place` says which was added last.
     R"(ALTER TABLE library ADD COLUMN place INTEGER NOT NULL DEFAULT 0;
        UPDATE library SET place = id;
-       CREATE INDEX libraryByPlace ON library (owner, place);)"};
+       CREATE INDEX libraryByPlace ON library (owner, place);)",
+    // Of all that its owner wrote about it.
+    R"(ALTER TABLE library ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
+       UPDATE library SET bytes = length(title) + length(description) + length(folder) + length(meta);
+       CREATE INDEX librarySizes ON library (owner, bytes);)"};
 
 const std::string ItemRows = "SELECT id, title, description, type, file, folder, image, pages, meta FROM library ";
 
@@ -133,20 +137,29 @@ HttpResponse Save(Call& call) {
       std::string value = std::string(column) == "folder" ? Folder(found->second) : found->second;
       database.Run("UPDATE library SET " + std::string(column) + " = ? WHERE id = ?", value, id);
     }
+    database.Run("UPDATE library SET bytes = length(CAST(title || description || folder || meta AS BLOB)) WHERE id = ?",
+                 id);
     return Stored(database, id);
   });
 }
 
 // Documents with pages that were deleted while scenes showed them. They belong to nobody any more: their owner's number
 // is negative. They go once no scene shows them.
-void ForgetUnshown(Database& database) {
-  constexpr int64_t Most = 20;
+void ForgetUnshown(Storage& storage) {
   std::vector<int64_t> unshown;
-  for (Rows rows = database.Ask("SELECT id FROM library WHERE owner < 0 ORDER BY random() LIMIT ?", Most);
-       rows.Next();) {
-    if (!ShownDocuments::IsInScenes(database, rows.Number(0))) unshown.push_back(rows.Number(0));
-  }
-  for (const int64_t number : unshown) database.Run("DELETE FROM library WHERE id = ?", number);
+  storage.Read([&](Database& database) {
+    for (Rows rows = database.Ask("SELECT id FROM library WHERE owner < 0"); rows.Next();) {
+      if (!ShownDocuments::IsInScenes(database, rows.Number(0))) unshown.push_back(rows.Number(0));
+    }
+  });
+  for (const int64_t number : unshown)
+    storage.Write([&](Database& database) { database.Run("DELETE FROM library WHERE id = ?", number); });
+}
+
+// Who shows it may take long to find.
+void FindScenes(Call& call) {
+  call.prepared = call.backend.storage.Read(
+      [&](Database& database) { return ShownDocuments::IsInScenes(database, call.Number(0)); });
 }
 
 // The file itself stays: scenes may show it. Who asks again, since the first answer was lost, hears the same.
@@ -155,11 +168,10 @@ HttpResponse DeleteMedia(Call& call, Database& database) {
   Rows rows = database.Ask("SELECT owner, pages FROM library WHERE id = ?", number);
   const bool isThere = rows.Next() && rows.Number(0) != -call.person.id;
   if (isThere && rows.Number(0) != call.person.id) throw Refusal{404, "not_found", "This file is not in your library."};
-  if (isThere && rows.Number(1) > 0 && ShownDocuments::IsInScenes(database, number))
+  if (isThere && rows.Number(1) > 0 && std::any_cast<bool>(call.prepared))
     database.Run("UPDATE library SET owner = -owner, number = NULL WHERE id = ?", number);
   else if (isThere)
     database.Run("DELETE FROM library WHERE id = ?", number);
-  ForgetUnshown(database);
   return Reply::Done();
 }
 
@@ -190,5 +202,7 @@ void AddMedia(Backend& backend) {
   backend.routes.Works("GET /Documents/text/{}", MediaWords, Routes::Documents);
   backend.routes.Works("POST /libraries", Save, Routes::Documents);
   backend.routes.Works("PUT /libraries/{}", Save, Routes::Documents);
-  backend.routes.Writes("DELETE /libraries/{}", DeleteMedia);
+  backend.routes.Writes("DELETE /libraries/{}", DeleteMedia, FindScenes);
+  backend.storageUse.Count("SELECT sum(bytes) FROM library WHERE owner = ?");
+  backend.fileUses.forget.push_back([&backend] { ForgetUnshown(backend.storage); });
 }

@@ -26,6 +26,14 @@ class Backend {
   Server::Admission LetIn(const Person& person, size_t length);  // the same, where it is known who asks
   Server::Effort EffortOf(const HttpRequest& request) const;
 
+  // With little room left on its disk, the service takes nothing large and nobody new. So people can go on with what
+  // they do, and tidy up. docs/service/backup leaves as much.
+  std::function<bool()> isDiskLow = [this] {
+    std::error_code failed;
+    const std::filesystem::space_info disk = space(folder, failed);
+    return !failed && disk.available < std::min<uintmax_t>(disk.capacity / 10, 4'000'000'000);
+  };
+
   // The reason why it can't answer anything now, if there is one.
   std::optional<HttpResponse> Trouble() const;
 

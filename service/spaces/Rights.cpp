@@ -1,5 +1,7 @@
 #include "service/spaces/Rights.h"
 
+#include "service/spaces/Removal.h"
+
 namespace {
 
 void Need(bool may) {
@@ -16,8 +18,8 @@ SceneRights SceneToFind(Database& database, const Person& person, int64_t scene)
       " AND NOT EXISTS (SELECT 1 FROM openedSpaces WHERE space = spaces.id AND person = ?1)"
       " FROM scenes JOIN spaces ON spaces.id = scenes.space"
       " LEFT JOIN sceneRights ON sceneRights.scene = scenes.id AND sceneRights.person = ?1"
-      " WHERE scenes.id = ?2",
-      person.id, scene);
+      " WHERE scenes.id = ?2 AND scenes.space <> ?3",
+      person.id, scene, Removal::Nowhere);
   if (rows.Next()) {
     SceneRights rights{scene, rows.Number(0), rows.Number(1), std::string(rows.Text(2)), rows.Number(3) != 0};
     bool owns = rights.owns(person);

@@ -3,6 +3,7 @@
 #include "service/accounts/Secrets.h"
 #include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
+#include "service/spaces/Removal.h"
 #include "service/spaces/Rights.h"
 #include "service/spaces/Spaces.h"
 #include "service/storage/NewNumber.h"
@@ -194,6 +195,10 @@ HttpResponse SaveScene(Call& call) {
   return call.Write([&](Database& database) {
     if (!scene) {
       SpaceToChange(database, call.person, space);
+      constexpr int64_t Most = 200;
+      Rows count = database.Ask("SELECT count(*) FROM scenes WHERE space = ?", space);
+      if (count.Next() && count.Number(0) >= Most)
+        throw Refusal{409, "too_many", "This space has as many scenes as it can hold. Please begin another one."};
       scene = database.Add(
           "INSERT INTO scenes (id, place, space, title, description, kind, world, approval)"
           " SELECT ?1, coalesce(max(place), 0) + 1, ?2, '', '', '1', '', 'draft' FROM scenes WHERE space = ?2",
@@ -234,7 +239,7 @@ HttpResponse SaveScene(Call& call) {
 HttpResponse DeleteScene(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, WholeOf(call.body, "Id"));
   if (!rights.owns(call.person)) throw Refusal{403, "forbidden", "This is not yours to change."};
-  database.Run("DELETE FROM scenes WHERE id = ?", rights.scene);
+  Removal::Scenes(call.backend.storage, database, rights.scene, -1);
   call.rightsChanged = {rights.scene};
   return Reply::Data(Json::array());
 }

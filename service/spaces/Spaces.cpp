@@ -5,6 +5,7 @@
 #include "service/accounts/StockWords.h"
 #include "service/routing/Backend.h"
 #include "service/routing/ListPage.h"
+#include "service/spaces/Removal.h"
 #include "service/spaces/Rights.h"
 #include "service/storage/NewNumber.h"
 
@@ -102,9 +103,12 @@ HttpResponse ListSpaces(Call& call, Database& database) {
   std::string query = TextOf(call.body, "query");
   const StockWords words(call, StockWords::Spaces);
   const std::string meant = WriteJson(words.Containing(query));
+  // What nobody else can enter would fill everybody's list.
   std::string where =
-      "WHERE (see <> 0 OR (?1 <> '' AND (owner = ?3 OR spaces.id IN (SELECT space FROM scenes JOIN sceneRights"
-      " ON scene = scenes.id WHERE person = ?3 AND (editScene OR editScenarios)))))"
+      "WHERE (see <> 0 AND EXISTS (SELECT 1 FROM scenes WHERE space = spaces.id AND visibility = 'listed'"
+      " AND approval = 'approved') OR (see <> 0 OR ?1 <> '') AND (owner = ?3 OR spaces.id IN"
+      " (SELECT space FROM scenes JOIN sceneRights ON scene = scenes.id"
+      " WHERE person = ?3 AND (editScene OR editScenarios))))"
       " AND (?1 = '' OR instr(folded(title || ' ' || description || ' ' || tags || ' ' || username),"
       " folded(?1)) OR title IN (SELECT value FROM json_each(?2))"
       " OR description IN (SELECT value FROM json_each(?2))"
@@ -201,6 +205,10 @@ HttpResponse SaveSpace(Call& call) {
     if (space) {
       SpaceToChange(database, call.person, space);
     } else {
+      constexpr int64_t Most = 200;
+      Rows count = database.Ask("SELECT count(*) FROM spaces WHERE owner = ?", call.person.id);
+      if (count.Next() && count.Number(0) >= Most && !call.backend.IsFree(call.person))
+        throw Refusal{409, "too_many", "You have as many spaces as anybody can have. Please delete one first."};
       space = database.Add(
           "INSERT INTO spaces (id, place, owner, type, title, description, category, tags, see)"
           " SELECT ?, coalesce(max(place), 0) + 1, ?, 'VR', '', '', '', '', 0 FROM spaces",
@@ -232,6 +240,7 @@ HttpResponse DeleteSpace(Call& call, Database& database) {
   SpaceToChange(database, call.person, space);
   for (Rows rows = database.Ask("SELECT id FROM scenes WHERE space = ?", space); rows.Next();)
     call.rightsChanged.push_back(rows.Number(0));
+  Removal::Scenes(call.backend.storage, database, 0, space);
   database.Run("DELETE FROM spaces WHERE id = ?", space);
   return Reply::Data(Json::array());
 }

@@ -1,13 +1,16 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
 #include "service/net/Reply.h"
 
 // Thrown in a write that finds something else than it was prepared for.
-struct ChangedMeanwhile {};
+struct ChangedMeanwhile : std::runtime_error {
+  ChangedMeanwhile() : std::runtime_error("somebody else has saved this meanwhile") {}
+};
 
 // Everybody waits for a write. So what somebody has changed is laid over what is stored before it, and once more where
 // others have saved in between.

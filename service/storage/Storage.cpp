@@ -77,6 +77,17 @@ void Storage::Later(std::function<void(Database&)> work) {
   more_.notify_one();
 }
 
+void Storage::InParts(std::function<bool(Database&)> part) {
+  Later([this, part](Database& database) {
+    if (!part(database)) return;
+    {
+      std::lock_guard hold(lock_);
+      if (closing_) return;
+    }
+    InParts(part);
+  });
+}
+
 namespace {
 
 bool IsFull(const std::exception_ptr& failure) {

@@ -49,6 +49,9 @@ class Storage {
   }
   // The same, without waiting for it. As long as the disk is full it is tried again; any other failure is logged.
   void Later(std::function<void(Database&)> work);
+  // What takes long, in parts between which others write, until one answers false. What is left as the service ends is
+  // for its next start.
+  void InParts(std::function<bool(Database&)> part);
 
  private:
   struct Job {

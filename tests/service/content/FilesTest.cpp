@@ -368,3 +368,19 @@ TEST_F(FilesTest, OnTheirWayCountAsWell) {
   coming.pop_back();
   EXPECT_FALSE(begin(ada).refusal);
 }
+
+// So that everybody can go on, and tidy up.
+TEST_F(FilesTest, OnlySmallThingsAreTakenWhileTheDiskIsNearlyFull) {
+  backend.isDiskLow = [] { return true; };
+  const HttpRequest head{.method = "POST",
+                         .path = "/API/v1/libraries",
+                         .headers = {{"authorization", "Bearer " + ada.token}, {"content-type", MultipartType}}};
+  const Server::Admission large = backend.Admit(head, 1 << 20);
+  ASSERT_TRUE(large.refusal);
+  EXPECT_EQ(large.refusal->status, 507);
+  ada.Post("/tps/add", {{"Titre", "S"}});
+  EXPECT_EQ(ada.status, 200);
+  Visitor eve{backend};
+  eve.Register("eve");
+  EXPECT_EQ(eve.status, 507);
+}

@@ -179,7 +179,7 @@ TEST_F(DocumentsTest, StayInScenesWhenTheirOwnerDeletesThem) {
 
   const auto dayPasses = [&] {
     backend.storage.Write([](Database& database) { database.Run("UPDATE documents SET dropped = dropped - 90000"); });
-    Delete(ada, "quizzes/" + Create());
+    backend.fileUses.Clear();
   };
   dayPasses();
   EXPECT_TRUE(bob.Get(get)["success"]);

@@ -471,6 +471,8 @@ TEST_F(Scenes, WithWhichTheServiceBeganSpeakTheLanguageOfWhoAsks) {
   const std::string english = "Planets above our heads", french = "Des planètes au-dessus de nos têtes";
   const Json made =
       ada.Post("/tps/add", {{"Type", "VR"}, {"Titre", english}, {"Tags", {"stars", "safety"}}, {"See", 1}});
+  space = TextOf(made, "id");
+  AddScene("Jupiter");
   const auto found = [&](const char* words) {
     std::string titles;
     const Json list = bob.Post("/tps/list", {{"page", 1}, {"limit", 9}, {"query", words}});
@@ -541,6 +543,51 @@ TEST_F(Scenes, ManyAnimationsAreSavedAsFastInALargeScene) {
     texts.push_back({{"randomNumber", std::to_string(i)}, {"Text", std::string(1'000'000, 'x')}});
   EXPECT_EQ(Save(ada, {{"Textes", texts}})["success"], true);
   EXPECT_LT(save(), 4 * small + 0.3);
+}
+
+// Else one person could fill everybody's list with them.
+TEST_F(Scenes, SpacesThatNobodyCanEnterAreOnlyInTheListsOfTheirMakers) {
+  const auto titles = [](const Visitor& who) {
+    std::set<std::string> found;
+    const Json list = who.Post("/tps/list", {{"page", 1}, {"limit", 1000}, {"query", ""}});
+    for (const Json& one : list["data"]) found.insert(TextOf(one, "Titre"));
+    return found;
+  };
+  const Json empty{{"Titre", "Empty"}, {"See", 1}};
+  ada.Post("/tps/add", empty);
+  EXPECT_EQ(titles(ada), (std::set<std::string>{"Harbour", "Empty"}));
+  EXPECT_EQ(titles(bob), (std::set<std::string>{"Harbour"}));
+  for (int i = 0; i < 200 && ada.status == 200; ++i) ada.Post("/tps/add", empty);
+  EXPECT_EQ(ada.status, 409);
+}
+
+// Everybody waits for a write: it only hides them.
+TEST_F(Scenes, AreGoneForAllAtOnceWhenTheyAreDeletedAndWhatTheyHeldFollows) {
+  const auto count = [&] {
+    return backend.storage.Read([](Database& database) {
+      Rows rows = database.Ask("SELECT (SELECT count(*) FROM elements) + (SELECT count(*) FROM scenes)");
+      rows.Next();
+      return rows.Number(0);
+    });
+  };
+  AddScene("Pier");
+  Json texts = Json::array();
+  for (int i = 0; i < 5000; ++i) texts.push_back({{"randomNumber", std::to_string(i)}, {"Text", "word"}});
+  Save(ada, {{"Textes", texts}});
+  ASSERT_EQ(count(), 5002);
+  ada.Post("/scenes/delete", {{"Id", scene}});
+  for (const Visitor* who : {&ada, &bob}) {
+    Details(*who);
+    EXPECT_EQ(who->status, 404);
+  }
+  const auto othersWrite = [&] {
+    for (int i = 0; i < 20; ++i) backend.storage.Write([](Database&) {});
+  };
+  othersWrite();
+  EXPECT_EQ(count(), 1);
+  ada.Post("/tps/delete", {{"Id", space}});
+  othersWrite();
+  EXPECT_EQ(count(), 0);
 }
 
 // Everybody waits while a scene is saved.
