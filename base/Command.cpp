@@ -7,7 +7,7 @@
 
 extern char** environ;
 
-std::string RunCommand(std::vector<std::string> words, int seconds) {
+std::string RunCommand(std::vector<std::string> words, int seconds, size_t most) {
   words.insert(words.begin(), {"timeout", "--kill-after=1", std::to_string(seconds)});
   std::vector<char*> arguments;
   for (std::string& word : words) arguments.push_back(word.data());
@@ -25,11 +25,12 @@ std::string RunCommand(std::vector<std::string> words, int seconds) {
   close(ends[1]);
   std::string printed;
   char part[4096];
-  for (ssize_t size; failure == 0 && (size = read(ends[0], part, sizeof part)) > 0;) {
+  for (ssize_t size; failure == 0 && printed.size() < most && (size = read(ends[0], part, sizeof part)) > 0;) {
     printed.append(part, static_cast<size_t>(size));
   }
+  const bool isCut = printed.size() >= most;
   close(ends[0]);
   int status = 0;
-  if (failure != 0 || waitpid(child, &status, 0) != child || status != 0) return {};
+  if (failure != 0 || waitpid(child, &status, 0) != child || (status != 0 && !isCut)) return {};
   return printed.empty() ? "done" : printed;
 }

@@ -13,6 +13,9 @@ using Merge::Change;
 using Merge::Place;
 using Merge::Step;
 
+// What lies deeper counts as one value: each level compares all that is below it.
+constexpr size_t Deepest = 50;
+
 const std::string* IdOf(const Json& entry) {
   if (!entry.is_object()) return nullptr;
   const auto found = entry.find("id");
@@ -81,8 +84,10 @@ class Differences {
 
   // Of what is known to differ: comparing whole trees again at each level would take most of the time.
   void Compare(const Place& place, const Json& before, const Json& after) {
-    if (before.is_object() && after.is_object()) return CompareMembers(place, before, after);
-    if (before.is_array() && after.is_array() && !place.empty() && CompareEntries(place, before, after)) return;
+    const bool isDeep = place.size() >= Deepest;
+    if (!isDeep && before.is_object() && after.is_object()) return CompareMembers(place, before, after);
+    if (!isDeep && before.is_array() && after.is_array() && !place.empty() && CompareEntries(place, before, after))
+      return;
     all.push_back({place, before, after, {}});
   }
 
@@ -182,10 +187,10 @@ void PutInOrder(Json& list, const Json& order) {
 class Layer {
  public:
   // Of values that differ.
-  static void Lay(Json& theirs, const Json& before, const Json& after) {
+  static void Lay(Json& theirs, const Json& before, const Json& after, size_t depth) {
     const bool isObject = before.is_object() && after.is_object();
     Entries old, now;
-    if (!isObject && !(ReadEntries(before, old) && ReadEntries(after, now))) {
+    if (depth >= Deepest || (!isObject && !(ReadEntries(before, old) && ReadEntries(after, now)))) {
       theirs = after;
       return;
     }
@@ -198,12 +203,12 @@ class Layer {
       theirs = before;
     }
     if (isObject)
-      LayMembers(theirs, before, after);
+      LayMembers(theirs, before, after, depth);
     else
-      LayEntries(theirs, before, after, old, now);
+      LayEntries(theirs, before, after, old, now, depth);
   }
 
-  static void LayMembers(Json& theirs, const Json& before, const Json& after) {
+  static void LayMembers(Json& theirs, const Json& before, const Json& after, size_t depth) {
     const Members old(before), now(after);
     auto& members = theirs.get_ref<Json::object_t&>();
     std::unordered_map<std::string_view, Json*> there;
@@ -215,7 +220,7 @@ class Layer {
         auto& [newName, value] = added.emplace_back(name, Json());
         found = there.emplace(newName, &value).first;
       }
-      Lay(*found->second, from, to);
+      Lay(*found->second, from, to, depth + 1);
     };
     std::unordered_set<std::string_view> gone;
     for (const auto& [name, value] : before.items()) {
@@ -243,7 +248,8 @@ class Layer {
   }
 
  private:
-  static void LayEntries(Json& theirs, const Json& before, const Json& after, const Entries& old, const Entries& now) {
+  static void LayEntries(Json& theirs, const Json& before, const Json& after, const Entries& old, const Entries& now,
+                         size_t depth) {
     std::list<Json> list;
     std::unordered_map<std::string, std::list<Json>::iterator> places;
     const auto insert = [&](std::list<Json>::iterator at, Json entry) {
@@ -263,7 +269,7 @@ class Layer {
         list.erase(there->second);
         places.erase(there);
       } else if (entry != *then->second) {
-        LayMembers(*there->second, entry, *then->second);
+        LayMembers(*there->second, entry, *then->second, depth + 1);
       }
     }
     size_t at = 0;
@@ -373,7 +379,7 @@ Json Merge::Onto(Json theirs, const Json& before, Json after) {
   if (theirs == before) return after;  // mostly: nobody else is at work on it
   if (before == after) return theirs;
   if (!before.is_object() || !after.is_object()) return after;
-  if (theirs.is_object()) Layer::LayMembers(theirs, before, after);
+  if (theirs.is_object()) Layer::LayMembers(theirs, before, after, 0);
   return theirs;
 }
 

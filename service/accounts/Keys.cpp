@@ -28,7 +28,12 @@ std::string Keys::Give(Database& database, Kind kind, int64_t person, int64_t se
 
 std::string Keys::GiveFor(Database& database, Kind kind, const std::string& about, int64_t person, int64_t seconds) {
   std::string key = Text::Hex(Secure::Bytes(32));
+  constexpr int64_t MostOfKind = 300;  // a class may share an account
   database.Run("DELETE FROM keys WHERE person = ? AND ends < ?", person, Now());
+  database.Run(
+      "DELETE FROM keys WHERE hash IN (SELECT hash FROM keys WHERE person = ? AND kind = ? ORDER BY ends DESC"
+      " LIMIT -1 OFFSET ?)",
+      person, static_cast<int>(kind), MostOfKind - 1);
   database.Run("INSERT INTO keys (hash, kind, person, ends) VALUES (?, ?, ?, ?)", Hashed(key + about),
                static_cast<int>(kind), person, Now() + seconds);
   return key;

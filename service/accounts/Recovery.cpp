@@ -12,23 +12,23 @@ namespace {
 constexpr int64_t PasswordLinkLasts = 3600;  // seconds
 
 HttpResponse Recover(Call& call) {
-  std::string email = Text::Trim(TextOf(call.body, "Email")), key, name;
-  // Nobody fills the post box of somebody else, from however many addresses.
-  call.backend.guesses.Begin("letter", "letters to " + Text::Lower(email));
+  std::string email = Text::Trim(TextOf(call.body, "Email")), key;
   call.backend.guesses.Begin("letter to " + Text::Lower(email), call.request.from, Guesses::OfAnAddress);
   call.backend.storage.Write([&](Database& database) {
-    Rows rows =
-        database.Ask("SELECT id, first FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);
+    Rows rows = database.Ask("SELECT id FROM people WHERE email = ? AND here <= ?", email, call.backend.localAccounts);
     if (!rows.Next()) throw Refusal{404, "not_found", "There is no account with this address."};
-    name = rows.Text(1);
+    // Anybody may sign up with somebody else's address. Nobody fills the post box of others, and the school's mail
+    // account stays in good repute.
+    constexpr int ToOne = 3, ToAll = 100;
+    call.backend.guesses.Count("letters to " + Text::Lower(email), ToOne, Guesses::Day);
+    call.backend.guesses.Count("letters", ToAll, Guesses::Hour);
     key = Keys::Give(database, Keys::Kind::Recovery, rows.Number(0), PasswordLinkLasts);
   });
   Words words(call.request.Header("accept-language"));
   // The address is our own and not the one that was asked at: that would let a stranger choose where the key goes.
   std::string link =
       call.backend.address + Routes::Base + "/users/newPassword?language=" + words.language() + "&key=" + key;
-  SendLetter(call.backend, email, words("mail.password.subject"),
-             Numbers::Fill(words("mail.password.text"), {name, link}));
+  SendLetter(call.backend, email, words("mail.password.subject"), Numbers::Fill(words("mail.password.text"), {link}));
   return Reply::Whole({{"message", "A mail is on its way."}});
 }
 
@@ -74,7 +74,7 @@ HttpResponse TakeNewPassword(Call& call) {
 }  // namespace
 
 void AddRecovery(Backend& backend) {
-  backend.routes.Public("POST /users/recoverPassword", Recover, Routes::Slow);
+  backend.routes.Public("POST /users/recoverPassword", Recover, Routes::Documents);
   backend.routes.Public("GET /users/newPassword", AskForNewPassword, Routes::Page);
   backend.routes.Public("POST /users/newPassword", TakeNewPassword, Routes::Slow | Routes::Page);
 }

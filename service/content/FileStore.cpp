@@ -91,6 +91,7 @@ bool CanEnclose() {
 // other file of people, and no network. `words` name the document and, where it draws, a folder for that.
 std::string ReadPdf(const std::filesystem::path& document, std::vector<std::string> words, int seconds = 20,
                     const std::filesystem::path& drawn = {}) {
+  constexpr size_t Most = 10 << 20;  // of the words
   std::vector<std::string> all{"prlimit", "--as=2000000000", "--cpu=" + std::to_string(seconds)};
   if (CanEnclose()) {
     for (const char* word : {"bwrap",         "--unshare-all", "--die-with-parent",
@@ -111,7 +112,7 @@ std::string ReadPdf(const std::filesystem::path& document, std::vector<std::stri
     }
   }
   all.insert(all.end(), words.begin(), words.end());
-  return RunCommand(std::move(all), 20);
+  return RunCommand(std::move(all), 20, Most);
 }
 
 // Once for each document: whoever has its link may ask for any page.
@@ -182,11 +183,15 @@ int FileStore::Pages(const std::string& link) const {
 std::vector<std::string> FileStore::Words(const std::string& link, int64_t count) const {
   const std::filesystem::path file = OfLink(link);
   if (count < 1 || file.empty()) return {};
-  const std::filesystem::path known = file.parent_path() / ".words";  // nobody is sent this one
+  // Beside the pictures of pages, where the oldest go when they are many: a small document may have many words.
+  const std::filesystem::path known = DrawnPage(file.parent_path() / "words");
   std::optional<std::string> words = Files::Exists(known) ? Files::Read(known) : std::nullopt;
-  if (!words) {
+  if (words) {
+    drawn_.Use(known);
+  } else {
     words = Text::Repaired(ReadPdf(file, {"pdftotext", "-enc", "UTF-8", Document, "-"}));
-    if (!words->empty()) Files::Write(known, *words);
+    const std::filesystem::path draft = folder_ / "drafts" / Secure::HexId();
+    if (!words->empty() && Files::Write(draft, *words)) drawn_.Take(draft, known);
   }
   std::vector<std::string> pages = Text::Split(*words, "\f");
   pages.resize(static_cast<size_t>(count));

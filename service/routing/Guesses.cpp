@@ -25,6 +25,15 @@ Guesses::Try Guesses::BeginFromEverywhere(const std::string& what) {
   return Try(*this, key, key);
 }
 
+void Guesses::Count(const std::string& what, int most, double seconds) {
+  const size_t key = std::hash<std::string>()("counted\n" + what);
+  const double now = NetLoop::Now();
+  std::lock_guard hold(lock_);
+  DropOld(now);
+  Check(key, most, now, seconds);
+  ++made_[key].tries;
+}
+
 void Guesses::DropOld(double now) {
   if (made_.size() > 100'000)
     std::erase_if(made_, [now](const auto& entry) { return now - entry.second.last > entry.second.pause; });

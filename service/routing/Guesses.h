@@ -35,6 +35,9 @@ class Guesses {
   Try Begin(const std::string& what, const std::string& who, int atAll = TriesAtAll);
   // Counts those of all askers together, since somebody may have many addresses.
   Try BeginFromEverywhere(const std::string& what);
+  // The same for what is no guess, but troubles somebody: a letter.
+  void Count(const std::string& what, int most, double seconds);
+  static constexpr double Day = 24 * Hour;
 
  private:
   struct Made {

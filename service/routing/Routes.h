@@ -57,7 +57,8 @@ struct Call {
 // Reads and Writes run the function in one transaction, which a Refusal undoes, with the asker's sign-in checked in
 // it. Everybody's writes wait for each other: what takes time is prepared before, and kept in the call. Works leaves
 // the transactions to the function: for files and other slow work. Public asks for no sign-in. A Slow one tries
-// passwords, and one of Documents reads what people upload: both get threads where nobody else waits for them. A Page
+// passwords, and one of Documents waits for other programs, which read uploads or take letters: both get threads where
+// nobody else waits for them. A Page
 // is shown by a browser; a Large one may answer megabytes, so that nobody gets many of them at once.
 class Routes {
  public:

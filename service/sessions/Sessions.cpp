@@ -46,7 +46,13 @@ constexpr const char* DeciderTables[] = {
 constexpr const char* AnsweredTables[] = {
     "CREATE TABLE sessionAnswered (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
     " person INTEGER NOT NULL, document TEXT NOT NULL, run TEXT NOT NULL, question TEXT NOT NULL,"
-    " PRIMARY KEY (session, person, document, run, question)) WITHOUT ROWID"};
+    " PRIMARY KEY (session, person, document, run, question)) WITHOUT ROWID",
+    // In how many runs: counting them would take longer with each answer.
+    "CREATE TABLE sessionRuns (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
+    " person INTEGER NOT NULL, document TEXT NOT NULL, runs INTEGER NOT NULL,"
+    " PRIMARY KEY (session, person, document)) WITHOUT ROWID;"
+    " INSERT INTO sessionRuns SELECT session, person, document, count(DISTINCT run) FROM sessionAnswered"
+    " GROUP BY 1, 2, 3"};
 
 constexpr const char* TeamTables[] = {
     "CREATE TABLE sessionTeams (session TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,"
@@ -128,18 +134,27 @@ bool TellsOfOthers(const Call& call, Database& database, const Session& session)
          (!session.ended && call.backend.present(session.room).decides == call.person.id);
 }
 
-// Up to which moment the asker's device is believed about points: always where its person leads, and where nobody does.
-// Else only what happened before one who leads came. It may still have been on its way.
-int64_t SpeaksOfPointsUntil(const Call& call, Database& database, const Session& session) {
-  if (Leads(call, database, session)) return std::numeric_limits<int64_t>::max();
+// When points were made about which the asker's device is believed, in seconds: always where its person leads, and
+// where nobody does. Once somebody who leads has come, only what was still on its way.
+struct Believed {
+  int64_t from = 0, until = 0;
+};
+
+Believed SpeaksOfPoints(const Call& call, Database& database, const Session& session) {
+  constexpr Believed Always{0, std::numeric_limits<int64_t>::max()};
+  constexpr int64_t OnItsWay = 120;
+  if (Leads(call, database, session)) return Always;
   const Present here = call.backend.present(session.room);
-  if (session.ended || here.decides != call.person.id) return 0;
-  int64_t until = std::numeric_limits<int64_t>::max();
+  if (session.ended || here.decides != call.person.id) return {};
+  Believed when = Always;
   for (const int64_t one : here.people) {
     const auto came = here.since.find(one);
-    if (IsLeader(database, one, session.scene)) until = std::min(until, came == here.since.end() ? 0 : came->second);
+    if (IsLeader(database, one, session.scene))
+      when.until = std::min(when.until, came == here.since.end() ? 0 : came->second);
   }
-  return until;
+  if (when.until == Always.until) return Always;
+  if (Dates::WholeSeconds(Dates::Now()) > when.until + OnItsWay) return {};
+  return {when.until - OnItsWay, when.until};
 }
 
 // With one of those in the room, no learner says what everybody has.
@@ -222,9 +237,11 @@ bool IsOwnGrade(const Json& event, int64_t asker) {
   return TextOf(event, "type") == "grade" && WholeOf(event, "user") == asker;
 }
 
-bool HappenedBefore(const Json& event, int64_t moment) {
+bool HappenedThen(const Json& event, const Believed& when) {
   const std::optional<Moment> at = Dates::Parse(TextOf(event, "at"));
-  return at ? Dates::WholeSeconds(*at) < moment : moment == std::numeric_limits<int64_t>::max();
+  if (!at) return when.until == std::numeric_limits<int64_t>::max();
+  const int64_t seconds = Dates::WholeSeconds(*at);
+  return when.from <= seconds && seconds < when.until;
 }
 
 // Nobody can see later who gave an anonymous answer, so each is counted when it comes: one to a question whenever it is
@@ -232,13 +249,26 @@ bool HappenedBefore(const Json& event, int64_t moment) {
 bool AnswersAnew(const Call& call, Database& database, const Session& session, const Json& event) {
   const std::string document = TextOf(event, "ref"), run = TextOf(event, "run"),
                     question = TextOf(event, "type") + " " + TextOf(PartOf(event, "data"), "q");
-  Rows runs = database.Ask(
-      "SELECT (SELECT count(DISTINCT run) FROM sessionAnswered WHERE session = ?1 AND person = ?2 AND document = ?3"
-      " AND run <> ?4), coalesce((SELECT times FROM sessionLaunches WHERE session = ?1 AND document = ?3), 0)",
-      session.id, call.person.id, document, run);
-  runs.Next();
-  return runs.Number(0) <= runs.Number(1) &&
-         database.Run("INSERT OR IGNORE INTO sessionAnswered VALUES (?, ?, ?, ?, ?)", session.id, call.person.id,
+  const bool isKnown = database
+                           .Ask(
+                               "SELECT 1 FROM sessionAnswered WHERE session = ? AND person = ? AND document = ?"
+                               " AND run = ?",
+                               session.id, call.person.id, document, run)
+                           .Next();
+  if (!isKnown) {
+    const bool mayBegin =
+        database
+            .Ask(
+                "SELECT 1 WHERE coalesce((SELECT runs FROM sessionRuns WHERE session = ?1 AND person = ?2"
+                " AND document = ?3), 0) <= coalesce((SELECT times FROM sessionLaunches WHERE session = ?1"
+                " AND document = ?3), 0)",
+                session.id, call.person.id, document)
+            .Next();
+    if (!mayBegin) return false;
+    database.Run("INSERT INTO sessionRuns VALUES (?, ?, ?, 1) ON CONFLICT DO UPDATE SET runs = runs + 1", session.id,
+                 call.person.id, document);
+  }
+  return database.Run("INSERT OR IGNORE INTO sessionAnswered VALUES (?, ?, ?, ?, ?)", session.id, call.person.id,
                       document, run, question);
 }
 
@@ -285,14 +315,14 @@ void CountTold(Database& database, const std::string& session, int64_t person, i
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
   const bool tellsOfOthers = TellsOfOthers(call, database, session);
-  const int64_t pointsUntil = SpeaksOfPointsUntil(call, database, session);
+  const Believed points = SpeaksOfPoints(call, database, session);
   int64_t bytes = 0;
   for (const auto& [event, content, anonymous] : std::any_cast<const std::vector<Told>&>(call.prepared)) {
     const int64_t about = WholeOf(event, "user");
     const bool isQuiz = TextOf(event, "sys") == "quiz", isLaunch = isQuiz && TextOf(event, "type") == "launch";
     if (isQuiz && !MayTellOfQuiz(call, database, session, event, about)) continue;
     const bool isPoints = TextOf(event, "sys") == "score" && !IsOwnGrade(event, call.person.id);
-    if (isPoints && !HappenedBefore(event, pointsUntil)) continue;
+    if (isPoints && !HappenedThen(event, points)) continue;
     const bool isOfOther = about && about != call.person.id;
     if (isOfOther && !((isPoints || tellsOfOthers) && Took(database, session.id, about))) continue;
     if (anonymous && isQuiz && !isLaunch && !AnswersAnew(call, database, session, event)) continue;

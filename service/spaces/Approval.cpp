@@ -59,17 +59,6 @@ std::string PageFor(const Call& call, Database& database, int64_t administrator,
          "&key=" + Keys::GiveFor(database, Keys::Kind::Approval, About(request), administrator, Month);
 }
 
-// Each letter rings an administrator.
-void CheckRequests(Database& database, int64_t person) {
-  constexpr int64_t MostInADay = 10;
-  Rows rows = database.Ask(
-      "SELECT count(*) FROM approvals JOIN scenes ON scenes.id = scene JOIN spaces ON spaces.id = space"
-      " WHERE owner = ? AND approvals.made > strftime('%Y-%m-%d %H:%M:%S', 'now', 'localtime', '-1 day')",
-      person);
-  if (rows.Next() && rows.Number(0) >= MostInADay)
-    throw Refusal{429, "slow_down", "These are many requests for one day. Please go on tomorrow."};
-}
-
 // Every administrator gets a letter that leads to that page. They see the request in the program as well, so it counts
 // also when a letter can't leave.
 HttpResponse Request(Call& call) {
@@ -88,7 +77,9 @@ HttpResponse Request(Call& call) {
     scene.Next();
     if (scene.Text(0) == "sent") throw Refusal{409, "already_pending", "The scene waits for a decision already."};
     if (scene.Text(0) == "approved") throw Refusal{409, "already_approved", "The scene is approved already."};
-    if (!call.person.admin) CheckRequests(database, call.person.id);
+    constexpr int MostInADay = 10;  // each letter rings an administrator
+    if (!call.person.admin)
+      call.backend.guesses.Count("requests of " + std::to_string(call.person.id), MostInADay, Guesses::Day);
     const std::string title(scene.Text(1));
     int64_t id = database.Add("INSERT INTO approvals (scene, message) VALUES (?, ?)", rights.scene, message);
     database.Run("UPDATE scenes SET approval = 'sent' WHERE id = ?", rights.scene);
@@ -212,7 +203,7 @@ HttpResponse Decide(Call& call) {
 void AddApproval(Backend& backend) {
   backend.storage.Keep("approvals", ApprovalTables);
   backend.routes.Reads("POST /scenes/approvalStatus", Status);
-  backend.routes.Works("POST /scenes/requestApproval", Request, Routes::Slow);
+  backend.routes.Works("POST /scenes/requestApproval", Request, Routes::Documents);
   backend.routes.Reads("GET /scenes/approvals", Waiting);
   backend.routes.Writes("POST /scenes/approvals/decide", DecideHere);
   backend.routes.Public("GET /scenes/approval", Show, Routes::Page);

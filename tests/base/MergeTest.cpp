@@ -129,3 +129,14 @@ TEST(Merge, KeepsWhatOnlyANewerProgramKnows) {
   EXPECT_EQ(now, Tree(R"({"l":[{"id":"c"},{"id":"a","n":2,"hat":"blue"}],"mood":"calm"})"))
       << "a note that went stays away";
 }
+
+// Each level compares all that is below it, so the service could be kept busy with deep ones.
+TEST(Merge, WhatLiesDeepCountsAsOneValue) {
+  const auto tree = [](int depth, int a, int b) {
+    Json all{{"a", a}, {"b", b}};
+    for (int i = 0; i < depth; ++i) all = Json{{"in", all}};
+    return all;
+  };
+  EXPECT_EQ(Merge::Onto(tree(10, 1, 2), tree(10, 1, 1), tree(10, 2, 1)), tree(10, 2, 2));
+  EXPECT_EQ(Merge::Onto(tree(60, 1, 2), tree(60, 1, 1), tree(60, 2, 1)), tree(60, 2, 1));
+}

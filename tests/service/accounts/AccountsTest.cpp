@@ -276,6 +276,7 @@ TEST(Accounts, ASchoolWithOneAddressCanSignIn) {
 }
 
 TEST(Accounts, EachLetterIsKept) {
+  constexpr int InADay = 3;
   Place place;
   Backend backend(place.folder);
   std::vector<std::thread> askers;
@@ -283,21 +284,21 @@ TEST(Accounts, EachLetterIsKept) {
     const std::string name = "person" + std::to_string(i);
     Visitor{backend}.Register(name);
     askers.emplace_back([&backend, name] {
-      for (int letter = 0; letter < Guesses::Tries; ++letter) {
+      for (int letter = 0; letter < InADay; ++letter) {
         Visitor{backend}.Post("/users/recoverPassword", {{"Email", name + "@example.org"}});
       }
     });
   }
   for (std::thread& asker : askers) asker.join();
   auto letters = [&] { return std::distance(std::filesystem::directory_iterator(place.folder / "mail"), {}); };
-  EXPECT_EQ(letters(), 8 * Guesses::Tries);
+  EXPECT_EQ(letters(), 8 * InADay);
   // Nobody's post box can be filled, from however many addresses.
   for (const char* from : {"10.0.0.1", "10.0.0.2"}) {
     Visitor stranger{backend, "", from};
     stranger.Post("/users/recoverPassword", {{"Email", "Person1@example.org"}});
     EXPECT_EQ(stranger.status, 429);
   }
-  EXPECT_EQ(letters(), 8 * Guesses::Tries);
+  EXPECT_EQ(letters(), 8 * InADay);
   // Their keys have long been over.
   for (const auto& letter : std::filesystem::directory_iterator(place.folder / "mail"))
     last_write_time(letter, std::filesystem::file_time_type::clock::now() - std::chrono::days(8));

@@ -115,11 +115,20 @@ TEST_F(Sessions, HearOfPointsFromWhoeverLeadsAsSoonAsTheyAreThere) {
   present = {ada.id, bob.id};
   Add(bob, {Event("3", bob.id, "score")});
   EXPECT_EQ(Ids(ada), "12");
-  since = {{ada.id, Dates::WholeSeconds(*Dates::Parse("2026-01-01T10:00:05"))}};
-  Add(bob, {Event("4", bob.id, "score"), Event("6", bob.id, "score"), Event("7", ada.id, "score")});
+  const auto scored = [&](const char* number, int ago) {
+    Json event = Event(number, bob.id, "score");
+    event["at"] = Dates::Utc(Dates::Now() - std::chrono::seconds(ago));
+    return event;
+  };
+  const auto cameAgo = [&](int64_t seconds) { since = {{ada.id, Dates::WholeSeconds(Dates::Now()) - seconds}}; };
+  cameAgo(10);
+  Add(bob, {scored("4", 20), scored("5", 1), scored("6", 3600)});
   EXPECT_EQ(Ids(ada), "124");
-  Add(ada, {Event("8", bob.id, "score")});
-  EXPECT_EQ(Ids(ada), "1248");
+  cameAgo(300);
+  Add(bob, {scored("7", 310)});
+  EXPECT_EQ(Ids(ada), "124") << "it would have come by now";
+  Add(ada, {Event("3", bob.id, "score")});
+  EXPECT_EQ(Ids(ada), "1234");
 }
 
 TEST_F(Sessions, KeepHowTheyWereSetUpAndWhatWasLeft) {
