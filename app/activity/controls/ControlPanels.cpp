@@ -227,8 +227,8 @@ void ControlPanels::Dial(QueltControl& control) {
 }
 
 void ControlPanels::BuildDial(CreatorModal& modal) {
-  const DialRules& rules = control_->block().dial;
-  const auto at = [this](float share) { return control_->block().dial.At(share); };
+  const DialRules rules = control_->block().dial;  // turned while it goes, the dial still has them
+  const auto at = [rules](float share) { return rules.At(share); };
   const std::string from = control_->ValueWords(rules.from), to = control_->ValueWords(rules.to);
   if (rules.style == DialRules::Round) {
     Box& holder = Factory::Rect(*modal.body, "Round");
@@ -249,8 +249,8 @@ void ControlPanels::BuildDial(CreatorModal& modal) {
   Box& steps = CreatorUI::Row(*modal.body, "Steps", 10, 44);
   const auto step = [&](const char* name, const char* icon, const char* tip, float way) {
     CreatorUI::IconButton(steps, name, icon, tip,
-                          {this, [this, way] { Turn(value_ + way * control_->block().dial.Step(), true); }},
-                          ControlSize::Medium, ButtonVariant::Secondary);
+                          {this, [this, way = way * rules.Step()] { Turn(value_ + way, true); }}, ControlSize::Medium,
+                          ButtonVariant::Secondary);
   };
   step("Less", "remove", "objects.dial.less.tip", -1);
   ::Label& hint = CreatorUI::Label(steps, DeviceManager::IsDesktop() ? "objects.dial.hint" : "objects.dial.hint.touch",

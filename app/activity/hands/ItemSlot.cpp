@@ -116,6 +116,7 @@ void ItemSlot::OnDrag(PointerEvent& event) {
 void ItemSlot::OnDragEnd(PointerEvent& event) {
   if (!ghost_) return;
   Destroy(*std::exchange(ghost_, nullptr));
+  if (!event.dragged) return;  // nobody has let go: the bag has closed
   // A slot that it was dropped on has it by now. Beside the interface, or on the veil of a window, lies the room.
   const Node* over = event.over();
   if (!over || over->name == "Scrim" || !over->Above<Canvas>() ||

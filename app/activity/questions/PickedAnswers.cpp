@@ -7,7 +7,7 @@ namespace Quelt::Creator {
 
 PickedAnswers& PickedAnswers::On(Node& list, QuizPlayContext& context, size_t need) {
   return list.Add<PickedAnswers>([&](PickedAnswers& made) {
-    made.context_ = context;
+    made.context_ = Own(&context);
     made.need_ = need;
     const Json& picked = context.reveal ? context.given : PartOf(*context.state, "picked");
     made.ids_ = QuestionTypes::Ids(picked);

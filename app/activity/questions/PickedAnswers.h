@@ -22,7 +22,7 @@ class PickedAnswers final : public Component {
 
  private:
   void ShowCount();
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   std::vector<std::string> ids_;
   Ref<QueltButton> confirm_;
   size_t need_ = 0;

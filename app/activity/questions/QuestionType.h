@@ -32,7 +32,8 @@ class QuizEditContext final : public Object {
   QuizItem deleted_;
 };
 
-// A question while it is answered, or shown with its answer. It stays the same as long as the question does.
+// A question while it is answered, or shown with its answer. It stays the same as long as the question does. Views own
+// it: they are still seen for a moment after the question has gone.
 class QuizPlayContext final : public Object {
  public:
   QuizPlayContext();

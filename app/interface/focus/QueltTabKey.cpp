@@ -46,13 +46,15 @@ Vector3 MiddleOf(const Node& node) {
 // Keys can't reach a control that lies under something, just as the pointer can't. A list is scrolled to reach its own
 // controls.
 bool Covered(Node& stop) {
-  for (Node* node = &stop; node;) {
-    Vector3 place = MiddleOf(*node);
-    if (const View* view = QueltScreen::CameraFor(node->Get<Box>())) place = view->ToScreen(place);
+  const Node* within = &stop;
+  for (Node* seen = &stop; seen;) {  // the control, then the lists in which it lies
+    Vector3 place = MiddleOf(*seen);
+    if (const View* view = QueltScreen::CameraFor(seen->Get<Box>())) place = view->ToScreen(place);
     Hit hit = Hits::First({place.x, place.y});
-    if (hit && hit.node->IsBelow(*node)) return false;
-    auto* list = node->parent() ? node->parent()->Above<ScrollView>() : nullptr;
-    node = list ? &list->viewport()->node() : nullptr;
+    if (hit && hit.node->IsBelow(*seen)) return false;
+    auto* list = within->parent() ? within->parent()->Above<ScrollView>() : nullptr;
+    within = list ? &list->node() : nullptr;
+    seen = list ? &list->viewport()->node() : nullptr;
   }
   return true;
 }

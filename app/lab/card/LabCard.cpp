@@ -298,6 +298,7 @@ bool LabCard::Held() const { return (*inUse)() || CreatorUI::InUse(*content_); }
 void LabCard::KeepUp() {
   nextLook_ = Clock::RealTime() + LookEvery;
   LabCardPage now = LabCardPage::Of(*lab_);
+  stale_ = stale_ || std::ranges::count(read_, nullptr) > 0;  // one of them is gone
   if ((stale_ || now != shown_) && !Held()) {
     shown_ = std::move(now);
     Fill();
@@ -317,6 +318,7 @@ void LabCard::Follow(Label& label, std::function<std::string()> words) {
 void LabCard::Fill() {
   stale_ = false;
   followed_.clear();
+  read_.clear();
   CreatorUI::Clear(*top_);
   CreatorUI::Clear(*content_);
   Node& content = content_->node();
@@ -425,6 +427,7 @@ Node* LabCard::ReadingsAt(Node& content, std::string_view row) {
 }
 
 void LabCard::AddReadings(Node& parent, LabObject& lab) {
+  Ensure().read_.emplace_back(lab);
   const std::vector<ILabReadout::Reading> readings = LabCardPage::ReadingsOf(lab);
   if (readings.empty()) return;
   const bool isPhone = UI::QueltPhoneSize::IsPhone();

@@ -84,6 +84,7 @@ class LabCard final : public Component {
   Ref<Box> sheet_;                 // of a card on a screen
   Ref<Box> slider_;                // on a folded one
   std::vector<Followed> followed_;
+  std::vector<Ref<LabObject>> read_;  // whose figures it shows
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
   bool unfolded_ = false;   // on a phone: all of it is shown, not only what one uses most

@@ -73,6 +73,12 @@ std::vector<ILabReadout::Reading> LabCardPage::ReadingsOf(const LabObject& lab) 
   for (const Own<Component>& part : lab.node().components()) {
     if (auto* device = dynamic_cast<ILabReadout*>(part.Get())) device->Readouts(all);
   }
+  // Cards keep them longer than the thing may be there.
+  for (ILabReadout::Reading& reading : all) {
+    reading.value = [thing = Ref<Node>(lab.node()), value = std::move(reading.value)] {
+      return thing ? value() : std::string();
+    };
+  }
   // Whoever may turn it reads that beside the slider.
   if (MayTurn(lab)) std::erase_if(all, [](const auto& reading) { return reading.key == "lab.read.angle"; });
   return all;

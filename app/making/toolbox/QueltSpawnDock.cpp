@@ -279,6 +279,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
 }
 
 void QueltSpawnDock::FillTile(Node& cell, size_t item) {
+  if (!box_) return;  // its room was left while the list still glides
   auto& view = *cell.Get<TileView>();
   view.tile = matching_[item];
   const ToolBoxBTN& tile = box_->ObjectsInSpawnlist[view.tile];

@@ -74,7 +74,7 @@ void QueltSpawnDrag::OnDrag(PointerEvent& event) {
 
 void QueltSpawnDrag::OnDragEnd(PointerEvent& event) {
   if (doing_ == Doing::Scrolling && List()) List()->OnDragEnd(event);
-  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed())
+  if (doing_ == Doing::Placing && ghost_ && ghost_->Aimed() && event.dragged)
     TileSpawner::Place(*taken_, TileSpawner::As::Thing, ghost_->Spot()).Forget();
   Drop();
 }

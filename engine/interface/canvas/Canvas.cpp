@@ -4,6 +4,7 @@
 #include "engine/files/Pixels.h"
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/Layout.h"
+#include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/canvas/Quiet.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/render/Camera.h"
@@ -329,6 +330,7 @@ void Canvas::OnDisable() {
   std::erase(registry->awake, this);
   registry->fresh = false;
   if (Canvas* above = Above()) above->MarkTree();
+  if (node().shown()) PointerModule::LetGo(node());  // else nothing on it hears anything
 }
 
 void Canvas::OnDestroy() {

@@ -1,5 +1,7 @@
 #include "engine/interface/canvas/PointerModule.h"
 
+#include <algorithm>
+
 #include "base/PerRun.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
@@ -119,17 +121,31 @@ PointerEvent* PointerModule::Pointer(int id) const {
   return found == pointers_->end() ? nullptr : found->second.Get();
 }
 
-bool PointerModule::Holds(const Node& under) {
+namespace {
+std::vector<PointerModule*> Modules() {
   const EventSystem* system = EventSystem::Current();
-  if (!system) return false;
-  for (const Own<Component>& component : system->node().components()) {
-    const auto* module = As<PointerModule>(*component);
-    if (!module) continue;
-    for (const auto& [id, held] : *module->held_) {
-      if (held.node && held.node->IsBelow(under)) return true;
+  return system ? system->node().AllBelow<PointerModule>() : std::vector<PointerModule*>();
+}
+}  // namespace
+
+std::vector<int> PointerModule::HeldBelow(const Node& under) const {
+  std::vector<int> all;
+  for (const auto& [id, held] : *held_) {
+    if (held.node && held.node->IsBelow(under)) all.push_back(id);
+  }
+  return all;
+}
+
+bool PointerModule::Holds(const Node& under) {
+  return std::ranges::any_of(Modules(), [&](const PointerModule* one) { return !one->HeldBelow(under).empty(); });
+}
+
+void PointerModule::LetGo(const Node& under) {
+  for (PointerModule* module : Modules()) {
+    for (const int id : module->HeldBelow(under)) {
+      if (const Own<PointerEvent> event(module->Pointer(id)); event) module->Cancel(*event);
     }
   }
-  return false;
 }
 
 PointerEvent& PointerModule::Need(int id, PointerEvent::Kind kind, PointerEvent::Button button) {
@@ -319,6 +335,7 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   } else {
     event.pressed = event.clickable;
   }
+  if (!held_->contains(event.id)) return;  // its window has closed
   event.dragged = Events::Find<DragHandler>(over);
   if (event.dragged) Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
 }

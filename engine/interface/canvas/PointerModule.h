@@ -13,6 +13,8 @@ class PointerModule : public InputModule {
   PointerEvent* Pointer(int id) const;
   // Whether a pointer that is pressed has begun there: what lies there must stay until it is let go.
   static bool Holds(const Node& under);
+  // Nothing comes of the presses that have begun there.
+  static void LetGo(const Node& under);
 
  protected:
   // For modules with pointers of their own: `hit` is what is under it now.
@@ -42,6 +44,7 @@ class PointerModule : public InputModule {
     Vector2 at;
     double time = -1;
   };
+  std::vector<int> HeldBelow(const Node& under) const;
   bool Appeared(const EventSystem& system, const PointerEvent& event, const Node* target) const;
   void FindAgain(PointerEvent& event);
   void Enter(PointerEvent& event);

@@ -358,6 +358,23 @@ TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
   EXPECT_EQ(right, 1);
 }
 
+TEST_F(ControlsTest, ADialMayCloseWhileOneTurnsIt) {
+  Open(R"({"kind":"dial","dial":{"to":10,"step":1}})");
+  const std::function<void()> ways[]{[&] { stage.Press(Key::Escape); }, [&] { DestroyNow(It().node()); }};
+  for (const auto& close : ways) {
+    Use();
+    const Vector2 middle = stage.Reach("Dial");
+    stage.MoveMouse(middle + Vector2{0, 70});
+    stage.HoldMouse(true);
+    stage.MoveMouse(middle + Vector2{50, 50});
+    close();
+    stage.MoveMouse(middle + Vector2{70, 0});
+    stage.HoldMouse(false);
+    stage.Run(0.5);
+    EXPECT_FALSE(ControlPanels::Showing());
+  }
+}
+
 // As the light switch of the catalogue.
 TEST_F(ControlsTest, OfAReadyMadeOneOnlyThePieceMadeForItMoves) {
   Open(R"({"kind":"switch","states":[{"name":"Off"},{"name":"On"}]})");

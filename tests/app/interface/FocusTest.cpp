@@ -58,6 +58,9 @@ TEST_F(FocusTest, TabGoesThroughAllThatCanBePressed) {
   Node& cover = Factory::Rect(root, "Place");
   Factory::Size(cover, 200, 60);
   Add("Covered", &cover);
+  ScrollView& list = Factory::ScrollView(cover, "List");
+  Factory::Stretch(*list.node().Get<Box>());
+  Add("Covered too", &list.content()->node());
   Factory::Stretch(Factory::Panel(cover, "Cover", ColorRole::Surface, 0).box());
   ScrollView& text = Factory::ScrollView(root, "Text");
   Factory::Size(text, 300, 60);

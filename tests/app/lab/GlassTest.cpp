@@ -419,6 +419,21 @@ TEST_F(GlassTest, ItFlowsWhileTheButtonIsHeld) {
   EXPECT_FALSE(stage.Has("QueltLabAdd")) << "the list closes";
 }
 
+TEST_F(GlassTest, TheGlassIntoWhichOnePoursMayGo) {
+  Open();
+  for (int i = 0; i < 4; ++i) {
+    LabContainer &from = Glass("beaker", 0, "water", 200), &into = Glass("beaker", 0.4f);
+    LabCard::Open(from.Lab());
+    LabPour::Show(from, into, false);
+    stage.Run(0.5);
+    ASSERT_TRUE(stage.Has("Pour/Taps"));
+    DestroyNow(into.node());
+    stage.Run(1);
+    EXPECT_EQ(LabCard::Showing(), &from.Lab());
+    EXPECT_FALSE(stage.Has("Pour/Taps")) << "there is nothing to pour into";
+  }
+}
+
 // In the laboratory of the first run. The camera is close to the bottle, so the tube is out of sight.
 TEST(LabPourView, OneSeesTheGlassIntoWhichItGoes) {
   Visitor mila;

@@ -807,6 +807,17 @@ TEST(ToolboxOfTheStudio, WhatButtonsMakeComesNearAndStandsInNoFurniture) {
   }
 }
 
+TEST(ToolboxOfTheStudio, WhoLeavesWhileItsListStillGlidesGetsHome) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EditStudio({1280, 720}));
+  const Vector2 from = mila.stage.Reach("ToolBox/Card/Shelf") - Vector2{0, 150};
+  mila.stage.HoldMouse(true);
+  for (int step = 1; step < 6; ++step) mila.stage.MoveMouse(from + Vector2{0, 100.0f * static_cast<float>(step)});
+  mila.stage.HoldMouse(false);
+  EXPECT_TRUE(mila.GoHome());
+  mila.Run(1);
+}
+
 TEST(ToolboxOfTheStudio, ANewSignShowsItsFaceAndIsWrittenOnNext) {
   using Quelt::Creator::QueltObjectScreen;
   Visitor mila;

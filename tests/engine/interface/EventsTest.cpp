@@ -223,6 +223,24 @@ TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
   EXPECT_EQ(Heard(), "Button down, Card ready");
 }
 
+TEST_F(EventsTest, ACanvasThatIsSwitchedOffLetsGo) {
+  card.Add<Dragged>();
+  button.Add<Pressed>();
+  for (const Vector2 moved : {Vector2{}, Vector2{60, 0}}) {
+    canvas.SetEnabled(true);
+    const Vector2 at = stage.Reach(label);
+    stage.MoveMouse(at);
+    stage.HoldMouse(true);
+    stage.MoveMouse(at + moved);
+    Heard();
+    canvas.SetEnabled(false);
+    EXPECT_EQ(Heard(), moved == Vector2{} ? "Button up" : "Card end!");
+    stage.MoveMouse(at + Vector2{0, 80});
+    stage.HoldMouse(false);
+    EXPECT_EQ(Heard(), "");
+  }
+}
+
 // Pages are built anew while somebody presses a button there, often because of that press.
 TEST_F(EventsTest, WhatWasMadeAnewInItsPlaceGetsTheClick) {
   const struct {

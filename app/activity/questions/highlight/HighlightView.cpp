@@ -14,7 +14,7 @@ namespace {
 
 class HighlightView final : public Component {
  public:
-  Ref<QuizPlayContext> context;
+  Own<QuizPlayContext> context;
   std::string language;
   HighlightText::Tokens tokens;
   std::shared_ptr<HighlightText::Flags> on;
@@ -106,7 +106,7 @@ void HighlightText::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Box& column = CreatorUI::Column(parent, "Highlight", QuizLook::Gap);
   column.node()
       .Add<HighlightView>([&](HighlightView& made) {
-        made.context = context;
+        made.context = Own(&context);
         made.language = context.reveal ? TextOf(context.given, "lang", context.language) : context.language;
         made.tokens = Parse(Passage(context.item, made.language));
         const Json& kept = PartOf(context.reveal ? context.given : *context.state, "on");

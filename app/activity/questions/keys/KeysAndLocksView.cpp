@@ -30,7 +30,7 @@ namespace {
 
 class KeysView final : public Component {
  public:
-  Ref<QuizPlayContext> context;
+  Own<QuizPlayContext> context;
   QuizWords keys, locks;
 
   void Build(Node& parent);
@@ -277,7 +277,7 @@ void KeysAndLocks::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Box& column = CreatorUI::Column(parent, "KeysAndLocks", 14);
   column.node()
       .Add<KeysView>([&](KeysView& made) {
-        made.context = context;
+        made.context = Own(&context);
         made.keys = InOrder(context, keys);
         made.locks = QuizWords(locks);
       })

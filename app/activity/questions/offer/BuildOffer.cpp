@@ -46,7 +46,7 @@ void AddWorth(Node& row, QuizEditContext& context, const QuizWord& choice) {
 // What one learner has picked, while the choices are shown.
 class OfferPicks final : public Component {
  public:
-  Ref<QuizPlayContext> context;
+  Own<QuizPlayContext> context;
   std::vector<std::string> ids;
   Ref<QueltButton> confirm;
 
@@ -132,7 +132,7 @@ void BuildOffer::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Box& column = CreatorUI::Column(parent, "Options", QuizLook::Gap);
   QuizAnswersFit::LetGrow(column);
   OfferPicks& picks = column.node().Add<OfferPicks>([&](OfferPicks& made) {
-    made.context = context;
+    made.context = Own(&context);
     made.ids = Ids(context.reveal ? context.given : PartOf(*context.state, "picked"));
   });
   const std::string muted = UI::QueltTheme::ToHex(UI::QueltPaper::At(column.node(), ColorRole::TextMuted));

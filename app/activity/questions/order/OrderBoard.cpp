@@ -10,7 +10,7 @@ namespace Quelt::Creator {
 OrderBoard& OrderBoard::Make(Node& parent, QuizPlayContext& context) {
   Box& column = CreatorUI::Column(parent, "Items", 8);
   QuizAnswersFit::LetGrow(column);
-  return column.node().Add<OrderBoard>([&](OrderBoard& made) { made.context_ = context; });
+  return column.node().Add<OrderBoard>([&](OrderBoard& made) { made.context_ = Own(&context); });
 }
 
 void OrderBoard::AddRow(size_t index, const QuizWord& word, size_t rightPlace) {

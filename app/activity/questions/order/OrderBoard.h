@@ -17,7 +17,7 @@ class OrderBoard final : public Component {
   void Dragged(int from, int to);
   void Show(PutInOrder::Order order);  // and keeps it
   void Look(const std::string& id, bool picked);
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   ByName<Ref<QueltButton>> rows_;
   std::string picked_;  // changes places with the next one that is pressed
 };

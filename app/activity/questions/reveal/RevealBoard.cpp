@@ -21,7 +21,7 @@ constexpr float CardGap = 10;
 
 RevealBoard& RevealBoard::Make(Node& parent, QuizPlayContext& context) {
   RevealBoard& board = CreatorUI::Column(parent, "Reveal", CardGap).node().Add<RevealBoard>([&](RevealBoard& made) {
-    made.context_ = context;
+    made.context_ = Own(&context);
   });
   board.Build(parent);
   return board;

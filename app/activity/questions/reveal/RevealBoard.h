@@ -25,7 +25,7 @@ class RevealBoard final : public Component {
   void ShowCount();
   void Send();
 
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   std::vector<RevealCards::Card> cards_;
   std::vector<std::string> found_;  // ids, in the order in which they were found
   std::vector<Ref<RevealFace>> faces_;

@@ -14,7 +14,7 @@ namespace {
 
 class SlidersView final : public Component {
  public:
-  Ref<QuizPlayContext> context;
+  Own<QuizPlayContext> context;
   SliderSet::SliderList sliders;
   Json at = Json::object();  // the chosen stop of each
 
@@ -130,7 +130,7 @@ void SliderSet::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   if (context.reveal && Grade(context.item, context.given).right) Revealed(column, context);
   column.node()
       .Add<SlidersView>([&](SlidersView& made) {
-        made.context = context;
+        made.context = Own(&context);
         made.sliders = Sliders(context.item.data);
         const Json& kept = context.reveal ? context.given : PartOf(*context.state, "at");
         if (kept.is_object()) made.at = Json(kept);

@@ -36,8 +36,9 @@ std::vector<std::string> TextsOf(const Json& list) {
 }  // namespace
 
 SortBoard& SortBoard::Make(Node& parent, QuizPlayContext& context) {
-  SortBoard& board =
-      CreatorUI::Column(parent, "Sort", Gap).node().Add<SortBoard>([&](SortBoard& made) { made.context_ = context; });
+  SortBoard& board = CreatorUI::Column(parent, "Sort", Gap).node().Add<SortBoard>([&](SortBoard& made) {
+    made.context_ = Own(&context);
+  });
   board.Build(parent);
   return board;
 }

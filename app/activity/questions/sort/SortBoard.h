@@ -25,7 +25,7 @@ class SortBoard final : public Component {
   const QuizWord* Group(std::string_view id) const;
   std::string Say(const QuizWord& word) const;
 
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   QuizWords groups_, cards_;
   SortGroups::Pairs similar_;
   bool pyramid_ = false;

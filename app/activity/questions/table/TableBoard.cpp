@@ -14,7 +14,7 @@ using Factory = UI::QueltUIFactory;
 
 TableBoard& TableBoard::Make(Node& parent, QuizPlayContext& context) {
   TableBoard& board = CreatorUI::Column(parent, "Rows", 10).node().Add<TableBoard>([&](TableBoard& made) {
-    made.context_ = context;
+    made.context_ = Own(&context);
     made.table_.emplace(context.item);
   });
   board.Build(parent);

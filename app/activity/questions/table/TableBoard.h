@@ -21,7 +21,7 @@ class TableBoard final : public Component {
   size_t OpenColumns() const { return table_->columns.size() - table_->open; }
   std::string Say(const QuizWord& word) const;
 
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   std::optional<MatchTable::Table> table_;
   Json placed_ = Json::object();  // the card in each cell: the id of a cell of the same column
   ByName<Ref<QueltButton>> slots_;

@@ -18,7 +18,7 @@ KeywordChips* KeywordChips::Build(Node& parent, QuizPlayContext& context) {
   constexpr float Gap = 8, Around = 44;  // the name of a chip
   Box& column = CreatorUI::Column(parent, "Groups", Gap);
   KeywordChips& chips = column.node().Add<KeywordChips>();
-  chips.context_ = context;
+  chips.context_ = Own(&context);
   Box* row = &CreatorUI::Row(column, "Row", Gap, 30);
   float taken = 0;  // of the row
   for (const FreeText::WordGroup& group : groups) {

@@ -14,7 +14,7 @@ class KeywordChips final : public Component {
     Ref<Image> plate, sign;
     Ref<Label> name;
   };
-  Ref<QuizPlayContext> context_;
+  Own<QuizPlayContext> context_;
   std::vector<Chip> chips_;
   Ref<Label> missing_;
 };

@@ -30,7 +30,7 @@ std::string Coloured(const Color& colour, const std::string& words) {
 
 class WordSearchView final : public Component {
  public:
-  Ref<QuizPlayContext> context;
+  Own<QuizPlayContext> context;
   QuizWords words;
   WordSearch::Puzzle puzzle;
   Vector2 cell;
@@ -350,7 +350,7 @@ void WordSearch::BuildPlayer(Node& parent, QuizPlayContext& context) const {
   Box& column = CreatorUI::Column(parent, "WordSearch", QuizLook::Gap);
   column.node()
       .Add<WordSearchView>([&](WordSearchView& made) {
-        made.context = context;
+        made.context = Own(&context);
         made.words = Hidden(context.item);
         made.puzzle = Make(context.item, context.language);
       })

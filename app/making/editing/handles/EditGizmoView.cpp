@@ -283,7 +283,9 @@ void EditGizmoView::PlaceArms(Vector3 origin, float size) {
 }
 
 // Panels hide nothing there.
-bool EditGizmoView::IsFree(Vector3 place) const { return EditPointerOverUi::ShowsWorld(view_->ToScreen(place)); }
+bool EditGizmoView::IsFree(Vector3 place) const {
+  return !view_ || EditPointerOverUi::ShowsWorld(view_->ToScreen(place));
+}
 
 void EditGizmoView::Place() {
   if (!target_) return;
