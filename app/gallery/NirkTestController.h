@@ -14,6 +14,7 @@ class QueltButton;
 
 // Tries the avatar studio out without the backend: a session by a publishable key, the page, and the avatar that comes
 // out of it.
+// Nothing in the program uses it now. Developers add it to a scene.
 class NirkTestController final : public Component {
  public:
   static constexpr std::string_view KeyName = "NIRK_PUBLISHABLE_KEY", UserName = "NIRK_TEST_USER_ID",

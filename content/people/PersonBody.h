@@ -5,6 +5,7 @@
 #include "engine/render/Mesh.h"
 
 // A person in the scene. The meshes belong to the model and are shared by all its bodies.
+// Pictures, measurements and tests use it. The program itself dresses people with avatars.
 class PersonBody {
  public:
   explicit PersonBody(const PersonModel& model);

@@ -93,7 +93,7 @@ void SimulatedHeadset::PlayWithMouseAndKeys(bool typing) {
   const bool grips = held(Key::E), closes = grips && right.grip == 0;
   const float notches = mouse ? mouse->scroll().y / 120 : 0;
   if (const Camera* camera = Camera::Main(); camera && mouse) {
-    // At what is seen there, in the head's own space, whatever place its room has in the world.
+    // The hand points at what the mouse is over, given in the space of the head.
     const Ray ray = camera->Through(mouse->position());
     if (right.grip == 0) aimsAt_ = FarIn(ray);  // what a hand holds moves with the mouse, and is nothing to aim at
     const Vector3 seen = ray.At(aimsAt_) - camera->node().position();

@@ -164,7 +164,7 @@ void Room::WeighAll() {
   for (auto& [actor, member] : members_) Weigh(actor);
 }
 
-// At once, but for the later ones of many: those wait until the room looks around.
+// Reads the rights at once. After ten readings within a second, the next one waits for the room's own round.
 void Room::RightsChanged() {
   if (!ended_ && ++readings_ <= MostReadings) ReadRights();
 }

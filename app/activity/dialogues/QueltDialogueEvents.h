@@ -4,6 +4,7 @@
 namespace Quelt::Creator {
 
 // Lets a thing in a scene react to a dialogue that the person here has: built into the scene, with its listeners.
+// Nothing in the program uses it now. It stays for scenes whose code builds such things.
 class QueltDialogueEvents final : public Component {
  public:
   std::string dialogue;                                  // its id, its name for scripts or its title; empty: every one

@@ -4,6 +4,7 @@
 namespace Quelt::Creator {
 
 // Lets a thing in a scene react to what the player here reads: built into the scene, with its listeners.
+// Nothing in the program uses it now. It stays for scenes whose code builds such things.
 class QueltDocsEvents final : public Component {
  public:
   Event<const std::string&> onOpened, onFinished;  // the document

@@ -256,7 +256,7 @@ void GateLook::Fade(float share) {
       if (!shown->node().Above<QueltTraitsExempt>() && !shown->node().Above<ElementText>())
         hidden_.emplace_back(*shown);
     }
-    // What is drawn in place of many small parts hangs elsewhere.
+    // Many small parts are drawn as one merged mesh, which hangs elsewhere: hide that one, too.
     for (auto* merged : gate_.node().AllBelow<QUELT::GlbTools::QueltPartMerge>()) hidden_.emplace_back(*merged);
   }
   if (share >= 1) {

@@ -5,6 +5,7 @@
 namespace Quelt::Creator {
 
 // Lets a thing in a scene react to what the player here finds and notes: built into the scene, with its listeners.
+// Nothing in the program uses it now. It stays for scenes whose code builds such things.
 class QueltKitEvents final : public Component {
  public:
   Event<RoomPlayer*, const std::string&> onClue;                       // not those of teammates

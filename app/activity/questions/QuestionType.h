@@ -69,6 +69,11 @@ struct QuizBar {
   bool right = false;
 };
 
+// An answer after which a quiz can go on differently.
+struct QuizChoice {
+  std::string id, label;
+};
+
 // One kind of question: its editor, what learners see, and how answers are graded. A type keeps no state: everything is
 // in the question's data, in the answer and in the play state. Answers come from outside: one of an odd shape is wrong,
 // never an error.
@@ -82,6 +87,8 @@ class IQuestionType : public Object {
     std::vector<std::string_view> columns;  // of a row that is pasted from a spreadsheet, after the question
     bool whole = false;                     // an answer that is a list means something only as a whole
     bool spread = false;                    // what stands side by side needs the whole width of a card
+    bool choices = false;                   // learners choose from the list "choices"
+    bool letters = false;                   // and a letter stands before each of them
   };
   explicit IQuestionType(Traits traits) : traits_(std::move(traits)) {}
 
@@ -94,6 +101,8 @@ class IQuestionType : public Object {
   bool HasParts() const { return traits_.parts; }
   bool CountsWhole() const { return traits_.whole; }
   bool IsSpread() const { return traits_.spread; }
+  bool HasChoices() const { return traits_.choices; }
+  bool HasLetters() const { return traits_.letters; }
   int Place() const { return traits_.place; }
   const std::vector<std::string_view>& SpreadsheetColumns() const { return traits_.columns; }
 
@@ -102,6 +111,8 @@ class IQuestionType : public Object {
   virtual std::vector<std::string_view> Validate(const QuizItem&) const { return {}; }  // keys of what isn't finished
   // Whether learners can give an answer at all. If not, they may go on without one.
   virtual bool CanBeAnswered(const QuizItem&) const { return true; }
+  // None: a quiz can't branch by what was answered.
+  virtual std::vector<QuizChoice> Branches(const QuizItem& item, const std::string& language) const;
   // Adds to an edit of rows what must follow in the same step: a new card lies in a group.
   virtual void Complete(QuizItem&) const {}
   virtual void BuildEditor(Node& parent, QuizEditContext& context) const = 0;
@@ -134,13 +145,13 @@ class IKeepsRight {
 class QuestionTypeBase : public IQuestionType {
  public:
   using IQuestionType::IQuestionType;
+  static QuizWords Choices(const QuizItem& item);
+  static QuizWords InOrder(QuizPlayContext& context, QuizWords words);  // the same through all builds of a question
 
  protected:
-  static QuizWords Choices(const QuizItem& item);
   static Box& List(Node& parent);
-  static std::vector<std::string> Ids(const Json& answer);              // in an answer; none if it is of another shape
-  static std::string OneId(const Json& answer);                         // empty: it isn't one
-  static QuizWords InOrder(QuizPlayContext& context, QuizWords words);  // the same through all builds of a question
+  static std::vector<std::string> Ids(const Json& answer);  // in an answer; none if it is of another shape
+  static std::string OneId(const Json& answer);             // empty: it isn't one
 };
 
 }  // namespace Quelt::Creator

@@ -56,6 +56,16 @@ bool IQuestionType::OfferedIn(std::string_view quizKind) const {
   return Graded() ? quizKind != QuizDef::Poll : quizKind == QuizDef::Poll || quizKind == QuizDef::Survey;
 }
 
+std::vector<QuizChoice> IQuestionType::Branches(const QuizItem& item, const std::string& language) const {
+  std::vector<QuizChoice> choices;
+  if (!HasChoices()) return choices;
+  for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) {
+    const std::string words = QuestionTypes::Say(word.text, language);
+    choices.push_back({word.Id(), QuestionTypes::Letter(choices.size()) + "  " + (words.empty() ? "..." : words)});
+  }
+  return choices;
+}
+
 QuizWords QuestionTypeBase::Choices(const QuizItem& item) {
   QuizWords words = QuestionTypes::Words(item.data, "choices");
   DropUnwritten(words);

@@ -61,16 +61,15 @@ std::vector<RoomPlayer*> PeopleOf(const QuizRunState& watched) {
 
 // In the order and with the letters of everybody's card, so that a host can ask "Who took B?".
 std::vector<QuizBar> BarsOf(const QuizRunState& run, const QuizDef& quiz, QuizItem item, const Json& given) {
-  struct Cards : QuestionTypeBase {
-    using QuestionTypeBase::Choices, QuestionTypeBase::InOrder;
-  };
-  const bool hasLetters = item.type == "single" || item.type == "multi" || item.type == "poll";
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  const bool hasLetters = type && type->HasLetters();
   std::vector<int> letters;
-  if (hasLetters || item.type == "picture") {
+  if (type && type->HasChoices()) {
     const auto context = Make<QuizPlayContext>();
     context->random = Random(run.SeedOf(item.id));
     context->shuffle = quiz.settings.shuffleAnswers;
-    const QuizWords choices = Cards::Choices(item), words = Cards::InOrder(*context, choices);
+    const QuizWords choices = QuestionTypeBase::Choices(item);
+    const QuizWords words = QuestionTypeBase::InOrder(*context, choices);
     letters = QuestionTypes::Letters(words, choices);
     QuestionTypes::SetWords(item.data, "choices", words);
   }

@@ -44,7 +44,7 @@ class QuizRuns {
     int questions = 0;
     std::optional<std::optional<float>> score;
     int attempt = 1;
-    std::string again;    // the run's: who is asked to go on hasn't left any more
+    std::string again;    // the run's own mark: a new one takes back that they left
     bool before = false;  // they have finished it already, and take it once more
     FIELDS(Named("i", answered), done, left, Named("n", questions), score, Named("a", attempt), Named("g", again),
            Named("b", before))

@@ -52,7 +52,7 @@ bool BoardPicture::IsGrowing(int64_t key) const {
   return std::ranges::any_of(wet_, [&](const Wet& one) { return one.stroke->Key() == key; });
 }
 
-// A stroke that was painted with all others goes on growing from there.
+// Points that come later are added to the picture, from the last one that is painted already.
 void BoardPicture::Note(const Own<WhiteboardStroke>& stroke) {
   const size_t all = stroke->Points.size();
   if (!IsGrowing(stroke->Key())) wet_.push_back({stroke, all, all, -1, time_});

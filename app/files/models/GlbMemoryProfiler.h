@@ -7,6 +7,7 @@
 #include "engine/scene/Node.h"
 
 // How much memory a model takes, and what of it takes most.
+// Nothing in the program uses it now. Developers call it for a model that is too large.
 class GlbMemoryProfiler {
  public:
   enum class AssetKind : int32_t { Mesh, Texture, Material, Audio };

@@ -18,12 +18,20 @@ namespace {
 Only<ScreenNews> theNews;
 
 struct Rule {
-  double seconds, patience;
-  bool overTalk;
+  double seconds, patience;  // for which it stays, and for which it waits for its turn
+  bool overTalk;             // also while somebody talks
 };
 constexpr double Always = 1e9;
-constexpr Rule Rules[] = {
-    {4, Always, true}, {2.3, Always, false}, {2.3, Always, true}, {4, Always, true}, {3, 5, false}};
+constexpr Rule RuleOf(ScreenNews::Kind kind) {
+  switch (kind) {
+    case ScreenNews::Barred: return {4, Always, true};
+    case ScreenNews::Task: return {2.3, Always, false};
+    case ScreenNews::TaskNow: return {2.3, Always, true};
+    case ScreenNews::Badge: return {4, Always, true};
+    case ScreenNews::Greeting: break;
+  }
+  return {3, 5, false};
+}
 
 bool IsTask(ScreenNews::Kind kind) { return kind == ScreenNews::Task || kind == ScreenNews::TaskNow; }
 
@@ -37,7 +45,7 @@ bool IsTaskRead() { return DeviceManager::IsMobile() && (*MeantInRoom::IsTaskNew
 bool ScreenNews::CanShow(Kind kind) {
   if ((*Wait)()) return false;
   if (kind == Barred || kind == TaskNow) return true;
-  return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (Rules[kind].overTalk || !ScreenPlaces::Talking());
+  return !Quiet::Now() && !(*ScreenPlaces::WindowOpen)() && (RuleOf(kind).overTalk || !ScreenPlaces::Talking());
 }
 
 bool ScreenNews::AreSeen() { return theNews && theNews->card_ && theNews->card_->node().shown(); }
@@ -69,7 +77,7 @@ void ScreenNews::OnFrame() {
     // Nobody reads it under what has come since, or while somebody speaks: it goes on afterwards.
     const bool covered =
         now_.kind != Barred && now_.kind != TaskNow &&
-        (Quiet::Now() || (*ScreenPlaces::WindowOpen)() || (!Rules[now_.kind].overTalk && ScreenPlaces::Talking()));
+        (Quiet::Now() || (*ScreenPlaces::WindowOpen)() || (!RuleOf(now_.kind).overTalk && ScreenPlaces::Talking()));
     card_->node().Get<ScreenMessage>()->HoldBack(covered);
     if (covered || !card_->node().active() || ScreenPieces::Waits(*card_->node().parent()->Get<Box>())) {
       least_ += Clock::RealDelta();
@@ -80,7 +88,7 @@ void ScreenNews::OnFrame() {
     return;
   }
   std::erase_if(waiting_, [&](const Item& item) {
-    return item.holds ? !item.holds() : now - item.since > Rules[item.kind].patience;
+    return item.holds ? !item.holds() : now - item.since > RuleOf(item.kind).patience;
   });
   const auto waits = [now](const Item& item) {
     constexpr double ForGains = 6;  // seconds: they may never end
@@ -103,7 +111,7 @@ void ScreenNews::Begin(Item item) {
   fill(card_->body());
   card_->node().Add<ScreenMessage>().Begin(
       {.weight = now_.kind == Barred ? ScreenMessage::Urgent : ScreenMessage::News});
-  const double now = Clock::RealTime(), shortest = now + Rules[now_.kind].seconds;
+  const double now = Clock::RealTime(), shortest = now + RuleOf(now_.kind).seconds;
   // A task that is done isn't announced any longer, nor a way that has opened.
   least_ = IsTask(now_.kind) || now_.kind == Barred ? now : shortest;
   until_ = std::max(shortest, now + ReadingTime(card_->body()));

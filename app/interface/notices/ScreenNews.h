@@ -17,11 +17,11 @@ namespace Quelt::UI {
 class ScreenNews final : public Component {
  public:
   enum Kind : uint8_t {
-    Barred,    // 4 s, at once: it answers a step of the player
-    Task,      // 2.3 s, then it flies to the card of the tasks
+    Barred,    // at once: it answers a step of the player
+    Task,      // then it flies to the card of the tasks
     TaskNow,   // the same at once, whatever has the screen
-    Badge,     // 4 s, also while somebody talks
-    Greeting,  // of a zone, 3 s; waits for its turn as long as it `holds`, else no longer than 5 s
+    Badge,     // also while somebody talks
+    Greeting,  // of a zone; waits for its turn as long as it `holds`, but not for long
   };
   using Fill = std::function<void(Node& plate)>;
   static void Show(Kind kind, Fill fill, std::function<bool()> holds = {});

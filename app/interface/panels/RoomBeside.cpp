@@ -74,9 +74,9 @@ void RoomBeside::OnLateFrame() {
   }
   const float width = canvas->Root().node().Get<Box>()->width(), taken = FromEdge() + card.width();
   const bool beside = Fits(card);
-  // Its place counts from the middle of the screen all the same: whatever brings it in moves it as before.
+  // Only the pivot moves the card aside. Its anchor stays in the middle, so the motion that brings it in still fits.
   card.SetPivot({beside ? (width / 2 - FromEdge()) / card.width() : 0.5f, 1});
-  // What somebody says there is as bright as the card.
+  // Beside the card, the room isn't darkened: people there may speak.
   if (Node* veil = node().parent()->Child("Scrim")) veil->Need<Group>().SetAlpha(beside ? 0 : 1);
   Leave(beside ? taken / width : 0);
 }

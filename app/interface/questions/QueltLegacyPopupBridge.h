@@ -9,6 +9,7 @@ namespace Quelt::UI {
 
 // Lets the confirmations of older screens ask through the popup: when one of them is shown it is hidden again, and
 // the answer presses its own button.
+// Nothing in the program uses it now. It stays for older screens that are brought along.
 class QueltLegacyPopupBridge final : public Component {
  public:
   std::vector<std::string> paths;  // of the older panels, below the screen

@@ -4,6 +4,7 @@
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/LayoutGroup.h"
 
+// Nothing in the program uses these now. They stay for older scenes that are brought along.
 // Small parts of older scenes.
 
 // Tells others when its node is shown and hidden.

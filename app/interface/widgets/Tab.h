@@ -4,6 +4,7 @@
 class TabsUI;
 
 // A tab of an older strip: its picture is white and its content shown while it is the chosen one.
+// Nothing in the program uses it now. It stays for older screens that are brought along.
 class Tab final : public Component {
  public:
   Ref<Image> TabImage;

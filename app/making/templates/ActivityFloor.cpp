@@ -266,14 +266,14 @@ bool ActivityFloor::Covers(const Group& group) const {
   return isOne && all && covers(all->first, all->second);
 }
 
-// For whoever stands inside. Under the open sky there is no such difference.
+// Somebody in a building gets the activity into the same room. False under the open sky: there are no rooms.
 bool ActivityFloor::SearchRoom(Limits limits) {
   if (!FreeFloor::UnderRoof(start_.place)) return false;
   limits.room.emplace(start_.place);
   return Search(limits);
 }
 
-// From where they stand, with its front towards them.
+// Whether the maker has all of it before them, and can read its front from where they stand.
 bool ActivityFloor::IsInView(const CreatorEdit::Spot& person) const {
   constexpr float Aside = 50, Readable = 75;  // degrees
   return std::ranges::all_of(spots_, [&](const Spot& spot) {

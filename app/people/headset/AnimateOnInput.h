@@ -7,6 +7,7 @@
 
 // Poses the fingers of a hand model by what its controller does: each finger has the same named poses, and inputs whose
 // names contain "Grab" or "Pinch" choose among them.
+// Nothing in the program uses it now. It stays for models of hands that bring such poses.
 class AnimateOnInput final : public Component {
  public:
   struct Input {

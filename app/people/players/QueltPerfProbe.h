@@ -5,6 +5,7 @@
 #include "engine/scene/Node.h"
 
 // Measures some frames and what goes over the line meanwhile, says it in one line of the log, and is gone.
+// Nothing in the program uses it now. Developers add it to a node for a moment.
 class QueltPerfProbe final : public Component {
  public:
   static constexpr int FewestFrames = 10;

@@ -185,7 +185,7 @@ void RuntimeMadeObject::TakeFromRecord() {
   }
   if (auto* body = node().Get<Body>(); body && record.mass > 0) body->SetMass(record.mass);
   if (props_.text()) record.SetRecordProps(*props_.text());
-  // These came with the thing itself.
+  // The thing's own node knows these better than the record.
   if (auto* hands = node().Get<NetworkGrabbing>()) record.gravity = hands->gravityStatus;
   record.isActive = node().active();
 }

@@ -13,6 +13,6 @@ void SDK_Chimie_Generateur::invokeItem() {
 void SDK_Chimie_Generateur::OnFrame() {
   constexpr float Taken = 0.1f;  // metres from where it stood
   if (handedOut_ >= limite) return Rest();
-  // A tip that was thrown off right above its box is gone without having been taken far.
+  // Hand out the next one once the last was carried away, or no longer exists.
   if (!linkItem_ || Distance(linkItem_->position(), node().world().Point(positionLocalItem)) > Taken) invokeItem();
 }

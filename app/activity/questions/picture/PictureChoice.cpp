@@ -80,8 +80,13 @@ QueltButton& AddTile(Node& grid, int letter, const QuizWord& word, const std::st
 }  // namespace
 
 PictureChoice::PictureChoice()
-    : QuestionTypeBase(
-          {.id = "picture", .group = "choose", .icon = "image", .place = 4, .parts = true, .spread = true}) {}
+    : QuestionTypeBase({.id = "picture",
+                        .group = "choose",
+                        .icon = "image",
+                        .place = 4,
+                        .parts = true,
+                        .spread = true,
+                        .choices = true}) {}
 
 Json PictureChoice::CreateDefault(const std::string& language) const {
   Json data = Json::object();

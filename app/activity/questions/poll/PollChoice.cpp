@@ -42,7 +42,9 @@ PollChoice::PollChoice()
                         .icon = "groups",
                         .place = 12,
                         .graded = false,
-                        .columns = {"quiz.sheet.options"}}) {}
+                        .columns = {"quiz.sheet.options"},
+                        .choices = true,
+                        .letters = true}) {}
 
 Json PollChoice::CreateDefault(const std::string& language) const {
   Json data = Json::object();

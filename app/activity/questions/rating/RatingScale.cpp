@@ -64,6 +64,12 @@ Json RatingScale::CreateDefault(const std::string&) const {
   return data;
 }
 
+std::vector<QuizChoice> RatingScale::Branches(const QuizItem& item, const std::string&) const {
+  std::vector<QuizChoice> choices;
+  for (int i = 1; i <= Max(item); ++i) choices.push_back({std::to_string(i), std::to_string(i)});
+  return choices;
+}
+
 void RatingScale::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Label(parent, "quiz.rating.style", TextRole::BodySmall);
   auto choose = [&context](int chosen) {

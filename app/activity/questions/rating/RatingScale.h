@@ -13,6 +13,7 @@ class RatingScale final : public QuestionTypeBase {
 
   RatingScale();
   Json CreateDefault(const std::string& language) const override;
+  std::vector<QuizChoice> Branches(const QuizItem& item, const std::string& language) const override;
   void BuildEditor(Node& parent, QuizEditContext& context) const override;
   void BuildPlayer(Node& parent, QuizPlayContext& context) const override;
   QuizGrade Grade(const QuizItem&, const Json&) const override { return {true, 0, 0}; }

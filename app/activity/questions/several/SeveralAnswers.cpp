@@ -24,7 +24,9 @@ SeveralAnswers::SeveralAnswers()
                         .icon = "check_circle",
                         .place = 2,
                         .parts = true,
-                        .columns = {"quiz.sheet.rights", "quiz.sheet.others"}}) {}
+                        .columns = {"quiz.sheet.rights", "quiz.sheet.others"},
+                        .choices = true,
+                        .letters = true}) {}
 
 Json SeveralAnswers::CreateDefault(const std::string& language) const {
   Json data = Json::object();

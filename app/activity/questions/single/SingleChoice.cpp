@@ -10,7 +10,9 @@ SingleChoice::SingleChoice()
                         .group = "choose",
                         .icon = "trip_origin",
                         .place = 1,
-                        .columns = {"quiz.sheet.right", "quiz.sheet.others"}}) {}
+                        .columns = {"quiz.sheet.right", "quiz.sheet.others"},
+                        .choices = true,
+                        .letters = true}) {}
 
 Json SingleChoice::CreateDefault(const std::string& language) const {
   Json data = Json::object();

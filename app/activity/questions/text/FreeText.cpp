@@ -128,7 +128,8 @@ void FreeText::BuildEditor(Node& parent, QuizEditContext& context) const {
 }
 
 void FreeText::BuildPlayer(Node& parent, QuizPlayContext& context) const {
-  // It may stand there from before: the right answer can be shorter, and the editor doesn't show it then.
+  // The least length may be left over from another kind of check. A right answer can be shorter, so it counts only
+  // where the editor shows it.
   const std::string check = Check(context.item);
   const int least = check == Exact || check == Keywords ? 0 : MinLetters(context.item);
   auto length = [](const std::string& typed) { return static_cast<int>(Text::Length(Text::Trim(typed))); };

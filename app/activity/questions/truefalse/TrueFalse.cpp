@@ -60,6 +60,10 @@ Json TrueFalse::CreateDefault(const std::string&) const {
   return data;
 }
 
+std::vector<QuizChoice> TrueFalse::Branches(const QuizItem&, const std::string&) const {
+  return {{"true", QueltLoc::Get("quiz.true")}, {"false", QueltLoc::Get("quiz.false")}};
+}
+
 void TrueFalse::BuildEditor(Node& parent, QuizEditContext& context) const {
   CreatorUI::Overline(parent, "quiz.edit.statementIs");
   auto choose = [&context](int chosen) {

@@ -8,6 +8,7 @@ class TrueFalse final : public QuestionTypeBase, public IShowsRight {
  public:
   TrueFalse();
   Json CreateDefault(const std::string& language) const override;
+  std::vector<QuizChoice> Branches(const QuizItem& item, const std::string& language) const override;
   void BuildEditor(Node& parent, QuizEditContext& context) const override;
   void BuildPlayer(Node& parent, QuizPlayContext& context) const override;
   QuizGrade Grade(const QuizItem& item, const Json& answer) const override;

@@ -65,20 +65,8 @@ std::string QuizFlow::Words(const QuizItem& item, const std::string& language) {
 // ---- links
 
 std::vector<QuizFlow::Choice> QuizFlow::Choices(const QuizItem& item, const std::string& language) {
-  std::vector<Choice> choices;
-  if (item.type == "truefalse") return {{"true", QueltLoc::Get("quiz.true")}, {"false", QueltLoc::Get("quiz.false")}};
-  if (item.type == "rating") {
-    const auto most = static_cast<int>(std::clamp<int64_t>(AsWhole(PartOf(item.data, "max")).value_or(5), 3, 10));
-    for (int i = 1; i <= most; ++i) choices.push_back({std::to_string(i), std::to_string(i)});
-    return choices;
-  }
-  if (item.type != "single" && item.type != "multi" && item.type != "picture" && item.type != "poll") return {};
-  char letter = 'A';
-  for (const QuizWord& word : QuestionTypes::Words(item.data, "choices")) {
-    const std::string words = QuestionTypes::Say(word.text, language);
-    choices.push_back({word.Id(), std::string(1, letter++) + "  " + (words.empty() ? "..." : words)});
-  }
-  return choices;
+  const IQuestionType* type = QuestionTypes::Get(item.type);
+  return type ? type->Branches(item, language) : std::vector<Choice>();
 }
 
 std::vector<std::string> QuizFlow::Kinds(const QuizDef& quiz, const QuizItem* from) {

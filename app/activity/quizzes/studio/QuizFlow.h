@@ -1,5 +1,5 @@
 #pragma once
-#include "app/activity/questions/QuizDef.h"
+#include "app/activity/questions/QuestionType.h"
 #include "base/Math.h"
 
 namespace Quelt::Creator {
@@ -19,9 +19,7 @@ class QuizFlow {
   static std::string Words(const QuizItem& item, const std::string& language);
 
   // ---- links
-  struct Choice {
-    std::string id, label;
-  };
+  using Choice = QuizChoice;
   static std::vector<Choice> Choices(const QuizItem& item, const std::string& language);  // that a link can ask for
   static std::vector<std::string> Kinds(const QuizDef& quiz, const QuizItem* from);       // of conditions
   static QuizCondition Usual(const QuizDef& quiz, const QuizItem& from, const std::string& language);

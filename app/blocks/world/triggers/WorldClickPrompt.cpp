@@ -38,7 +38,7 @@ void WorldClickPrompt::OnStart() {
   Say();
 }
 
-// Many of them don't work in the same frame.
+// Twice a second, at a time of its own: many prompts would else do this in the same frame.
 void WorldClickPrompt::OnFrame() {
   if (Clock::RealTime() < nextPlace_) return;
   nextPlace_ = Clock::RealTime() + Random::Shared().Between(0.45f, 0.55f);

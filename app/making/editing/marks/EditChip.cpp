@@ -34,7 +34,7 @@ void EditChip::Repaint() {
   const QueltTheme* theme = QueltThemes::Current();
   if (!theme || !plate) return;
   const QueltTheme::Palette& p = theme->palette;
-  // They lie on one plate: only the way out has a ground of its own.
+  // All chips share one plate, so they have no ground of their own. Only the one that ends editing has.
   const bool pointed = hovered() && interactable();
   Color fill = pointed ? p.surfaceRaised : p.surfaceRaised.WithAlpha(0), content = p.textSecondary;
   if (look == Look::Grave) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/making/editing/state/EditObjectState.h"
 
+// Nothing in the program uses it now: things keep their state in their own records.
 // An object's state as a small JSON document, without its physics. What is as usual is left out, and what others keep
 // in the same document stays.
 namespace Quelt::Editing::EditStateCodec {
