@@ -73,6 +73,8 @@ void QueltHitchRecorder::OnFrame() {
 }
 
 void QueltHitchRecorder::Write(float milliseconds, double since) {
+  // Where all frames take long, such as without a graphics card, the summary says enough.
+  if (!markCount_ && !lineCount_ && longFrames_ > UnexplainedTold) return;
   std::string text = "[Hitch] +" + Numbers::Format(since, "0.0") + " s: " + Whole(milliseconds) + " ms";
   for (size_t i = 0; i < markCount_; ++i) text += (i ? "; " : " | ") + marks_[i];
   for (size_t i = 0; i < lineCount_; ++i) text += (i ? " / " : " | log: ") + lines_[i];
