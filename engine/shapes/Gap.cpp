@@ -287,9 +287,12 @@ std::optional<SurfacePoint> Sweep(const Solid& moving, Vector3 path, const Solid
   if (length == 0) return {};
   Vector3 along = path / length;
   float stop = gap - slack, travelled = 0;
+  SolidGap last;
   for (int round = 0; round < 32; ++round) {
     SolidGap now = Between(moving.Moved(along * travelled), still, length - travelled + gap);
-    if (now.deep) return {};
+    if (now.deep && round == 0) return {};
+    // What comes down flat on a surface may be a hair too deep by now to say where: it was said in the last round.
+    if (now.deep) now = {.distance = stop, .normal = last.normal, .point = last.point};
     float speed = -Dot(now.normal, along), left = now.distance - stop;
     if (speed <= 1e-6f || left > speed * (length - travelled)) return {};
     if (left <= Near) {
@@ -298,6 +301,7 @@ std::optional<SurfacePoint> Sweep(const Solid& moving, Vector3 path, const Solid
                           now.normal};
     }
     travelled += left / speed;
+    last = now;
   }
   return {};
 }

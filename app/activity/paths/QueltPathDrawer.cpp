@@ -146,9 +146,9 @@ void QueltPathDrawer::SetMode(Mode mode) {
   SayPause();
 }
 
-// Under fingers, the camera flies without the person. Whoever records a path has to walk along it.
+// While one edits, the camera flies without the person. Whoever records a path has to walk along it.
 void QueltPathDrawer::LetWalk(bool on) {
-  if (!DeviceManager::IsMobile() || !QueltEditPresenter::Instance) return;
+  if (!QueltEditPresenter::Instance) return;
   Editing::EditCameraDriver& camera = QueltEditPresenter::Instance->CameraDriver();
   const bool flies = camera.Mode() == Editing::EditCameraMode::Fly;
   if (on && flies) {

@@ -272,7 +272,7 @@ void Panel::BuildWhere(Node& page) {
 Task<> Panel::AddArrival() {
   const RoleDef* role = Role();
   if (!role) co_return;
-  const CreatorEdit::Spot spot = CreatorEdit::Here();
+  const CreatorEdit::Spot spot = CreatorEdit::Standing();
   PointBlock block;
   block.name = QueltLoc::Get("players.where.pointName", {role->Name()});
   block.spawn = true;

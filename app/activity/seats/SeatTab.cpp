@@ -26,7 +26,7 @@ using UI::ToastKind;
 
 namespace {
 
-constexpr float SeatHeight = 0.52f, Beside = 0.6f, SeesTo = 30, Turn = 15;  // metres, degrees
+constexpr float SeatHeight = 0.52f, OverSeat = 0.1f, Beside = 0.6f, SeesTo = 30, Turn = 15;  // metres, degrees
 float Safe(float scale) { return std::abs(scale) < 0.00001f ? 1 : scale; }
 float PositiveDegrees(float degrees) { return degrees - 360 * std::floor(degrees / 360); }
 
@@ -47,6 +47,20 @@ Bounds LocalBounds(const Node& thing) {
       bounds.Add(shown->mesh()->bounds.Transformed(into * shown->node().world()));
   }
   return bounds.Empty() ? Bounds{One * -0.5f, One * 0.5f} : bounds;
+}
+
+// Nobody sits inside a box: where a thing has nothing lower, they sit on top of it.
+Vector3 OnTop(const Node& thing, Vector3 place) {
+  constexpr float Lower = 0.3f, Highest = 10, Cushion = 0.25f, Thin = 0.01f;  // metres
+  const Vector3 hips = thing.world().Point(place);
+  std::optional<Vector3> seat;
+  for (float from = hips.y + Highest; from > hips.y - Lower;) {
+    const auto met = DrawnSurface::Meet(thing, {{hips.x, from, hips.z}, -Up}, from - hips.y + Lower);
+    if (!met) break;
+    seat = met->point;
+    from = met->point.y - Thin;
+  }
+  return seat && seat->y > hips.y + Cushion ? thing.world().Inverse().Point(*seat + Up * OverSeat) : place;
 }
 
 struct Spot {
@@ -70,7 +84,7 @@ std::optional<Spot> Looked(const Node& thing) {
   const Vector3 point = sight.At(*away), way = eye->position() - point;
   const float own = thing.rotation().ToEuler().y;
   const float yaw = way.x * way.x + way.z * way.z > 0.0001f ? std::atan2(way.x, way.z) * ToDegrees - own : 0;
-  return Spot{point + Up * 0.1f, PositiveDegrees(Numbers::Round(yaw / Turn) * Turn)};
+  return Spot{point + Up * OverSeat, PositiveDegrees(Numbers::Round(yaw / Turn) * Turn)};
 }
 
 }  // namespace
@@ -105,8 +119,8 @@ void SeatTab::Spread(const Node& thing, SeatBlock& block, size_t places) {
   while (block.places.size() < count) block.Add({});
   for (size_t i = 0; i < count; ++i) {
     const float share = count < 2 ? 0 : ((static_cast<float>(i) + 0.5f) / static_cast<float>(count) - 0.5f) * 0.9f;
-    block.places[i].SetLocal(Vector3{middle.x, middle.y - half.y + height, middle.z} + across * (width * share) +
-                             ahead * (0.08f * depth));
+    block.places[i].SetLocal(OnTop(thing, Vector3{middle.x, middle.y - half.y + height, middle.z} +
+                                              across * (width * share) + ahead * (0.08f * depth)));
     block.places[i].yaw = facing;
   }
 }

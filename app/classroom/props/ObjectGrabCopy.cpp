@@ -90,6 +90,7 @@ Task<Ref<RuntimeMadeObject>> ObjectGrabCopy::SpawnCopy(Vector3 at, Quaternion ro
   record->Titre = node().name + "(clone" + std::to_string(Random::Shared().Whole(10000, 99999999)) + ")";
   record->Description = CopyKey();
   record->gravity = useGravity;
+  record->kinematic = !useGravity;
   record->grabbable = record->distanceGrabbable = true;  // whoever puts it down may take it again
   record->isTrigger = isTrigger;
   record->isActive = true;

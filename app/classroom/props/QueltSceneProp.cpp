@@ -278,8 +278,23 @@ Vector3 QueltSceneProp::OnFloorAhead(Vector3 direction) const {
   return floor ? Vector3{place.x, floor->point.y + radius_ + 0.02f, place.z} : place;
 }
 
+// Whoever stands close to a wall holds it within that, or behind it: it leaves from this side.
+void QueltSceneProp::StayBeforeWalls() {
+  constexpr float Apart = 0.02f;  // metres
+  if (inHand_ || !Me()) return;
+  const Bounds area = Area();
+  const Vector3 half = area.size() / 2, from = Me()->position() + Up * ChestHeight, way = area.center() - from;
+  const float round = std::max({half.x, half.y, half.z}) + Apart, reach = way.Length() + round;
+  Physics::Hit hits[16];
+  const size_t count = Physics::CastAll({from, way.Unit()}, hits, reach, Walls);
+  const Physics::Hit* wall = PropFlight::Nearest(
+      {hits, count}, [this](const Collider& one) { return one.node().IsBelow(node()) || IsPerson(one); });
+  if (wall) node().SetPosition(node().position() + way.Unit() * (wall->distance - reach));
+}
+
 void QueltSceneProp::Throw() {
   if (!Me()) return LetGo({}, true);
+  StayBeforeWalls();
   if (aimWithView && !rollFromFloor) return LetGo(AimedThrow(Area().center()), true);
   // The direction of the eyes counts: the avatar may still be turned to where it last walked.
   const Node* eye = QueltViewer::Eye();
@@ -292,6 +307,7 @@ void QueltSceneProp::Throw() {
 void QueltSceneProp::LetGo(Vector3 velocity, bool setVelocity) {
   constexpr double PassesFor = 0.4;  // seconds
   if (!heldHere_) return;
+  StayBeforeWalls();
   heldHere_ = inHand_ = false;
   holder_ = 0;
   trailCount_ = 0;

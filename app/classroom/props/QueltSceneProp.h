@@ -87,6 +87,7 @@ class QueltSceneProp final : public Component, public HandHeld {
   void LookForHome();
   Vector3 HandSpeed() const;
   Vector3 OnFloorAhead(Vector3 direction) const;
+  void StayBeforeWalls();
   int32_t OwnActor() const;
 
   Ref<NetView> view_;

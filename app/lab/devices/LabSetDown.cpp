@@ -41,10 +41,10 @@ struct Burden {
   }
   bool StandsOn(const Collider& other) const { return IsInMyWay(other) && !IsLoose(other.node()); }
 
-  // How high that is on which something as wide would stand there. `from`: it lies below that.
-  std::optional<float> GroundBelow(Vector3 at, float from) const {
+  // How high that is on which something would stand there that is as wide, or has no width. `from`: it lies below that.
+  std::optional<float> GroundBelow(Vector3 at, float from, bool wide = true) const {
     constexpr float Deepest = 3, Thin = 0.01f;
-    const Vector3 size = box.size();
+    const Vector3 size = wide ? box.size() : Vector3{};
     std::array<Physics::Hit, 32> hits;
     std::optional<float> ground;
     // Its middle has to stand on something, and its rim may look over the edge.
@@ -73,7 +73,7 @@ Vector3 TowardsBench(const Burden& burden) {
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
   if (!me) return {};
   const Vector3 size = burden.box.size(), middle = burden.box.center();
-  float highest = burden.GroundBelow(middle, burden.box.max.y).value_or(me->node().position().y);
+  float highest = burden.GroundBelow(middle, burden.box.max.y, false).value_or(me->node().position().y);
   Vector3 best;
   Vector3 ahead = middle - me->node().position();
   ahead.y = 0;

@@ -50,13 +50,18 @@ void EditActions::Paste() {
   if (clipboard_.Entries().empty()) return;
   const IEditTarget* leading = Session->Selection();
   const auto* person = PlayerNetworkSetup::Instance.Get();
+  // If what was copied is still selected, each copy goes where its original is.
+  const std::vector<EditClipboard::Entry>& copied = clipboard_.Entries();
+  if (leading && std::ranges::find(copied, leading->Id(), &EditClipboard::Entry::id) != copied.end())
+    leading = QueltEditTarget::Find(copied.front().id);
   const Vector3 at = leading && leading->IsAlive() ? leading->Pose().Position
                      : person                      ? person->node().position()
                                                    : Vector3{};
   Place(clipboard_.Resolve(at)).Forget();
 }
 
-// All of them at once, as they are now, and as one thing to undo. The first to arrive is selected.
+// All of them at once, as they are now, and as one thing to undo. Then they are selected, so that one moves them
+// together.
 Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
   const QueltEditRecorder::Together together;
   std::vector<Task<Ref<Node>>> copies;
@@ -70,18 +75,20 @@ Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
   if (copies.empty()) QueltToasts::ShowKey("edit.clipboard.gone", ToastKind::Warning);
   if (inPlace)
     QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(copies.size())});
-  Ref<IEditTarget> first;
+  std::vector<Ref<IEditTarget>> all;
   for (const Task<Ref<Node>>& copy : copies) {
     try {
       const Ref<Node> made = co_await copy;
-      if (auto* target = made ? made->Get<QueltEditTarget>() : nullptr; target && !first) first = target;
+      if (auto* target = made ? made->Get<QueltEditTarget>() : nullptr) all.emplace_back(target);
     } catch (const Cancelled&) {
       throw;
     } catch (const std::exception& error) {
       EditLog::Warn(EditLogChannel::Ui, std::string("A copy could not be placed: ") + error.what());
     }
   }
-  if (first && Session && Session->IsEditing()) Session->Select(first.Get(), Clock::RealTime());
+  if (all.empty() || !Session || !Session->IsEditing()) co_return;
+  Session->Deselect();
+  for (const Ref<IEditTarget>& one : all) Session->ToggleSelect(one.Get(), Clock::RealTime());
 }
 
 // ---- deleting

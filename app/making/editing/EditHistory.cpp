@@ -73,41 +73,42 @@ std::string EditSteps<Step>::About() const {
 }
 
 template <class Step>
-bool EditSteps<Step>::IsStaleFor(bool undoing) const {
+std::vector<std::pair<IEditTarget*, const Step*>> EditSteps<Step>::Fitting(bool undoing) const {
+  std::vector<std::pair<IEditTarget*, const Step*>> fitting;
   for (size_t i = 0; i < steps_.size(); ++i) {
-    const IEditTarget* target = Live(i);
-    if (!target || !Step::StandsAt(*target, undoing ? steps_[i].After : steps_[i].Before)) return true;
+    IEditTarget* target = Live(i);
+    if (target && Step::StandsAt(*target, undoing ? steps_[i].After : steps_[i].Before))
+      fitting.emplace_back(target, &steps_[i]);
   }
-  return false;
+  return fitting;
+}
+
+template <class Step>
+bool EditSteps<Step>::IsStaleFor(bool undoing) const {
+  return Fitting(undoing).empty();
 }
 
 template <class Step>
 bool EditSteps<Step>::CanWrite() const {
-  for (size_t i = 0; i < steps_.size(); ++i) {
-    if (const IEditTarget* target = Live(i); target && !target->CanWrite()) return false;
-  }
-  return true;
+  const auto may = [](const auto& one) { return one.first->CanWrite(); };
+  return std::ranges::all_of(Fitting(true), may) && std::ranges::all_of(Fitting(false), may);
 }
 
 template <class Step>
 void EditSteps<Step>::RequestAuthority() {
-  for (size_t i = 0; i < steps_.size(); ++i) {
-    if (IEditTarget* target = Live(i)) target->Claim();
+  for (const bool undoing : {true, false}) {
+    for (const auto& [target, step] : Fitting(undoing)) target->Claim();
   }
 }
 
 template <class Step>
 void EditSteps<Step>::Undo() {
-  for (size_t i = 0; i < steps_.size(); ++i) {
-    if (IEditTarget* target = Live(i)) Step::Put(*target, steps_[i].Before);
-  }
+  for (const auto& [target, step] : Fitting(true)) Step::Put(*target, step->Before);
 }
 
 template <class Step>
 void EditSteps<Step>::Redo() {
-  for (size_t i = 0; i < steps_.size(); ++i) {
-    if (IEditTarget* target = Live(i)) Step::Put(*target, steps_[i].After);
-  }
+  for (const auto& [target, step] : Fitting(false)) Step::Put(*target, step->After);
 }
 
 bool EditTransformCommand::Matches(const EditPose& a, const EditPose& b) {

@@ -11,7 +11,7 @@ class IEditCommand : public Object {
  public:
   virtual std::string Describe() const = 0;
   virtual std::string About() const { return {}; }  // the name of the thing, if it is one alone
-  virtual bool IsStaleFor(bool undoing) const = 0;  // somebody has changed what it describes
+  virtual bool IsStaleFor(bool undoing) const = 0;  // somebody has changed all that it describes
   virtual bool CanWrite() const { return true; }    // all of it may be changed from here
   virtual void RequestAuthority() {}
   virtual void Undo() = 0;
@@ -64,6 +64,7 @@ class EditSteps : public IEditCommand {
 
  private:
   IEditTarget* Live(size_t step) const;
+  std::vector<std::pair<IEditTarget*, const Step*>> Fitting(bool undoing) const;  // that nobody has changed since
   std::vector<Step> steps_;
   std::vector<std::string> ids_;  // what was deleted and brought back is another target of the same id
 };

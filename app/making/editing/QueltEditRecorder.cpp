@@ -67,17 +67,20 @@ void QueltEditRecorder::Hold(RuntimeMadeObject& element, bool held) {
 void QueltEditRecorder::Commit(bool force) {
   const double now = Clock::RealTime();
   std::vector<QueltRecordStep> steps;
+  bool rose = false;
   std::erase_if(pending_, [&](const Pending& one) {
     if (!one.made) return true;
     if (one.held || (!force && now - one.last < Quiet)) return false;
     std::shared_ptr<IQueltRecord> after = QueltObjectRecord::Capture(*one.made);
-    // Changes of the pose alone are recorded by the handles.
-    const bool counts = after && (QueltObjectRecord::Diff(*one.before, *after) & ~QueltObjectRecord::PoseOnly);
+    // Changes of the pose alone are recorded by the handles. But larger words stand higher.
+    const int32_t changes = after ? QueltObjectRecord::Diff(*one.before, *after) : 0;
+    const bool counts = changes & ~QueltObjectRecord::PoseOnly;
+    rose |= (changes & QueltObjectRecord::Text) && (changes & QueltObjectRecord::Moved);
     if (counts) steps.push_back({one.made->objectApiID, one.made, one.before, std::move(after)});
     return counts || force || now - one.since >= GiveUp;  // the room may yet tell it
   });
   if (steps.empty()) return;
-  Own<Quelt::Editing::IEditCommand> command = Make<QueltRecordCommand>(std::move(steps));
+  Own<Quelt::Editing::IEditCommand> command = Make<QueltRecordCommand>(std::move(steps), rose);
   together_.Get() > 0 ? along_->push_back(std::move(command)) : Push(std::move(command));
 }
 

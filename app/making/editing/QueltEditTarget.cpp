@@ -5,18 +5,29 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/NetworkGrabbing.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltElementProps.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ApiObjectGrabbable.h"
 #include "app/space/nodes/EditPivotAnchor.h"
+#include "app/space/nodes/PlacesInSettings.h"
 #include "engine/physics/Body.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Editing;
 
 namespace {
+
 PerRun<std::vector<QueltEditTarget*>> all;
+
+// How much of each axis; none of what has no length.
+Vector3 Shares(Vector3 part, Vector3 of) {
+  for (int axis = 0; axis < 3; ++axis) part[axis] = of[axis] == 0 ? 0 : part[axis] / of[axis];
+  return part;
 }
+
+}  // namespace
 
 // ---- all of them
 
@@ -128,17 +139,19 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
     net->Keep("RPC_Set_Object_Grabbable", next.Interaction.IsGrabbable);
   if (next.Appearance.IsVisible != before.Appearance.IsVisible)
     net->Keep("RPC_SetMeshRenderer", next.Appearance.IsVisible);
-  TellProps(next);
-  // The thing itself goes to its new middle, so that nothing seems to move.
-  if (!MultiEditPolicy::Has(changed, EditStateBlocks::Transform)) return;
-  const Vector3 pivot = next.Transform.Pivot, place = node().Get<EditPivotAnchor>()->Apply(pivot);
-  if (IsNetworked()) net->view().Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
+  TellProps(next,
+            MultiEditPolicy::Has(changed, EditStateBlocks::Transform) ? TakePivot(next.Transform.Pivot) : NewMeasure());
+}
+
+// The thing itself goes there, so that nothing seems to move.
+NewMeasure QueltEditTarget::TakePivot(Vector3 pivot) const {
+  const EditPose now = EditPose::Of(node());
+  const Vector3 size = node().worldScale(), goes = node().Get<EditPivotAnchor>()->Apply(pivot) - now.Position;
+  if (IsNetworked()) node().Get<NetView>()->view().Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
+  const NewMeasure measure{.moves = Shares(now.Rotation.Inverse() * goes, size), .around = Shares(size, now.Scale)};
   auto* pose = node().Get<QueltNetworkTransform>();
-  const EditPose now = EditPose::Of(node()), there{place, now.Rotation, now.Scale};
-  if (!pose->IsDisplaced()) return pose->MoveTo(there);
-  EditPose home = pose->AuthoredPose();
-  home.Position += home.Rotation * (now.Rotation.Inverse() * (place - now.Position));
-  pose->MoveInPlay(there, home);
+  pose->MoveInPlay(measure.Pose(now), pose->IsDisplaced() ? measure.Pose(pose->AuthoredPose()) : measure.Pose(now));
+  return measure;
 }
 
 // The room takes the other two away from what begins to fall.
@@ -156,7 +169,7 @@ void QueltEditTarget::TellPhysics(EditPhysicsBlock now, const EditPhysicsBlock& 
   if (next.Mass != now.Mass) net->Keep("RPC_Set_Object_Mass", next.Mass);
 }
 
-void QueltEditTarget::TellProps(const EditObjectState& next) const {
+void QueltEditTarget::TellProps(const EditObjectState& next, const NewMeasure& measure) const {
   const QueltElementProps before = element().Props();
   QueltElementProps props = before;
   props.locked = next.Identity.IsLocked;
@@ -165,7 +178,12 @@ void QueltEditTarget::TellProps(const EditObjectState& next) const {
   props.painted = next.Appearance.HasTint;
   if (next.Appearance.HasTint) props.SetPaint(next.Appearance.Tint);
   if (next.Transform != EditTransformBlock().WithPivot(before.Pivot())) props.SetPivot(next.Transform.Pivot);
-  if (const std::string text = props.Write(); text != before.Write()) element().SetElementProps(text);
+  if (const std::string text = props.Write(); text != before.Write()) {
+    element().WhenKnown({this, [this, text, measure] {
+                           const std::string all = QueltBlob::KeepExtras(element().CurrentProps(), text);
+                           element().SetElementBlob(QueltObjectRecord::Remeasured(all, measure));
+                         }});
+  }
 }
 
 // Its place is where its owner says.

@@ -5,6 +5,7 @@
 class EditPivotAnchor;
 class QueltNetworkTransform;
 class RuntimeMadeObject;
+struct NewMeasure;
 
 // An element as editing sees it. Stands on every element; what is changed here is told to the whole room.
 class QueltEditTarget final : public Quelt::Editing::IEditTarget {
@@ -36,7 +37,8 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
  private:
   EditObjectState Read() const;
   void TellPhysics(Quelt::Editing::EditPhysicsBlock now, const Quelt::Editing::EditPhysicsBlock& next) const;
-  void TellProps(const EditObjectState& next) const;
+  NewMeasure TakePivot(Vector3 pivot) const;
+  void TellProps(const EditObjectState& next, const NewMeasure& measure) const;
   void ShowPivot();
   void RPC_SetPivot(float x, float y, float z);
 

@@ -25,20 +25,23 @@ std::string QueltRecordCommand::About() const {
   return element ? element->myName : "";
 }
 
-bool QueltRecordCommand::IsStaleFor(bool undoing) const {
-  return std::ranges::any_of(steps_, [&](const QueltRecordStep& step) {
-    RuntimeMadeObject* element = step.Live();
-    const std::shared_ptr<IQueltRecord> now = element ? QueltObjectRecord::Capture(*element) : nullptr;
-    if (!now) return true;
-    const int32_t differs = QueltObjectRecord::Diff(undoing ? *step.after : *step.before, *now);
-    return (withPose_ ? differs : differs & ~QueltObjectRecord::PoseOnly) != 0;
-  });
+RuntimeMadeObject* QueltRecordCommand::Fitting(const QueltRecordStep& step, bool undoing) const {
+  RuntimeMadeObject* element = step.Live();
+  const std::shared_ptr<IQueltRecord> now = element ? QueltObjectRecord::Capture(*element) : nullptr;
+  if (!now) return nullptr;
+  const int32_t differs = QueltObjectRecord::Diff(undoing ? *step.after : *step.before, *now);
+  return (withPose_ ? differs : differs & ~QueltObjectRecord::PoseOnly) ? nullptr : element;
 }
 
-void QueltRecordCommand::Apply(std::shared_ptr<IQueltRecord> QueltRecordStep::* state) {
+bool QueltRecordCommand::IsStaleFor(bool undoing) const {
+  return std::ranges::none_of(steps_, [&](const QueltRecordStep& step) { return Fitting(step, undoing); });
+}
+
+void QueltRecordCommand::Apply(bool undoing) {
   QueltEditRecorder::Quietly quietly;
   for (const QueltRecordStep& step : steps_) {
-    if (RuntimeMadeObject* element = step.Live()) QueltObjectRecord::Apply(*element, *(step.*state), withPose_);
+    if (RuntimeMadeObject* element = Fitting(step, undoing))
+      QueltObjectRecord::Apply(*element, undoing ? *step.before : *step.after, withPose_);
   }
 }
 

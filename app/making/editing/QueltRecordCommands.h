@@ -30,11 +30,12 @@ class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
   std::string Describe() const override;
   std::string About() const override;
   bool IsStaleFor(bool undoing) const override;
-  void Undo() override { Apply(&QueltRecordStep::before); }
-  void Redo() override { Apply(&QueltRecordStep::after); }
+  void Undo() override { Apply(true); }
+  void Redo() override { Apply(false); }
 
  private:
-  void Apply(std::shared_ptr<IQueltRecord> QueltRecordStep::* state);
+  RuntimeMadeObject* Fitting(const QueltRecordStep& step, bool undoing) const;  // none: somebody has changed it since
+  void Apply(bool undoing);
   std::vector<QueltRecordStep> steps_;
   bool withPose_;
 };

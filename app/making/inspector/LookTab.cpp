@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "app/making/editing/QueltEditTarget.h"
 #include "app/making/inspector/ObjectRows.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/inspector/SkyChoice.h"
@@ -63,6 +64,18 @@ const Light& LampOf(const SelectionRows::Thing& thing) {
 bool IsFilm(const RuntimeMadeObject& object) { return QueltObjectKinds::Of(object.mytype) == Kind::Video; }
 
 PerRun<Ref<RuntimeMadeObject>> fresh;
+
+// Words stand on their foot as all things do, unless their makers have said about which point they grow.
+void GrowUpwards(const SelectionRows::Thing& thing, float letters) {
+  const auto* words = PartIn<ElementText>(thing);
+  auto* target = thing.element ? thing.element->node().Get<QueltEditTarget>() : nullptr;
+  if (!words || !target || thing.props.hasPivot || !target->CanWrite() || words->LetterSize() <= 0) return;
+  const float rises = (letters / words->LetterSize() - 1) * words->Size().y / 2;
+  (*RuntimeMadeObject::Changing)(*thing.element);
+  Editing::EditPose pose = target->Pose();
+  pose.Position += pose.Rotation * Up * rises;
+  target->MoveTo(pose);
+}
 
 // The page is still being built.
 Task<> TypeSoon(Ref<TextField> field) {
@@ -349,14 +362,18 @@ void LookTab::AddWords() {
       &full, [&full](const std::string& typed) { full.SetActive(Text::Length(typed) >= LongestText); }));
   full.name = "Full";
   full.SetActive(false);
-  SlideFine("look.size", 0.2f, 40, &Plain,
-            Tell<float, float>(
-                "UpdateTextSize",
-                [](const Thing& thing) {
-                  const auto* words = PartIn<ElementText>(thing);
-                  return words ? words->LetterSize() : 8;
-                },
-                std::identity()));
+  Value<float> size = Tell<float, float>(
+      "UpdateTextSize",
+      [](const Thing& thing) {
+        const auto* words = PartIn<ElementText>(thing);
+        return words ? words->LetterSize() : 8;
+      },
+      std::identity());
+  size.write = [this, tell = size.write](float letters, bool paced) {
+    for (const Thing& thing : things()) GrowUpwards(thing, letters);
+    tell(letters, paced);
+  };
+  SlideFine("look.size", 0.2f, 40, &Plain, size);
   Paint("look.colour", Tell<std::string, Color>(
                            "UpdateTextColor",
                            [](const Thing& thing) {

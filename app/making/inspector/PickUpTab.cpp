@@ -17,9 +17,18 @@ void PickUpTab::Build(SelectionRows& rows) {
     rows.Change([&](const Thing&, QueltElementProps& props) { props.returnAfter = seconds; });
     rows.Fill();
   };
-  rows.Choose("pickup.letGo", {"pickup.letGo.stays", "pickup.letGo.returns"},
-              {[](const Thing& thing) { return static_cast<int>(thing.props.returnAfter >= 0); },
-               [write](int returns, bool) { write(returns ? Usual : -1); }},
+  enum { Falls, Stays, Returns };
+  rows.Choose("pickup.letGo", {"pickup.letGo.falls", "pickup.letGo.stays", "pickup.letGo.returns"},
+              {[](const Thing& thing) -> int {
+                 return thing.props.returnAfter >= 0 ? Returns : thing.props.drops ? Falls : Stays;
+               },
+               [&rows](int chosen, bool) {
+                 rows.Change([&](const Thing&, QueltElementProps& props) {
+                   props.returnAfter = chosen == Returns ? Usual : -1;
+                   props.drops = chosen != Stays;
+                 });
+                 rows.Fill();
+               }},
               "pickup.letGo.tip");
   Box& after = CreatorUI::LabelledRow(rows.page(), "pickup.after", 140, "pickup.after.tip");
   rows.Number(after,

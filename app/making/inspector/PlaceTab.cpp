@@ -179,6 +179,7 @@ void PlaceTab::Type(Group group, int axis) {
   TextField& field = *fields_[group][axis];
   float value = 0;
   if (!target_ || field.cancelled() || !QueltNumbers::TryParse(field.text(), value)) return;
+  if (group == Size && value <= 0) return Show();  // nobody could see it, or take hold of it again
   Vector3 angles = Angles(target_->Pose().Rotation);
   Put([=, this](const EditPose& pose) { return With(pose, group, axis, value); }, true);
   if (group != Rotation) return;

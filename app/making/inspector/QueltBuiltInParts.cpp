@@ -111,12 +111,16 @@ PartDef PickUp() {
     const auto* hold = object.node().Get<ApiObjectGrabbable>();
     return hold && hold->isGrabbable;
   };
-  part.turnOn = [](RuntimeMadeObject& object) { object.Tell("RPC_Set_Object_Grabbable", true); };
+  part.turnOn = [](RuntimeMadeObject& object) {
+    object.Tell("RPC_Set_Object_Grabbable", true);
+    QueltObjectParts::Props(object, [](QueltElementProps& props) { props.drops = true; });
+  };
   part.reset = [active = part.active](RuntimeMadeObject& object) {
     if (active(object)) object.Tell("RPC_Set_Object_Grabbable", false);
     QueltObjectParts::Props(object, [](QueltElementProps& props) {
       props.own = false;
       props.returnAfter = -1;
+      props.drops = false;
     });
   };
   return WithRows(std::move(part), &PickUpTab::Build);

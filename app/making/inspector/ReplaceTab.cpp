@@ -15,6 +15,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/QueltRecords.h"
+#include "app/space/nodes/PlacesInSettings.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -58,25 +59,38 @@ Task<std::string> Fetch(std::string link) {
   co_return here&& files ? files->isFileExists(link) : std::string();
 }
 
-// How large it would be where the thing stands, along its longest side; 0 if it can't be shown.
-Task<float> SizeOf(std::string link, Quelt::Editing::EditPose pose) {
+// A model as it would be seen where a thing stands: its longest side, and how far its foot is above the thing's own
+// point. No size: it can't be shown.
+struct Trial {
+  float size = 0, foot = 0;
+};
+
+Task<Trial> Try(std::string link, Quelt::Editing::EditPose pose, std::optional<Vector3> pivot) {
   const std::string path = co_await Fetch(std::move(link));
-  if (path.empty()) co_return 0;
+  if (path.empty()) co_return Trial();
   const Own<Model> import = Model::Load(path, {.clips = false, .uniqueNames = true});
   co_await import->task();
-  if (!import->problem.empty()) co_return 0;
+  if (!import->problem.empty()) co_return Trial();
   const Ref<Node> trial = Scenes::Active().Add("ReplaceTrial");
   trial->SetActive(false);
   pose.PutOn(*trial);
   const Ref<Node> model = co_await QUELT::GlbTools::GlbScenes::InstantiateAsync(import, trial);
-  Bounds box;
-  if (model) {
-    for (const Renderer* part : model->AllBelow<Renderer>()) {
-      if (part->mesh()) box.Add(part->mesh()->bounds.Transformed(part->node().world()));
-    }
+  if (!model) {
+    if (trial) Destroy(*trial);
+    co_return Trial();
   }
-  if (trial) Destroy(*trial);
-  co_return box.Empty() ? 0 : Largest(box.size());
+  const auto measure = [&](const Matrix4& to) {
+    Bounds box;
+    for (const Renderer* part : model->AllBelow<Renderer>()) {
+      if (part->mesh()) box.Add(part->mesh()->bounds.Transformed(to * part->node().world()));
+    }
+    return box;
+  };
+  const Bounds seen = measure({}), own = measure(trial->world().Inverse());
+  const Vector3 shift = pivot ? trial->world().Direction(own.center() + *pivot * own.size()) : Vector3();
+  Destroy(*trial);
+  if (seen.Empty()) co_return Trial();
+  co_return {Largest(seen.size()), seen.min.y - shift.y - pose.Position.y};
 }
 
 // The number by which the backend knows a PDF of the creator's.
@@ -148,18 +162,25 @@ Task<> ReplaceTab::Choose(Ref<RuntimeMadeObject> object, std::string link) {
   QueltInspectorTabs::Rebuild("replace");
 }
 
-// A new model is as large as the old one was.
+// A new model is as large as the old one was, and stands on the same floor.
 Task<bool> ReplaceTab::Replace(Ref<RuntimeMadeObject> object, std::string link) {
   constexpr float Least = 0.001f;  // metres
   const std::string type(TypeOf(*object));
-  float grows = 1;
+  NewMeasure measure;
   int doc = 0;
   if (type == "3D") {
-    const float size = co_await SizeOf(link, Quelt::Editing::EditPose::Of(object->node()));
-    if (size < Least || !object) co_return false;
+    const QueltElementProps& props = object->Props();
+    const Trial made = co_await Try(link, Quelt::Editing::EditPose::Of(object->node()),
+                                    props.hasPivot ? std::optional(props.Pivot()) : std::nullopt);
+    if (made.size < Least || !object) co_return false;
     Bounds shown;
-    if (UI::QueltParts::DrawnBounds(&object->node(), shown))
-      grows = Largest(ElementReach::Seen(object->node()).size()) / size;
+    if (UI::QueltParts::DrawnBounds(&object->node(), shown)) {
+      const Node& thing = object->node();
+      const Bounds seen = ElementReach::Seen(thing);
+      measure.grows = Largest(seen.size()) / made.size;
+      const float rises = seen.min.y - made.foot * measure.grows - thing.position().y;
+      measure.moves = thing.world().Inverse().Direction(Up * rises);
+    }
   } else if (type == "PDF") {
     doc = co_await DocumentOf(link);
     if (!doc) co_return false;
@@ -169,9 +190,7 @@ Task<bool> ReplaceTab::Replace(Ref<RuntimeMadeObject> object, std::string link) 
   if (!before) co_return false;
   std::shared_ptr<IQueltRecord> after = before->Copy();
   QueltObjectRecord::SetFile(*after, link);
-  auto pose = QueltObjectRecord::PoseOf(*after);
-  pose.Scale = pose.Scale * grows;
-  QueltObjectRecord::SetPose(*after, pose);
+  QueltObjectRecord::Remeasure(*after, measure);
   if (doc) {
     QueltElementProps props = QueltElementProps::Read(after->RecordProps());
     props.doc = doc;

@@ -74,6 +74,11 @@ bool IsApart(Vector3 from, Vector3 to) {
   });
 }
 
+float HeadingDegrees(Vector3 ahead) {
+  const float heading = std::atan2(ahead.x, ahead.z) * ToDegrees;
+  return heading < 0 ? heading + 360 : heading;
+}
+
 }  // namespace
 
 Vector3 CreatorEdit::Floor(Vector3 at, float above) {
@@ -87,8 +92,15 @@ CreatorEdit::Spot CreatorEdit::Here() {
   const bool walks = player && !(*flying)();
   const Vector3 at = walks ? player->node().position() : camera ? camera->node().position() : Vector3{};
   const Vector3 ahead = camera ? HeadingOf(camera->node().rotation()) : Forward;
-  const float heading = std::atan2(ahead.x, ahead.z) * 180 / Pi;
-  return {Floor(at), heading < 0 ? heading + 360 : heading};
+  constexpr float Sunk = 3;  // metres: a camera may have flown so far below the floor
+  Vector3 place = Floor(at);
+  if (!walks && place == at) place = Floor(at, Sunk);
+  return {place, HeadingDegrees(ahead)};
+}
+
+CreatorEdit::Spot CreatorEdit::Standing() {
+  const PlayerMovement* player = PlayerMovement::Instance();
+  return player ? Spot{Floor(player->node().position()), HeadingDegrees(HeadingOf(player->node().rotation()))} : Here();
 }
 
 // The bodies of things are boxes around them, or missing: one sees the ground below the crown of a tree, and the boards

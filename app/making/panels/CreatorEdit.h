@@ -25,7 +25,8 @@ class CreatorEdit {
   // As one thing to undo, once the element is ours; false where somebody keeps it.
   static inline PerRun<std::function<Task<bool>(Ref<RuntimeMadeObject>, Vector3, Quaternion)>> move;
 
-  static Spot Here();                                    // where the person stands and looks
+  static Spot Here();      // where the person stands and looks, or the floor below the camera that has left them
+  static Spot Standing();  // where the person stands, wherever the camera is
   static Vector3 Floor(Vector3 at, float above = 0.6f);  // below it; people and things without a body don't count
   struct Met {
     Vector3 point, normal;        // the normal points out of what was met

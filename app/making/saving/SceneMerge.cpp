@@ -103,7 +103,6 @@ std::shared_ptr<IQueltRecord> SceneMerge::Both(const IQueltRecord& before, const
   if (other & ~mine & Records::Moved) pose.Position = there.Position;
   if (other & ~mine & Records::Turned) pose.Rotation = there.Rotation;
   if (other & ~mine & Records::Resized) pose.Scale = there.Scale;
-  Records::SetPose(*all, pose);
   if (other & ~mine & Records::Renamed) all->SetRecordName(theirs.RecordName());
   if (other & ~mine & Records::File) Records::SetFile(*all, Records::FileOf(theirs));
   take(Records::Physics, &R::gravity, &R::kinematic, &R::frozenPosition, &R::frozenRotation);
@@ -125,6 +124,7 @@ std::shared_ptr<IQueltRecord> SceneMerge::Both(const IQueltRecord& before, const
     lamp->Distance = row.Distance;
     lamp->Angle = row.Angle;
   }
+  Records::SetPose(*all, pose);  // its figures depend on what lamp it is
   all->SetRecordProps(settings->empty() ? "" : QueltBlob::Write(*settings));
   return all;
 }

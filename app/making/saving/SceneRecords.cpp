@@ -77,9 +77,13 @@ void SceneRecords::Remove(const std::set<std::string>& ids) {
 bool SceneRecords::IsSaved(IQueltRecord& now, const IQueltRecord& saved) {
   constexpr Quelt::Editing::TransformSyncPolicy Hair{0.001f, 0.1f, 0.001f};
   if (!SameSort(now, saved)) return false;
-  if (!Hair.HasMoved(QueltObjectRecord::PoseOf(now), QueltObjectRecord::PoseOf(saved)))
-    static_cast<ElementPose&>(now) = saved;
   const std::unique_ptr<IQueltRecord> same = now.Copy();
+  // By the same figures, another kind of lamp would stand elsewhere.
+  static_cast<ElementPose&>(*same) = saved;
+  if (!Hair.HasMoved(QueltObjectRecord::PoseOf(now), QueltObjectRecord::PoseOf(*same)))
+    static_cast<ElementPose&>(now) = saved;
+  else
+    static_cast<ElementPose&>(*same) = now;
   same->Id = saved.Id;
   return SavedElement::Write(*same) == SavedElement::Write(saved);
 }

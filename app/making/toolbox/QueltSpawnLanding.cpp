@@ -151,10 +151,13 @@ bool QueltSpawnLanding::HangUp(EditPose& pose, const Bounds& box) const {
 
 namespace {
 
-bool IsAboveFloor(const Bounds& place) {
+// From below the ground, one finds no floor: it is looked for from where the thing came.
+bool IsAboveFloor(const Bounds& place, float cameAt) {
   constexpr float Sinks = 0.05f;  // metres
-  const float middle = place.center().y, floor = CreatorEdit::Floor(place.center()).y;
-  return floor == middle || floor <= place.min.y + Sinks;  // there is none, or it is below
+  Vector3 from = place.center();
+  from.y = std::max(from.y, cameAt);
+  const float floor = CreatorEdit::Floor(from).y;
+  return floor == from.y || floor <= place.min.y + Sinks;  // there is none, or it is below
 }
 
 }  // namespace
@@ -172,7 +175,7 @@ void QueltSpawnLanding::Settle(EditPose& pose, const Bounds& box) const {
                                            pose.Rotation, large, &node(), 0, eye ? eye->forward() : Vector3{});
     if (!first) first = at;
     const Bounds place = large.Transformed(Matrix4::Pose(at.Position, at.Rotation, One));
-    if (!RoomyFloor::IsFree(place, &node()) || (by != Vector2{} && !IsAboveFloor(place))) continue;
+    if (!RoomyFloor::IsFree(place, &node()) || (by != Vector2{} && !IsAboveFloor(place, pose.Position.y))) continue;
     first = at;
     break;
   }

@@ -54,11 +54,12 @@ std::vector<Bounds> Placed(bool areas, const Node* own) {
 std::vector<Bounds> ThingsAndPeople(const Node* own) {
   constexpr Vector3 Half{RoomyFloor::Person.x / 2, 0, RoomyFloor::Person.z / 2};
   std::vector<Bounds> taken = Placed(false, own);
+  std::vector<Vector3> people;
   for (const Ref<PlayerNetworkSetup>& person : *PlayerNetworkSetup::Live) {
-    if (!person) continue;
-    const Vector3 feet = person->node().position();
-    taken.push_back({feet - Half, feet + Half + Up * RoomyFloor::Person.y});
+    if (person) people.push_back(person->node().position());
   }
+  (*RoomyFloor::Visitors)(people);
+  for (const Vector3 feet : people) taken.push_back({feet - Half, feet + Half + Up * RoomyFloor::Person.y});
   return taken;
 }
 

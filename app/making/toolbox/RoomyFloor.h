@@ -1,10 +1,14 @@
 #pragma once
 #include "app/making/panels/CreatorEdit.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 
 // Finds the place for a new thing: on the floor or a table, where it fits and can be seen. Sizes are in metres, as the
 // thing stands there.
 struct RoomyFloor {
   static constexpr Vector3 Person{0.7f, 1.8f, 0.7f};
+  // Adds the feet of those who stand in the room without being players or things that makers have placed.
+  static inline PerRun<Event<std::vector<Vector3>&>> Visitors;
   // For what a button makes: where one looks, if that isn't far away, or two metres ahead, or the nearest free floor to
   // that.
   static Quelt::Creator::CreatorEdit::Spot NewSpot(Vector3 size = Person);

@@ -94,7 +94,7 @@ RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
   const size_t count = Physics::TouchBall(from.position(), WidestRadius, around);
   for (Collider* collider : std::span(around, count)) {
     auto* thing = collider->node().Above<RuntimeMadeObject>();
-    if (!thing || Holds(thing->node()) || QueltWorldClicks::Passes(*collider)) continue;
+    if (!thing || QueltWorldClicks::Passes(*collider)) continue;
     const float distance = Distance(from.position(), Nearest(thing->node(), from.position()));
     if (distance > thing->Props().grabRadius || distance >= nearest ||
         Judge(*thing, hand) != GrabPolicy::Verdict::Allowed)

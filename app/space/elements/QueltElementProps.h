@@ -41,6 +41,7 @@ struct QueltElementProps {
   int lockedAxes = 0;
   float holdFrom = 3, grabRadius = 0.15f;
   float returnAfter = -1;  // seconds; below 0: never
+  bool drops = false;      // onto what is below, once somebody lets go of it
   bool teleportable = false, fullDetail = false, fixedFacing = false;
   // ---- the plate behind texts
   bool plate = false;
@@ -70,7 +71,7 @@ struct QueltElementProps {
   FIELDS(mode, tint, exposure, turn, blur, size, colour, frame, fit, grow, drawOrder, reach, buttons, clickPlay, volume,
          spatial, range, audience, doc, page, pagesFor, turners, lightRange, hullRampDir, hull, hullCx, hullCy, hullCz,
          hullSx, hullSy, hullSz, hasPivot, pivotX, pivotY, pivotZ, locked, lockedAxes, holdFrom, grabRadius,
-         returnAfter, teleportable, fullDetail, fixedFacing, plate, useWith, plateColour, plateRound, plateFits,
+         returnAfter, drops, teleportable, fullDetail, fixedFacing, plate, useWith, plateColour, plateRound, plateFits,
          platePad, plateWidth, plateHeight, own, spawnpoint, painted, paint, surfaced, gloss, metal, reflect, surface,
          surfacePicture, surfaceTile, surfaceTileY, surfaceFlowOn, surfaceFlow, surfaceFlowDir, surfaceRipple,
          surfaceTint, lightOff, lightSoft, lightRandom, lightRandomEvery)

@@ -85,6 +85,19 @@ void QueltObjectRecord::SetPose(IQueltRecord& record, const EditPose& pose) {
   SetPlace(record, pose.Position);
 }
 
+void QueltObjectRecord::Remeasure(IQueltRecord& record, const NewMeasure& measure) {
+  SetPose(record, measure.Pose(PoseOf(record)));
+  record.SetRecordProps(Remeasured(record.RecordProps(), measure));
+}
+
+std::string QueltObjectRecord::Remeasured(const std::string& properties, const NewMeasure& measure) {
+  if (measure.moves == Vector3() && measure.grows == 1) return properties;
+  const Json before = QueltBlob::Parse(properties);
+  Json now = before;
+  (*PlacesInSettings::Remeasuring)(now, measure);
+  return now == before ? properties : QueltBlob::Write(now);
+}
+
 std::string QueltObjectRecord::FileOf(const IQueltRecord& record) { return SavedElement::Of(record).link; }
 
 // Pictures of the file go with it.
@@ -195,7 +208,7 @@ std::string QueltObjectRecord::GroupOf(std::string_view key) {
                     "pagesFor", "turners"}))
     return "media";
   if (IsAmong(key, {"locked", "lockedAxes"})) return "lock";
-  if (IsAmong(key, {"holdFrom", "grabRadius", "returnAfter"})) return "grab";
+  if (IsAmong(key, {"holdFrom", "grabRadius", "returnAfter", "drops"})) return "grab";
   return QueltBlob::IsInspectorKey(key) ? "settings" : "block." + std::string(key);
 }
 

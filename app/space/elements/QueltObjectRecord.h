@@ -3,6 +3,7 @@
 #include "app/network/poses/EditPose.h"
 
 class RuntimeMadeObject;
+struct NewMeasure;
 
 // The records of elements as their makers have left them, with all that was changed since they were saved. What play
 // does to an element is never in them.
@@ -17,6 +18,9 @@ class QueltObjectRecord {
   static EditPose AuthoredPose(const RuntimeMadeObject& element);
   static EditPose PoseOf(const IQueltRecord& record);
   static void SetPose(IQueltRecord& record, const EditPose& pose);
+  // The thing is seen where it was, by its new measure: its pose and its settings say so.
+  static void Remeasure(IQueltRecord& record, const NewMeasure& measure);
+  static std::string Remeasured(const std::string& properties, const NewMeasure& measure);
   static std::string FileOf(const IQueltRecord& record);
   static void SetFile(IQueltRecord& record, const std::string& link);
 

@@ -7,6 +7,7 @@
 #include "app/space/looks/QueltPaint.h"
 #include "app/space/looks/QueltTextPlate.h"
 #include "app/space/nodes/ElementText.h"
+#include "app/space/physics/DropsWhenFree.h"
 #include "app/space/physics/QueltHull.h"
 #include "app/space/physics/QueltReturnHome.h"
 #include "app/space/pictures/ViewImageOnClick.h"
@@ -82,6 +83,7 @@ void QueltElementTraits::Wear() {
   WearFacing();
   QueltHull::Apply(node(), Props);
   QueltReturnHome::Apply(node(), Props);
+  DropsWhenFree::Apply(node(), Props);
   // Each player has one of their own: what one does to it, the others don't see.
   if (auto* pose = node().Get<QueltNetworkTransform>()) pose->Personal = Props.own;
 }

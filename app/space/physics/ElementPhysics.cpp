@@ -15,6 +15,7 @@
 void ElementPhysics::OnCreate() {
   // Only its owner lets it fall.
   if (auto* pose = node().Get<QueltNetworkTransform>()) pose->AuthorityChanged.Listen(this, &ElementPhysics::Settle);
+  element().PropsChanged.Listen(this, &ElementPhysics::Settle);  // its record is here, too
   NetView* view = node().Get<NetView>();
   if (!view) return;
   Calls& calls = view->view().calls;
@@ -76,38 +77,55 @@ void ElementPhysics::LetThrough(bool through) {
   if (own) own->Refresh();
 }
 
+bool ElementPhysics::Falls() const {
+  const auto* hands = node().Get<NetworkGrabbing>();
+  const RuntimeMadeObject& thing = element();
+  return hands && hands->gravityStatus && !thing.isTrigger && !thing.isKinematic && !thing.isRBPosFrozen;
+}
+
+ElementPhysics::Change::Change(ElementPhysics& of, const SentBy& by) : of_(of), fell_(!by.play && of.Falls()) {}
+
+// A fall is play, and isn't saved. But what its makers let fall no more belongs where it lies by then.
+ElementPhysics::Change::~Change() {
+  of_.Settle();
+  auto* pose = of_.node().Get<QueltNetworkTransform>();
+  if (fell_ && !of_.Falls() && pose && pose->IsDisplaced() && !pose->IsHeld() && !pose->Driven() &&
+      pose->HasAuthority())
+    pose->MoveTo(Quelt::Editing::EditPose::Of(of_.node()));
+}
+
 // ---- what the room says
 
 void ElementPhysics::RPC_Set_Object_Gravity(bool gravity, const SentBy& by) {
+  const Change change(*this, by);
   if (gravity) {
     RPC_Set_Object_Trigger(false, by);
     RPC_Set_Object_Kinematic(false, by);
   }
   element().Author(by, [&](IQueltRecord& record) { record.gravity = gravity; });
   SetFalls(gravity);
-  Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Trigger(bool through, const SentBy& by) {
+  const Change change(*this, by);
   element().Author(by, [&](IQueltRecord& record) {
     record.isTrigger = through;
     record.gravity &= !through;
   });
   if (through) SetFalls(false);
   if (std::exchange(element().isTrigger, through) != through) LetThrough(through);
-  Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Kinematic(bool kinematic, const SentBy& by) {
+  const Change change(*this, by);
   element().Author(by, [&](IQueltRecord& record) { record.kinematic = kinematic; });
   element().isKinematic = kinematic;
-  Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Position_Frozen(bool frozen, const SentBy& by) {
+  const Change change(*this, by);
   element().Author(by, [&](IQueltRecord& record) { record.frozenPosition = frozen; });
   element().isRBPosFrozen = frozen;
-  Settle();
 }
 
 void ElementPhysics::RPC_Set_Object_Rotation_Frozen(bool frozen, const SentBy& by) {

@@ -15,7 +15,18 @@ class ElementPhysics final : public Component {
   void OnCreate() override;
 
  private:
+  class Change {  // as long as it lives, the room changes how the thing behaves
+   public:
+    Change(ElementPhysics& of, const SentBy& by);
+    Change(const Change&) = delete;
+    ~Change();
+
+   private:
+    ElementPhysics& of_;
+    bool fell_;
+  };
   RuntimeMadeObject& element() const;
+  bool Falls() const;     // for its makers, whoever has it now
   Task<> SettleInTime();  // once the world is open
   void SetFalls(bool falls);
   void LetThrough(bool through);

@@ -9,6 +9,7 @@
 #include "engine/device/Device.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Blit.h"
 #include "engine/scene/Clock.h"
 
@@ -31,7 +32,11 @@ void QueltSurround::Take(QueltElementTraits& element) {
   if (element.Props.IsFlat()) {
     if (!surround) return;
     if (auto* film = element.node().Below<FilmPlayer>()) film->loop = false;
-    return DestroyNow(*surround);
+    DestroyNow(*surround);
+    // Around the viewer it had nothing that one could bump into.
+    auto* thing = element.node().Get<RuntimeMadeObject>();
+    if (thing && !element.node().Below<Collider>()) thing->ChildRec().Forget();
+    return;
   }
   if (!surround) surround = &element.node().Add<QueltSurround>();
   surround->Adopt();

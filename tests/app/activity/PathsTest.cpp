@@ -2,6 +2,7 @@
 #include "app/activity/paths/QueltArrival.h"
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/paths/QueltPath.h"
+#include "app/activity/paths/QueltPathDrawer.h"
 #include "app/activity/paths/QueltPoint.h"
 #include "app/activity/paths/QueltRouter.h"
 #include "app/activity/paths/RecordedWay.h"
@@ -23,6 +24,7 @@
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 using namespace Quelt::Creator;
 using Quelt::Editing::EditPose, Quelt::Editing::EditTransformWriter;
@@ -567,6 +569,29 @@ TEST(RecordedWay, KeepsItsCorners) {
   walked.push_back({10.2f, 0, 0});
   for (int i = 1; i <= 6; ++i) walked.push_back({10, 0, static_cast<float>(i)});
   EXPECT_EQ(RecordedWay::Tidied(walked, 1), (std::vector<Vector3>{{0, 0, 0}, {10, 0, 0}, {10, 0, 6}}));
+}
+
+TEST(RecordedPath, IsWhereItsMakerWalked) {
+  Visitor mila;
+  Screen::Set({1280, 720});
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  mila.Run(1);
+  const Vector3 feet = PlayerMovement::Instance()->node().position();
+  mila.PressPencil(1.5);
+  mila.PressInTool("Tool_points", "Add/paths.panel.addPath");
+  ASSERT_TRUE(mila.Until([] { return QueltPathDrawer::Active(); }, 8));
+  mila.Run(1);
+  mila.stage.Click("paths.draw.record");
+  mila.Run(0.6);
+  mila.stage.Hold(Key::W);
+  mila.Run(2.5);
+  mila.stage.Hold(Key::W, false);
+  mila.stage.Click("paths.record.finish");
+  mila.Run(0.8);
+  const std::vector<Vector3> stops = QueltPaths::All()[0]->StopPositions();
+  ASSERT_GE(stops.size(), 2u);
+  EXPECT_LT(Distance(stops[0], feet), 0.5f) << "it begins where they stood";
+  for (const Vector3& stop : stops) EXPECT_NEAR(stop.y, feet.y, 0.3f) << "on the floor";
 }
 
 }  // namespace

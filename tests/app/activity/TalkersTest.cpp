@@ -59,6 +59,29 @@ TEST(Talkers, ArePutIntoTheRoomForEverybody) {
   EXPECT_TRUE(space.Until([&] { return there("talker Zoe") == "Welcome aboard!"; }, 10)) << there("talker Zoe");
 }
 
+TEST(Talkers, DontStandInOneAnother) {
+  OwnSpace space(OwnSpace::Texts(1));
+  ASSERT_TRUE(space.Enter());
+  std::vector<Vector3> places;
+  for (const char* name : {"Zoe", "Emil"}) {
+    QueltEditRail::OpenTool("talkers");
+    space.stage.Run(0.4);
+    space.stage.Click("Look2");
+    auto& use = space.stage.Find("NpcLookPicker/Footer").children()[0]->Need<QueltButton>();
+    ASSERT_TRUE(space.Until([&] { return use.interactable(); }));
+    space.stage.Click(use.node());
+    space.stage.Run(0.4);
+    space.stage.TypeInto("NpcFields/npc.name/Field", name);
+    space.stage.TypeInto("Message/Field", "Welcome aboard!");
+    space.stage.Run(0.5);
+    space.stage.Click(*space.stage.Find("Form/Footer").children()[1]);
+    const auto made = [&] { return Scenes::Find(std::string("NPC_") + name); };
+    ASSERT_TRUE(space.Until([&] { return made() && made()->Get<NPC_Creator>()->Body(); }));
+    places.push_back(made()->position());
+  }
+  EXPECT_GT(Distance(places[0], places[1]), 0.5f);
+}
+
 TEST(Talkers, MustHaveSomethingToSay) {
   const NPC_Data whole{.npc_Name = "Zoe", .messages = {{"Hello"}}, .avatarURL = "quelt:visitor"};
   EXPECT_EQ(NPC_UI_Manager::CheckFields(whole), "");

@@ -189,4 +189,21 @@ TEST_F(PropsTest, TheNextGroupFindsBallsInTheirPlaces) {
   EXPECT_TRUE(isHome() && theirs->owner() != lena.actor());
 }
 
+// Close to a wall, one holds it within that.
+TEST_F(PropsTest, NoBallFliesThroughTheWallBeforeOne) {
+  Enter();
+  AddFloor();
+  stage.Add("Wall").Add<Collider>([](Collider& made) { made.SetBox({0, 1.5f, 0.45f}, {20, 3, 0.1f}); });
+  const Ref<Node> me = SomebodyWhoWalks(stage, {0, 0, 0});
+  Node& ball = AddBall(stage, {0.5f, 0.13f, 0});
+  QueltSceneProp& prop = Install(ball);
+  ASSERT_TRUE(Until([&] { return prop.Offered(); }));
+  prop.Pressed();
+  stage.Run(1);
+  ASSERT_TRUE(prop.HeldHere());
+  prop.Pressed();
+  stage.Run(2);
+  EXPECT_LT(ball.position().z, 0.4f);
+}
+
 }  // namespace

@@ -6,11 +6,14 @@
 #include "app/interface/panels/QueltPointerMode.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/core/LabKinds.h"
+#include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabWear.h"
 #include "app/lab/devices/LabSafety.h"
 #include "app/lab/devices/LabThermometer.h"
 #include "app/lab/glass/LabStopper.h"
 #include "app/lab/glass/LabTiltPour.h"
+#include "app/making/catalogue/PrefabPhotonSpawnManager.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -19,6 +22,7 @@
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/LineRenderer.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Wearer.h"
 
@@ -257,6 +261,34 @@ TEST_F(LabFingers, PutThingsWhereTheyTap) {
   EXPECT_FALSE(QueltFlatGrab::Held());
   EXPECT_FALSE(LabCard::Showing());
   EXPECT_EQ(thermometer.node().Get<LabThermometer>()->In(), limewater.node().Get<LabContainer>());
+}
+
+TEST(LabSetDown, LeavesNothingHalfInTheAir) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  QueltPointerMode::SetFreeCursor(true);
+  const auto put = [&](const char* kind, Vector3 at) -> Node& {
+    auto made = PrefabPhotonSpawnManager::Place(LabKinds::Get(kind)->prefab, kind, {at, {}, One});
+    EXPECT_TRUE(mila.Until([&] { return made.Done(); }));
+    return made.Result()->node();
+  };
+  const Node& bench = put("bench", {0, 0, 0.4f});
+  Node& block = put("refractor", {-0.2f, 0.9f, 0.3f});
+  PlayerMovement::Stand({0, 0.05f, -0.7f}, 0);
+  mila.Run(1);
+  for (int i = 0; i < 4; ++i) {
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(LabParts::BoundsOf(block).center());
+    mila.stage.MoveMouse({seen.x, seen.y});
+    mila.Run(0.5);
+  }
+  mila.stage.Press(Key::E);
+  ASSERT_TRUE(mila.Until([&] { return QueltFlatGrab::Held() == &block; }, 5));
+  mila.Run(1);
+  mila.stage.MoveMouse(Screen::Size() * Vector2{0.5f, 0.9f});  // at the wall
+  mila.Run(0.5);
+  mila.stage.Press(Key::E);
+  mila.Run(1);
+  EXPECT_GT(LabParts::BoundsOf(block).center().z, LabParts::BoundsOf(bench).min.z);
 }
 
 // At the same bench, with a headset: everything is done with the right hand.

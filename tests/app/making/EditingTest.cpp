@@ -143,6 +143,23 @@ TEST_F(EditingTest, UndoNeverGoesFurtherBackByItself) {
   EXPECT_EQ(history->Undo(), EditHistoryOutcome::AllStale);
 }
 
+TEST_F(EditingTest, UndoLeavesAloneOnlyWhatOthersHaveChanged) {
+  EditedThing &chair = Add("chair"), &table = Add("table");
+  const EditPose moved{{1, 0, 0}, {}, One};
+  std::vector<EditTransformStep> steps;
+  for (EditedThing* thing : {&chair, &table}) {
+    steps.push_back({thing, thing->Pose(), moved});
+    moved.PutOn(thing->node());
+  }
+  history->Push(Make<EditTransformCommand>(std::move(steps)));
+  chair.node().SetPosition({2, 0, 0});  // by somebody else
+  EXPECT_EQ(history->Undo(), EditHistoryOutcome::Applied);
+  EXPECT_EQ(table.node().position(), Vector3{});
+  EXPECT_EQ(history->Redo(), EditHistoryOutcome::Applied);
+  EXPECT_EQ(table.node().position().x, 1);
+  EXPECT_EQ(chair.node().position().x, 2);
+}
+
 TEST_F(EditingTest, WhatIsOfferedTooEarlyIsWrittenOnceItIsOurs) {
   EditedThing& chair = Add("chair", true);
   EditTransformWriter writer;

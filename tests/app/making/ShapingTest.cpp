@@ -221,7 +221,7 @@ TEST_F(ShapingTest, AThingComesHomeAWhileAfterAPlayerLetsGoOfIt) {
   stage.Run(0.5);
   Page("pickup");
   EXPECT_FALSE(stage.Find("pickupContainer/pickup.after").shown());
-  stage.Find("pickupContainer/pickup.letGo").Below<DropDown>()->SetValue(1);
+  stage.Find("pickupContainer/pickup.letGo").Below<DropDown>()->SetValue(2);
   ASSERT_TRUE(Until([&] { return first->Props().returnAfter == 3; }, 3));
   struct Case {
     const char* typed;

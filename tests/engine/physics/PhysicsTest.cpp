@@ -95,6 +95,17 @@ TEST_F(PhysicsTest, ManyHitsFillTheCallersRoom) {
   EXPECT_FALSE(Physics::SweepBox({1.1f, 0, -5}, One, {}, Forward, hits[0]));
 }
 
+TEST_F(PhysicsTest, ABoxComesDownFlatOnATable) {
+  Box("table", {0, 0.4f, 0}, {2, 0.8f, 1});
+  Physics::Hit hit;
+  for (const float height : {0.9f, 1.25f, 2.0f, 3.1f, 7.77f}) {
+    ASSERT_TRUE(Physics::SweepBox({0.1f, height, 0.2f}, {0.3f, 0.02f, 0.3f}, {}, -Up, hit, 10)) << height;
+    EXPECT_NEAR(hit.distance, height - 0.81f, 1e-4f);
+    EXPECT_NEAR(hit.point.y, 0.8f, 1e-4f);
+    EXPECT_GT(hit.normal.y, 0.99f);
+  }
+}
+
 TEST_F(PhysicsTest, BodiesFallRestAndSleep) {
   Box("floor", {0, -0.5f, 0}, {20, 1, 20});
   Body &box = Free(Box("box", {0, 2, 0}, {1, 0.5f, 1})), &ball = Free(Ball("ball", {3, 1, 0}, 0.25f));
