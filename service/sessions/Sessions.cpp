@@ -70,7 +70,8 @@ constexpr const char* LaunchTables[] = {
     " WHERE content ->> 'sys' = 'quiz' AND content ->> 'type' = 'launch' AND content ->> 'ref' <> '' GROUP BY 1, 2;"
     // Bytes of what somebody's program told.
     " ALTER TABLE sessionPlayers ADD COLUMN told INTEGER NOT NULL DEFAULT 0",
-    "CREATE INDEX sessionPlayersByPerson ON sessionPlayers (person, told)"};
+    "CREATE INDEX sessionPlayersByPerson ON sessionPlayers (person, told)",
+    "ALTER TABLE sessionLaunches ADD COLUMN at INTEGER NOT NULL DEFAULT 0"};  // when the last one counted, in seconds
 
 struct Session {
   std::string id, room;
@@ -312,9 +313,19 @@ void CountTold(Database& database, const std::string& session, int64_t person, i
   while (rows.Next()) {}
 }
 
+// Each launch lets everybody answer once more. A learner whose device decides could tell of as many as he likes: nobody
+// puts the same question again within seconds.
+void CountLaunch(Database& database, const std::string& session, const std::string& document, bool isSure) {
+  constexpr int64_t Between = 20;  // seconds
+  database.Run(
+      "INSERT INTO sessionLaunches VALUES (?1, ?2, 1, ?3) ON CONFLICT DO UPDATE SET times = times + 1, at = ?3"
+      " WHERE ?4 OR at <= ?3 - ?5",
+      session, document, Dates::WholeSeconds(Dates::Now()), isSure, Between);
+}
+
 HttpResponse KeepEvents(Call& call, Database& database) {
   const Session session = FindToAdd(call, database);
-  const bool tellsOfOthers = TellsOfOthers(call, database, session);
+  const bool tellsOfOthers = TellsOfOthers(call, database, session), leads = Leads(call, database, session);
   const Believed points = SpeaksOfPoints(call, database, session);
   int64_t bytes = 0;
   for (const auto& [event, content, anonymous] : std::any_cast<const std::vector<Told>&>(call.prepared)) {
@@ -325,14 +336,14 @@ HttpResponse KeepEvents(Call& call, Database& database) {
     if (isPoints && !HappenedThen(event, points)) continue;
     const bool isOfOther = about && about != call.person.id;
     if (isOfOther && !((isPoints || tellsOfOthers) && Took(database, session.id, about))) continue;
-    if (anonymous && isQuiz && !isLaunch && !AnswersAnew(call, database, session, event)) continue;
+    const bool isAnswer = anonymous && isQuiz && !isLaunch;
+    if (isAnswer && !AnswersAnew(call, database, session, event)) continue;
+    if (isAnswer) bytes += std::ssize(content);  // noted already, also where its id isn't new
     if (!database.Run("INSERT OR IGNORE INTO sessionEvents VALUES (?, ?, nullif(?, 0), ?)", session.id,
                       TextOf(event, "eid"), anonymous ? 0 : call.person.id, content))
       continue;
-    bytes += std::ssize(content);
-    if (isLaunch)
-      database.Run("INSERT INTO sessionLaunches VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET times = times + 1",
-                   session.id, TextOf(event, "ref"));
+    if (!isAnswer) bytes += std::ssize(content);
+    if (isLaunch) CountLaunch(database, session.id, TextOf(event, "ref"), leads);
   }
   CountTold(database, session.id, call.person.id, bytes);
   return Reply::Done();

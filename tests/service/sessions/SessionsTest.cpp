@@ -227,6 +227,16 @@ TEST_F(Sessions, AnonymousAnswersCountOnce) {
   launch(ada, "5", "r2");
   answer(bob, "6", "a", "r2");
   EXPECT_EQ(Ids(ada), "13456");
+  // His device decides, and says before each answer that the question is put again.
+  decider = bob.id;
+  const auto all = [&] { return ada.Get("/Sessions/events/" + id)["data"].size(); };
+  const size_t before = all();
+  for (int i = 10; i < 30; ++i) {
+    const std::string number = std::to_string(i);
+    launch(bob, ("l" + number).c_str(), number.c_str());
+    answer(bob, ("a" + number).c_str(), "a", number.c_str());
+  }
+  EXPECT_LE(all(), before + 20 + 2) << "the launches, and hardly an answer";
 }
 
 // A changed program leaves out who answers, and that it is anonymous.
