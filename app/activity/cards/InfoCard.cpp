@@ -7,7 +7,7 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/network/hub/ClosesWithRoom.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/scene/Scene.h"
@@ -32,7 +32,6 @@ InfoCard& InfoCard::Window() {
     made.modal_ = CreatorUI::MakeModal("QueltInfoCard", "", CardWidth, 0, true, Order);
     PlayPaper::Under(*made.modal_);
     made.modal_->InPlay();
-    ClosesWithRoom(*made.modal_);
     made.modal_->Closing.Listen(Action<>(&InfoCard::Close));
     QueltLoc::Changed().Listen(Action<>(&made, [&made] {
       if (IsOpen()) made.Draw();

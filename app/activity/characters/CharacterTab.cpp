@@ -12,6 +12,7 @@
 #include "app/interface/panels/BelowField.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/HintApart.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/inspector/PickUpTab.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorLinks.h"
@@ -166,8 +167,10 @@ Task<> CharacterTab::MoveHere(Ref<RuntimeMadeObject> element) {
 // It goes there first, so that undoing it brings the character back to where it is now. Being moved ends what was
 // chosen before.
 Task<> CharacterTab::StartAt(Ref<RuntimeMadeObject> element, std::string id) {
-  if (const QueltPoint* point = QueltPoints::Get(id))
-    co_await (*CreatorEdit::move)(element, point->Position(), point->Facing());
+  const QueltPoint* point = QueltPoints::Get(id);
+  if (point) co_await (*CreatorEdit::move)(element, point->Position(), point->Facing());
+  std::optional<QueltEditRecorder::Quietly> partOfTheMove;  // one undo takes back both
+  if (point) partOfTheMove.emplace();
   if (!Ended() && element && feature() && &feature()->element() == element.Get())
     Change([&](CharacterPlacement& changed) { changed.start = id; });
 }

@@ -13,7 +13,6 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/RoomTool.h"
 #include "engine/scene/Scene.h"
 
@@ -113,7 +112,6 @@ void DialogueStart::Build() {
     modal_ = CreatorUI::MakeModal("QueltDialogueStart", "dialogues.start.title", 1160);
     modal_->Closing.Listen(Action<>(this, [this] { modal_->Show(false); }));
     modal_->NeedsWidth(1000);
-    ClosesWithRoom(*modal_);
     const auto follow = [this](RoomPlayer&) {
       if (modal_->IsShown()) modal_->Refill({this, &DialogueStart::Fill});
     };

@@ -14,7 +14,6 @@
 #include "app/interface/widgets/InLine.h"
 #include "app/interface/widgets/QueltButtonGround.h"
 #include "app/making/documents/LazyGrid.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/space/media/PdfControls.h"
 #include "base/Text.h"
 #include "engine/interface/controls/TextField.h"
@@ -36,7 +35,6 @@ void DocReader::BuildWindow() {
   modal_->FillWindow();
   FitsContent::Not(*modal_);
   modal_->InPlay();
-  ClosesWithRoom(*modal_);
   modal_->Closing.Listen(Action<>(&DocReader::Close));
   BuildTools();
   BuildPage();

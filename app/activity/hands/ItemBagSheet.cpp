@@ -9,7 +9,6 @@
 #include "app/interface/panels/LitStage.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 
 namespace Quelt::Creator {
@@ -33,7 +32,6 @@ void ItemBagHud::OpenSheet() {
     hud.sheet_ = CreatorUI::MakeModal("QueltItemBagSheet", "items.bag.title", width);
     PlayPaper::Under(*hud.sheet_);
     hud.sheet_->InPlay();
-    ClosesWithRoom(*hud.sheet_);
     hud.sheet_->Closing.Listen(&hud, [&hud] { hud.sheet_->Show(false); });
   }
   hud.chosen_ = -1;

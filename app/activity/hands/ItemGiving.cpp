@@ -9,7 +9,6 @@
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/sound/QueltUISound.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/AvatarOf.h"
 #include "app/people/players/MyFeet.h"
@@ -146,7 +145,6 @@ void ItemGiving::Choose(int slot) {
   CreatorModal& modal = **chooser;
   PlayPaper::Under(modal);
   modal.InPlay();
-  ClosesWithRoom(modal);
   const auto close = [] { (*chooser)->Show(false); };
   modal.Closing.Listen(Action<>(close));
   CreatorUI::Hint(*modal.body, "items.give.hint");

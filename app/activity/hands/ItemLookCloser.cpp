@@ -6,7 +6,6 @@
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/network/hub/ClosesWithRoom.h"
 
 namespace Quelt::Creator {
 
@@ -26,7 +25,6 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
     window = CreatorUI::MakeModal("QueltItemCloser", "", 560, 0, true, CreatorUI::ModalOrder + 2);
     PlayPaper::Under(**window);
     (*window)->InPlay();
-    ClosesWithRoom(**window);
     (*window)->Closing.Listen(Action<>(&Hide));
   }
   CreatorModal& modal = **window;

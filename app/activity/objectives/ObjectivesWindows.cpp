@@ -8,7 +8,6 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -76,7 +75,6 @@ Own<CreatorModal> Make(const char* name, std::string_view titleKey, float width,
 void ObjectivesWindows::ShowList(QueltObjectives& list) {
   if (!windows->list) {
     windows->list = Make("QueltObjectivesList", {}, DeviceManager::IsMobile() ? 560 : 520, 620);
-    ClosesWithRoom(*windows->list);
   }
   if (windows->shown != &list) windows->list->body->SetAnchoredPosition({});  // not where another was left
   windows->shown = list;

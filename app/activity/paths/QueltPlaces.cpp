@@ -4,7 +4,6 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
 #include "app/room/RoomTool.h"
@@ -85,7 +84,6 @@ void QueltPlaces::Open() {
     (*modal)->Closing.Listen(Action<>(modal->Get(), [dialog = modal->Get()] { dialog->Show(false); }));
     PlayPaper::Under(**modal);
     (*modal)->InPlay();
-    ClosesWithRoom(**modal);
   }
   Fill(*(*modal)->body);
   (*modal)->Show(true);

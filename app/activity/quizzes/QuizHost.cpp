@@ -11,7 +11,6 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/players/PlayerFace.h"
 #include "app/room/RoomTool.h"
 #include "engine/interface/controls/ScrollView.h"
@@ -159,7 +158,6 @@ void QuizHost::Show() {
   if (!modal_) {
     modal_ = CreatorUI::MakeModal("QueltQuizHost", "quiz.host.title", Width, Most, true, CanvasOrder);
     modal_->Closing.Listen(this, [this] { modal_->Show(false); });
-    ClosesWithRoom(*modal_);
   }
   isOpenForQuiz_ = false;
   Draw();

@@ -13,7 +13,6 @@
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/CreatorPick.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -55,7 +54,6 @@ Task<> QuizLaunch::Open(std::string quiz) {
 void QuizLaunch::Build(const std::string& quiz) {
   modal_ = CreatorUI::MakeModal("QueltQuizLaunch", "quiz.launch.title", LaunchWidth, 0, true, LaunchOrder);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
-  ClosesWithRoom(*modal_);
   options_ = {};
   whom_ = Everyone;
   chosen_ = quiz;

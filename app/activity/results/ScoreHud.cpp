@@ -20,7 +20,6 @@
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -281,7 +280,6 @@ void ScoreHud::Open() {
                                 true, CreatorUI::ModalOrder - 1);
     PlayPaper::Under(*card);
     card->InPlay();
-    ClosesWithRoom(*card);
     card->Closing.Listen(Action<>(&ScoreHud::Close));
     CreatorUI::Spring(*card->footer);
     CloseButton(*card->footer, Action<>(&ScoreHud::Close));

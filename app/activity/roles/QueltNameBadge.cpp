@@ -9,7 +9,6 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/panels/FaceDisc.h"
 #include "app/interface/panels/PlayPaper.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltAvatarPortrait.h"
 #include "base/Text.h"
@@ -101,7 +100,6 @@ void QueltNameBadge::Show(const std::string& title) {
     modal = CreatorUI::MakeModal("QueltNameBadge", "", 440);
     PlayPaper::Under(**modal);
     (*modal)->InPlay();
-    ClosesWithRoom(**modal);
     (*modal)->head->node().SetActive(false);
     (*modal)->Closing.Listen(Action<>([] { (*modal)->Show(false); }));
   }

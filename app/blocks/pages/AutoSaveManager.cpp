@@ -7,7 +7,7 @@
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/UnaskedQuestion.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/UnsavedWork.h"
 #include "base/Numbers.h"
@@ -21,6 +21,7 @@ using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
+using Quelt::UI::UnaskedQuestion;
 
 namespace {
 
@@ -280,7 +281,7 @@ Task<> AutoSaveManager::Settle(std::string pageId, std::string why, How how) {
                 text = theirs > 0 ? QueltLoc::Get("flow.conflict.version", {std::to_string(theirs), NameOf(pageId)})
                                   : QueltLoc::Get("flow.conflict", {NameOf(pageId)});
     asked_ = pageId;
-    answer = co_await QueltPopup::Ask(
+    answer = co_await UnaskedQuestion::Ask(
         {.title = title, .message = text, .confirm = overwrite, .cancel = keep, .destructive = true});
     asked_.clear();
     if (!StillAsks(pageId)) co_return;

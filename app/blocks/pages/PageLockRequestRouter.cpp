@@ -5,7 +5,7 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/UnaskedQuestion.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/NetView.h"
 #include "engine/scene/Clock.h"
@@ -15,6 +15,7 @@ using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
 using Quelt::UI::ToastKind;
+using Quelt::UI::UnaskedQuestion;
 
 namespace {
 
@@ -86,7 +87,7 @@ Routine PageLockRequestRouter::Ask() {
       auto text = [&] { return QueltLoc::Get("flow.request.body", {name, PageName(request.pageId), left()}); };
       std::string title = QueltLoc::Get("flow.request.title"), body = text(), yes = QueltLoc::Get("flow.request.allow"),
                   no = QueltLoc::Get("flow.request.deny");
-      Task<Answered> answer = QueltPopup::Ask({.title = title, .message = body, .confirm = yes, .cancel = no});
+      Task<Answered> answer = UnaskedQuestion::Ask({.title = title, .message = body, .confirm = yes, .cancel = no});
       for (int shown = left(); !answer.Done() && stands(); co_await NextFrame()) {
         if (left() != std::exchange(shown, left())) QueltPopup::Reword(text());
       }

@@ -3,6 +3,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/graphics/Image.h"
 
 using namespace Quelt::UI;
@@ -17,6 +18,7 @@ TextField& EditorParts::Search(Node& parent, std::string name, std::string_view 
   Factory::Size(field.input, -1, SearchHeight);
   Factory::Size(field.root, -1, SearchHeight, 1);
   field.input.limit = 40;
+  field.input.node().Add<Searches>();
   TextField& input = field.input;
   QueltButton& clear = Quelt::Creator::CreatorUI::IconButton(
       *input.node().Child("Row"), "Clear", "close", "flow.clearSearch.tip", {&input, [&input] { input.SetText(""); }},

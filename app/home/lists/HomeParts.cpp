@@ -16,6 +16,7 @@
 #include "base/Numbers.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 
@@ -184,6 +185,7 @@ Label& Heading(Node& head, std::string name, std::string_view key, const Ref<Nod
 
 TextField& Search(Node& head, std::string_view placeholderKey) {
   QueltFieldRefs field = Factory::Field(head, "Search", "", placeholderKey, false, 0xEF7A);
+  field.input.node().Add<Searches>();
   field.root.node().Child("Label")->SetActive(false);
   Factory::Size(field.root, -1, HeadHeight, 0).SetPreferredWidth(352);
   head.Add<SearchGivesWay>([&](SearchGivesWay& fit) {

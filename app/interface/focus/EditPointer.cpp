@@ -3,6 +3,7 @@
 #include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/interface/controls/TypedKeys.h"
 #include "engine/scene/Screen.h"
 
 namespace Quelt::Editing {
@@ -44,10 +45,10 @@ TextField* Typing() {
 
 }  // namespace
 
-bool EditTypingFocus::Active() { return Typing(); }
+bool EditTypingFocus::Active() { return Typing() || TypedKeys::Now(); }
 
 void EditTypingFocus::Release() {
-  if (Active()) EventSystem::Current()->Select(nullptr);
+  if (Typing()) EventSystem::Current()->Select(nullptr);
 }
 
 bool PointerModePolicy::Next(bool isFree, const PointerModeInput& input) {

@@ -3,12 +3,21 @@
 #include "app/interface/focus/QueltTabKey.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "engine/input/Keyboard.h"
+#include "engine/interface/controls/TextField.h"
 
 namespace Quelt::UI {
 
 namespace {
 PerRun<std::vector<QueltHoldsFocus*>> shown;
+
+// And no key has opened it.
+bool Writes(const Node* selected) {
+  const auto* field = selected ? selected->Get<TextField>() : nullptr;
+  return field && field->typing() && !Keyboard::WentDown(Key::Enter) && !Keyboard::WentDown(Key::PadEnter) &&
+         !Keyboard::Control() && !Keyboard::Meta() && !Keyboard::Alt();
 }
+
+}  // namespace
 
 QueltHoldsFocus* QueltHoldsFocus::Current() { return shown->empty() ? nullptr : shown->back(); }
 
@@ -20,7 +29,8 @@ int QueltHoldsFocus::Place() const {
 void QueltHoldsFocus::OnEnable() {
   shown->push_back(this);
   before_ = Ref<Node>(EventSystem::Selected());
-  leads_ = bool(before_);
+  leads_ = before_ && !(mayComeByItself && Writes(before_.Get()));
+  last_ = nullptr;
   if (leads_) EventSystem::Current()->Select(nullptr);
   (*Changed)();
 }
@@ -28,7 +38,7 @@ void QueltHoldsFocus::OnEnable() {
 void QueltHoldsFocus::OnFrame() {
   if (Current() != this) return;
   if (QueltScreen::PointerPressedThisFrame()) leads_ = false;
-  if (leads_ && !EventSystem::Selected()) {
+  if (leads_ && !EventSystem::Selected() && !(last_ && last_->shown())) {
     Node* wanted = QueltTabKey::Usable(first.Get()) ? &first->node() : QueltTabKey::Next(nullptr, 1);
     if (wanted) QueltTabKey::Focus(*wanted);
   }
@@ -39,8 +49,12 @@ void QueltHoldsFocus::OnFrame() {
 }
 
 void QueltHoldsFocus::OnLateFrame() {
-  Node* selected = EventSystem::Selected();
-  inside_ = selected && selected->IsBelow(node());
+  if (Node* selected = EventSystem::Selected()) {
+    inside_ = selected->IsBelow(node());
+    if (inside_) last_ = *selected;
+  } else {
+    inside_ = inside_ && leads_;  // a field has let go of the keys
+  }
 }
 
 // What was opened from here, and has the focus already, keeps it.

@@ -15,6 +15,7 @@ class QueltHoldsFocus final : public Component {
   int Place() const;                      // among those shown, the last is the highest; -1: it isn't
   Ref<Control> first;                     // what has the focus at first, if it can be used
   Action<> escape;                        // what Escape does
+  bool mayComeByItself = false;           // then whoever writes goes on: the next space would answer it unread
 
   void OnEnable() override;
   void OnFrame() override;
@@ -23,7 +24,8 @@ class QueltHoldsFocus final : public Component {
 
  private:
   Ref<Node> before_;    // what had the focus until then
-  bool leads_ = false;  // the keyboard: something always has the focus
+  Ref<Node> last_;      // what had it here. Once that is gone, something else gets it
+  bool leads_ = false;  // the keyboard
   bool inside_ = false;
 };
 

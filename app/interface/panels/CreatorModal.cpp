@@ -26,9 +26,11 @@
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "base/Holders.h"
 #include "base/Text.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
 
@@ -52,6 +54,7 @@ Own<CreatorModal> OnCanvas(std::string name, int order) {
   canvas.node().Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& focus) {
     focus.SetEnabled(false);
     focus.escape = {modal.Get(), &CreatorModal::RaiseClosing};
+    focus.mayComeByItself = true;
   });
   return modal;
 }
@@ -59,9 +62,7 @@ Own<CreatorModal> OnCanvas(std::string name, int order) {
 // A click beside it is too easily made to throw away what somebody has written. What they look for is no loss.
 bool HoldsTyped(const Node& card) {
   return std::ranges::any_of(card.AllBelow<TextField>(false), [](const TextField* field) {
-    const Node* above = &field->node();
-    while (above && above->name != "Search") above = above->parent();
-    return !above && field->altered() && !field->text().empty();
+    return !field->node().Get<Searches>() && field->altered() && !field->text().empty();
   });
 }
 
@@ -294,6 +295,23 @@ class OneAtATime final : public Component {
   bool plain_ = false;
 };
 
+// A window that stays when its room is left would lie over the next one, and nobody could walk there.
+class GoesWithRoom final : public Component {
+ public:
+  void Begin(CreatorModal& modal) {
+    modal_ = modal;
+    room_ = Scenes::Active();
+    Scenes::activeChanged().Listen(this, &GoesWithRoom::Follow);
+  }
+
+ private:
+  void Follow(Scene&) {
+    if (!room_ && modal_ && modal_->IsShown()) modal_->RaiseClosing();
+  }
+  Ref<CreatorModal> modal_;
+  Ref<Scene> room_;
+};
+
 void Finish(CreatorModal& modal) {
   all->emplace_back(modal);
   modal.canvas->node().Add<CreatorModalGuard>([&](CreatorModalGuard& guard) { guard.modal = modal; });
@@ -432,6 +450,7 @@ void CreatorModal::Show(bool on) {
     return;
   }
   if (was) return;
+  canvas->node().Need<GoesWithRoom>().Begin(*this);
   LieOnTop();
   card->SetAnchoredPosition({0, -below_});
   card->node().Get<UI::QueltAppear>()->Play();

@@ -341,6 +341,7 @@ void Studio::ReadKeys() {
     const Offer& offer = offers_[deed];
     if (!offer.press || (offer.usable && !offer.usable())) return;
     const Action<> press = offer.press;
+    if (deed != Record) Editing::EditTypingFocus::Release();  // words stay where they were written
     press();
   };
   if (Keyboard::Control() || Keyboard::Meta()) {

@@ -96,7 +96,10 @@ void QueltPopup::Build() {
   QueltFitOnScreen::On(&panel);
   panel.node().SetActive(false);
   blocker.node().SetActive(false);
-  panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) { focus.escape = {this, &QueltPopup::Escape}; });
+  panel.node().Add<QueltHoldsFocus>([&](QueltHoldsFocus& focus) {
+    focus.escape = {this, &QueltPopup::Escape};
+    focus.mayComeByItself = true;
+  });
 }
 
 Task<Answer> QueltPopup::Ask(const Question& question) { return Ensure().Show(question); }

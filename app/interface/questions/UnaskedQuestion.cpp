@@ -9,15 +9,19 @@ namespace Quelt::UI {
 
 Task<Answer> UnaskedQuestion::Ask(UnaskedQuestion question) {
   while (QueltPopup::IsOpen()) co_await QueltPopup::Free();
-  const Task<Answer> answer = QueltPopup::Ask(
-      {.title = question.title, .message = question.message, .confirm = question.confirm, .cancel = question.cancel});
+  QueltPopup::Bootstrap();
   const QueltPopupView& view = *Scenes::Find("QueltPopup")->Get<QueltPopupView>();
-  // Without the focus, Enter and Escape go on to what they were meant for.
+  // Without the focus, all keys go on to what they were meant for.
   QueltHoldsFocus& focus = *view.panel->node().Get<QueltHoldsFocus>();
+  focus.SetEnabled(false);
+  const Task<Answer> answer = QueltPopup::Ask({.title = question.title,
+                                               .message = question.message,
+                                               .confirm = question.confirm,
+                                               .cancel = question.cancel,
+                                               .destructive = question.destructive});
   auto take = [&](bool clicks) {
     for (Button* button : {view.confirmButton.Get(), view.cancelButton.Get()}) button->SetInteractable(clicks);
   };
-  focus.SetEnabled(false);
   take(false);
   for (const double since = Clock::RealTime(); !answer.Done() && Clock::RealTime() < since + ClickAfter;)
     co_await NextFrame();

@@ -4,10 +4,11 @@
 namespace Quelt::UI {
 
 // A question in the popup that nobody here has caused, while they may be typing or clicking. It waits until no other
-// question is open, takes no keys, and no click in its first second.
+// question is open, takes no keys, and no click in its first second. Whoever types goes on.
 struct UnaskedQuestion {
   static constexpr double ClickAfter = 1;  // seconds
   std::string title, message, confirm, cancel;
+  bool destructive = false;
   static Task<Answer> Ask(UnaskedQuestion question);
 };
 

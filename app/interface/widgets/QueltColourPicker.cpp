@@ -81,8 +81,14 @@ void QueltColourPicker::Open(const Color& start, Box* near, Action<Color> onChan
   live = picker;
   picker.node().Add<QueltHoldsFocus>().escape = Action<>(&QueltColourPicker::Close);
   picker.changed_ = std::move(onChange);
+  if (near) picker.near_ = Ref<Box>(near);
   picker.Build(near);
   picker.Show(start);
+}
+
+void QueltColourPicker::OnLateFrame() {
+  if (near_ && !(*near_ && (*near_)->node().shown())) return Close();
+  Place();
 }
 
 Color QueltColourPicker::Value() const { return FromHsv(hue_, saturation_, value_); }

@@ -7,7 +7,8 @@
 
 namespace Quelt::UI {
 
-// Chooses a colour on a square and a bar, or by its number. Every change is told at once; the last one stands.
+// Chooses a colour on a square and a bar, or by its number. Every change is told at once; the last one stands. It goes
+// with what it was opened beside.
 class QueltColourPicker final : public Component {
  public:
   static constexpr int Detail = 64;
@@ -17,7 +18,7 @@ class QueltColourPicker final : public Component {
 
   Color Value() const;
   static Color FromHsv(float hue, float saturation, float value);  // each from 0 to 1
-  void OnLateFrame() override { Place(); }
+  void OnLateFrame() override;
 
  private:
   void Build(Box* near);
@@ -33,6 +34,7 @@ class QueltColourPicker final : public Component {
   void SetHue(float share);
   void Typed(const std::string& text);
 
+  std::optional<Ref<Box>> near_;
   Ref<TextureImage> square_, bar_;
   Ref<Box> squareMark_, barMark_;
   Ref<Image> swatch_;

@@ -162,6 +162,7 @@ void QueltSliderTyping::Open(Slider& bar, Label& figure, const ToBar& toBar) {
       {std::max(figure.box().width(), 64.0f), 28});
   QueltUIFactory::Size(built.input.node(), -1, 28);
   built.input.label()->SetSize(figure.format().size);
+  built.input.SetContent(TextField::Content::Decimal);
   built.input.SetQuietly(NumberIn(figure.text()));
   Color color = figure.color();
   figure.SetColor(color.WithAlpha(0));

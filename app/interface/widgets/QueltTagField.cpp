@@ -38,6 +38,7 @@ void QueltTagField::Wire() {
   input->ended.Listen(this, &QueltTagField::Left);
   input->changed.Listen(this, &QueltTagField::Typed);
   field_ = Ref<QueltField>(node().Above<QueltField>());
+  if (field_) field_->clearErrorOnEdit = false;  // the comma that brings it is an edit, too
 }
 
 void QueltTagField::OnEnable() {
@@ -108,6 +109,7 @@ bool QueltTagField::Add(std::string_view word) {
 }
 
 void QueltTagField::Typed(const std::string& text) {
+  if (field_) field_->ClearError();
   if (text.find_first_of(Separators) == std::string::npos) return;
   std::vector<std::string> pieces;
   for (size_t from = 0;;) {

@@ -17,7 +17,6 @@
 #include "app/lab/core/LabWear.h"
 #include "app/making/editing/EditSession.h"
 #include "app/making/editing/QueltEditPresenter.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltSightGpu.h"
@@ -293,7 +292,6 @@ void LabPour::AskWhat(LabObject& target) {
   CreatorModal& modal = **dialog;
   PlayPaper::Under(modal);
   modal.InPlay();
-  ClosesWithRoom(modal);
   const auto close = [] { dialog = nullptr; };
   modal.Closing.Listen(Action<>(close));
   auto ml = std::make_shared<double>(Amounts[1]);

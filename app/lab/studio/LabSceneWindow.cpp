@@ -7,7 +7,6 @@
 #include "app/lab/chemistry/LabSubstances.h"
 #include "app/lab/studio/LabStudio.h"
 #include "app/making/saving/SavedLine.h"
-#include "app/network/hub/ClosesWithRoom.h"
 #include "base/words/Dates.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
@@ -37,7 +36,6 @@ void LabSceneWindow::Open() {
 void LabSceneWindow::Show() {
   modal_ = CreatorUI::MakeModal("QueltLabScene", "lab.scene.title", 640, 760);
   modal_->Closing.Listen(this, [this] { modal_ = nullptr; });
-  Creator::ClosesWithRoom(*modal_);
   Node& footer = modal_->footer->node();
   CreatorUI::Button(footer, "lab.scene.studio", ButtonVariant::Secondary, "science", {this, [this] {
                                                                                         modal_ = nullptr;

@@ -135,7 +135,7 @@ void LookTab::AddTag() {
   TextField& field = CreatorUI::Field(row, "object.tag.placeholder", "", {}, -1, false, 36);
   field.limit = 40;
   field.ended.Listen(Action<const std::string&>(&field, [this, &field](const std::string& typed) {
-    if (field.cancelled() || !field.altered()) return;
+    if (!field.altered()) return;
     const std::string word = Text::Trim(typed);
     for (const Thing& thing : things()) {
       if (auto* view = thing.element ? thing.element->node().Get<NetView>() : nullptr) view->Keep("TagObjectRPC", word);

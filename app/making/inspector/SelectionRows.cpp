@@ -264,8 +264,7 @@ TextField& SelectionRows::Write(std::string_view key, int longest, Value<std::st
   TextField& field = CreatorUI::Area(*page_, "inspector.varies", value.read(leading()), {});
   field.limit = longest;
   field.ended.Listen(Action<const std::string&>(&field, [this, &field, value](const std::string& typed) {
-    if (!field.cancelled() && field.altered() && (Differ(value) || typed != value.read(leading())))
-      value.write(typed, false);
+    if (field.altered() && (Differ(value) || typed != value.read(leading()))) value.write(typed, false);
   }));
   OnFill([this, &field, value] {
     if (field.typing()) return;

@@ -4,6 +4,7 @@
 #include "app/interface/focus/QueltField.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/widgets/QueltPanelParts.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/graphics/Masks.h"
 #include "engine/scene/Clock.h"
 
@@ -52,6 +53,7 @@ QueltCatalogueSearch* QueltCatalogueSearch::Box(Node& row, float scale, std::str
     made.selectionColor = colors.accentSoft;
     made.SetParts(&area, &text, &hint);
   });
+  box.node().Add<Searches>();
   QueltFieldCare::Ready(&field);
   box.node().Add<QueltFieldFocus>([&](QueltFieldFocus& focus) {
     focus.field = field;

@@ -569,7 +569,7 @@ void ObjectPanel::BeginRename(bool begins) {
 
 void ObjectPanel::Rename(const std::string& typed) {
   const std::string name = Text::Trim(typed);
-  const bool changes = object_ && !name_->cancelled() && !name.empty() && name != GivenName(*object_);
+  const bool changes = object_ && !name.empty() && name != GivenName(*object_);
   BeginRename(false);
   if (!changes) return;
   title_->SetText(name);

@@ -53,6 +53,17 @@ std::string DeepLinkRequest::Unwrap(std::string_view text) {
   return link;
 }
 
+std::string DeepLinkRequest::In(std::string_view message) {
+  constexpr std::string_view Around = " \t\r\n<>\"()", After = ".,;:!?'";
+  for (size_t from = 0; (from = message.find_first_not_of(Around, from)) != message.npos;) {
+    std::string_view word = message.substr(from, message.find_first_of(Around, from) - from);
+    from += word.size();
+    word = word.substr(0, word.find_last_not_of(After) + 1);
+    if (std::string link = Unwrap(word); IsOurs(link)) return link;
+  }
+  return "";
+}
+
 Reading<DeepLinkRequest> DeepLinkRequest::Parse(std::string_view text) {
   if (text.empty()) return Problem("link.error.empty");
   const std::string link = Unwrap(text);

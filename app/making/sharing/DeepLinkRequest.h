@@ -22,7 +22,8 @@ struct DeepLinkRequest {
   static Reading<DeepLinkRequest> Parse(std::string_view text);
   // The link inside of a web address, as one sends it to somebody: ".../play/?link=quelt%3A%2F%2F...". Else the text.
   static std::string Unwrap(std::string_view text);
-  static bool IsOurs(std::string_view text);  // it begins as one
+  static bool IsOurs(std::string_view text);        // it begins as one
+  static std::string In(std::string_view message);  // the first link somewhere in it; empty: none
   static std::string Build(Mode mode, std::string_view id);
   bool Matches(const DeepLinkRequest& other) const;
   std::string Name() const { return std::string(ModeNames[mode]) + ":" + id; }  // for the log

@@ -74,11 +74,10 @@ void QueltJoinCodeSheet::Close() { CreatorModal::LetGo(std::exchange(*open, null
 bool QueltJoinCodeSheet::IsOpen() { return *open && (*open)->modal_->IsShown(); }
 
 void QueltJoinCodeSheet::Tidy(const std::string& text) {
-  const std::string typed = DeepLinkRequest::Unwrap(text);
-  if (DeepLinkRequest::IsOurs(typed)) {
+  if (const std::string link = DeepLinkRequest::In(text); !link.empty()) {
     Own<QueltJoinCodeSheet> keep(this);
     Close();
-    return DeepLinkRouter::Submit(typed);
+    return DeepLinkRouter::Submit(link);
   }
   const std::string code = Text::Cut(QueltSceneCode::Find(text), QueltSceneCode::Length);
   if (code != text) {
@@ -115,7 +114,9 @@ Task<> QueltJoinCodeSheet::Ask(std::string code) {
   if (problem == "code.error.offline")
     Log::Warning("[QueltJoinCodeSheet] The answer was " + std::to_string(answer->status) + " " +
                  (answer->error.empty() ? answer->body : answer->error));
-  if (self && !problem.empty()) Say(status_, problem, ColorRole::Danger);
+  if (!self || problem.empty()) co_return;
+  Say(status_, problem, ColorRole::Danger);
+  if (!DeviceManager::IsMobile()) field_->StartTyping();  // the right one
 }
 
 std::string_view QueltJoinCodeSheet::Answer(int status, const std::string& body) {

@@ -79,7 +79,8 @@ void QueltRecipes::Boot() {
 }
 
 void QueltRecipes::Close() {
-  if (*recipes && !(*recipes)->busy_) CreatorModal::LetGo(std::exchange(*recipes, nullptr), &QueltRecipes::modal_);
+  if (*recipes && (!(*recipes)->busy_ || !(*recipes)->room_))
+    CreatorModal::LetGo(std::exchange(*recipes, nullptr), &QueltRecipes::modal_);
 }
 
 bool QueltRecipes::IsOpen() { return *recipes && (*recipes)->modal_->IsShown(); }
@@ -191,6 +192,7 @@ void QueltRecipes::Clear(const std::string& name) {
 
 void QueltRecipes::Begin(const std::string& name) {
   busy_ = true;
+  room_ = Scenes::Active();
   Clear(name);
   CreatorUI::Hint(*modal_->body, "ideas.making");
   modal_->Hug(240, 820);
@@ -227,7 +229,6 @@ Task<> QueltRecipes::Use(Idea idea) {
 
 void QueltRecipes::Done(const std::string& name, bool worked, const Steps& next, bool tight) {
   busy_ = false;
-  if (!modal_->body) return;  // the room was left
   Clear(name);
   Node& body = modal_->body->node();
   CreatorUI::Label(body, worked ? "ideas.ready" : "ideas.failed", TextRole::Body, ColorRole::TextSecondary)

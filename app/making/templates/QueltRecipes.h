@@ -46,8 +46,9 @@ class QueltRecipes final : public Object {
   void Clear(const std::string& name);  // to what became of using it
 
   Own<CreatorModal> modal_;
-  Ref<Node> saved_;    // what lists the saved scenes
-  bool busy_ = false;  // until then the window stays
+  Ref<Node> saved_;         // what lists the saved scenes
+  bool busy_ = false;       // until then the window stays
+  Ref<const Object> room_;  // in which an idea is under way
 };
 
 }  // namespace Quelt::Creator

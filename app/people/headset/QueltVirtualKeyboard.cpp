@@ -282,9 +282,11 @@ void QueltVirtualKeyboard::ShowPreview() {
       text.clear();
       for (size_t i = 0; i < length; ++i) text += "•";
     }
-    if (const size_t length = Text::Length(text); length > Longest)
-      text = "…" + Text::Part(text, length - (Longest - 1));
-    line = plain(text) + caret;
+    const size_t length = Text::Length(text), at = target_->caret();
+    const size_t end = length > Longest ? std::clamp(at + Longest / 4, Longest - 1, length) : length;
+    const size_t begin = length > Longest ? end - (Longest - 1) : 0;
+    line = (begin ? "…" : "") + plain(Text::Part(text, begin, at - begin)) + caret +
+           plain(Text::Part(text, at, end - at)) + (end < length ? "…" : "");
   } else {
     const auto* hint = dynamic_cast<const Label*>(target_->placeholder());
     line = caret + "<color=#8A9AAB>" + plain(hint ? hint->text() : "") + "</color>";

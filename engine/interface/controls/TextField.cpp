@@ -3,7 +3,9 @@
 #include "base/Text.h"
 #include "engine/input/Clipboard.h"
 #include "engine/input/Input.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/controls/TextSteps.h"
+#include "engine/interface/controls/TypedKeys.h"
 #include "engine/interface/graphics/TypedLines.h"
 #include "engine/interface/text/RightToLeft.h"
 #include "engine/scene/Clock.h"
@@ -319,18 +321,16 @@ void TextField::Strike(const Keyboard::Stroke& stroke) {
       }
       if (!stroke.repeated) Submit();
       return;
-    case Key::Escape:
-      // In a long text, one key would take back minutes of work. Undo does that step by step.
-      if (lines_ != Lines::One) {
-        if (text_ != *before_) Keyboard::Take(key);  // nor does its window close on them
-        return StopTyping();
-      }
-      cancelled_ = true;
-      if (!readOnly && text_ != *before_) {
+    case Key::Escape: {
+      const bool searches = node().Get<Searches>(), isChanged = !readOnly && text_ != *before_;
+      if (isChanged && !searches) Keyboard::Take(key);  // the next one is for the window around it
+      cancelled_ = searches || IsNumber(content_);
+      if (isChanged && *cancelled_) {
         SetQuietly(*before_);
         changed(text_);
       }
       return StopTyping();
+    }
     default: return;
   }
 }
@@ -338,6 +338,7 @@ void TextField::Strike(const Keyboard::Stroke& stroke) {
 void TextField::OnKeys(bool& taken) {
   if (!*typing_) return;
   taken = true;
+  TypedKeys::Take();
   if (*composing_ != Keyboard::Composing()) {
     composing_ = readOnly ? std::string() : Keyboard::Composing();
     Show();
@@ -481,6 +482,7 @@ void TextField::KeepInView() {
 }
 
 void TextField::OnLateFrame() {
+  if (!*typing_ && EventSystem::Selected() == &node()) EventSystem::Current()->Select(nullptr);
   if (!*typing_ || !drawnCaret_) return Rest();
   bool lit = static_cast<int64_t>((Clock::RealTime() - *shownSince_) / Blink) % 2 == 0;
   if (lit == drawnCaret_->lit) return;

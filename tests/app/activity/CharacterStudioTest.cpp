@@ -237,6 +237,20 @@ TEST_F(CharacterStudioTest, AVoiceGoesToTheCopyThatIsOpen) {
   EXPECT_FALSE(voiced(Library().FindMine(first.id).get()));
 }
 
+TEST_F(CharacterStudioTest, PhrasesAreWrittenOneAfterTheOtherWithTheKeys) {
+  Open();
+  Phrases();
+  for (const char* words : {"Good morning!", "Goodbye!"}) {
+    stage->Press(Key::LeftControl, Key::N);
+    stage->Run(0.1);
+    stage->Type(words);
+  }
+  const auto& phrases = studio->character().phrases;
+  ASSERT_EQ(phrases.size(), 2u);
+  EXPECT_EQ(phrases[0].variants[0].text.Get("en"), "Good morning!");
+  EXPECT_EQ(phrases[1].variants[0].text.Get("en"), "Goodbye!");
+}
+
 TEST_F(CharacterStudioTest, PhrasesHaveNamesOfTheirOwnAndCanComeBack) {
   Open();
   PhrasesPage& page = Phrases();

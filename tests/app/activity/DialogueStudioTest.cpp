@@ -213,6 +213,11 @@ struct DialogueStudioTest : SignedIn {
     stage->Press(key);
     stage->Run(0.1);
   }
+  void WriteInDetails(std::string_view text) {
+    stage->Click(stage->Find("Details").Below<TextField>()->node());
+    stage->Press(Key::LeftControl, Key::A);
+    Write(text);
+  }
   std::string Words(const std::string& step) { return studio->dialogue().Node(step)->text.Get("en"); }
 };
 
@@ -283,6 +288,40 @@ TEST_F(DialogueStudioTest, WhatIsDeletedComesBackWithItsWords) {
   EXPECT_EQ(Words("n1"), "Hello");
   EXPECT_EQ(studio->dialogue().nodes[0].sound.size(), 1u);
   EXPECT_EQ(Links(studio->dialogue()), "n1>n2");
+}
+
+TEST_F(DialogueStudioTest, AnEventKeepsItsNameWhenTheNextStepIsAdded) {
+  stage->Click("Add_action");
+  stage->Run(0.5);
+  const std::string step = studio->selected();
+  WriteInDetails("Door opens");
+  stage->Press(Key::LeftControl, Key::N);
+  EXPECT_EQ(studio->dialogue().Node(step)->actions.front().name, "door_opens");
+}
+
+TEST_F(DialogueStudioTest, OneUndoTakesBackOneChange) {
+  Script();
+  Write("This kettle leaks!");
+  Press(Key::Enter);
+  ASSERT_EQ(studio->dialogue().nodes.size(), 3u);
+  stage->Press(Key::LeftControl, Key::Z);
+  EXPECT_EQ(studio->dialogue().nodes.size(), 2u);
+  EXPECT_EQ(Words("n1"), "This kettle leaks!");
+}
+
+TEST_F(DialogueStudioTest, WhoHasWrittenHasTheKeysOfTheMapBack) {
+  Write("This kettle leaks!");
+  Press(Key::Escape);
+  stage->Click("Node_n2");
+  stage->Run(0.2);
+  const std::string before = studio->dialogue().Node("n2")->outcome;
+  WriteInDetails("happy");
+  Press(Key::Enter);
+  EXPECT_EQ(studio->dialogue().Node("n2")->outcome, "happy");
+  stage->Press(Key::LeftControl, Key::Z);
+  EXPECT_EQ(studio->dialogue().Node("n2")->outcome, before);
+  Press(Key::Delete);
+  EXPECT_FALSE(studio->dialogue().Node("n2"));
 }
 
 // The words that are typed into the details change the card, and a click that ends the typing still selects.

@@ -321,8 +321,13 @@ TEST_F(WidgetsTest, TagsAreCollectedAndCleaned) {
   stage.Type("lab, first aid,");
   stage.Run(0.1);
   EXPECT_EQ(tags.Tags().size(), 3u);
+  stage.Type("fire,");
+  EXPECT_TRUE(stage.Shown("Tags/Error").Get<Label>()->text().find('3') != std::string::npos)
+      << "it says why it stays in the field";
   tags.Remove("lab");
-  EXPECT_EQ(tags.Tags().size(), 2u);
+  EXPECT_EQ(tags.Tags().size(), 3u);
+  tags.Remove("fire");
+  field.input.SetText("");
   Factory::Size(field.root, 300);
   root.Get<ColumnLayout>()->SetExpand(false, false);
   tags.Set({"Mathematics and more", "Physics for beginners", "Chemistry at home"});

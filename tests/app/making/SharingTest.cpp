@@ -17,6 +17,7 @@
 #include "app/network/Multiplayer.h"
 #include "base/data/Files.h"
 #include "base/words/Dates.h"
+#include "engine/input/Clipboard.h"
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Account.h"
@@ -105,6 +106,16 @@ TEST(Sharing, CodesAreFoundInWhatPeopleType) {
   }
 }
 
+TEST(Sharing, ALinkIsFoundInTheMessageAroundIt) {
+  const std::string link = "quelt://openscene/LearningMode/42", web = "https://play.quelt.example/play/?link=";
+  for (const std::string& message :
+       {link, "Join me: " + link, link + ".", link + "\nSee you there", "(" + link + ")", "Join me: <" + link + ">!",
+        "Here: " + web + "quelt%3A%2F%2Fopenscene%2FLearningMode%2F42, at ten"})
+    EXPECT_EQ(DeepLinkRequest::In(message), link) << message;
+  for (const char* other : {"", "K7Q2MNPR", "See https://example.org/k7q2mnpr/", "Scene 42, please"})
+    EXPECT_EQ(DeepLinkRequest::In(other), "") << other;
+}
+
 TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   std::string code;
   {
@@ -122,6 +133,13 @@ TEST(Sharing, SomebodyComesByTheCodeThatTheyWereGiven) {
   }
   Visitor jonas("jonas");
   Stage& stage = jonas.stage;
+  jonas.Run(0.5);
+  stage.Click("JoinCode");
+  jonas.Run(0.5);
+  Clipboard::Write("Join me: quelt://openscene/LearningMode/99999.");
+  stage.Press(Key::LeftControl, Key::V);
+  ASSERT_TRUE(jonas.Until([] { return QueltPopup::IsOpen() && !QueltPopup::IsBusy(); })) << "the link is followed";
+  stage.Press(Key::Escape);
   jonas.Run(0.5);
   stage.Click("JoinCode");
   jonas.Run(0.5);

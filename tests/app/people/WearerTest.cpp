@@ -168,9 +168,16 @@ TEST_F(WearerTest, AnswersAQuestionWithANumber) {
   QueltQuizzes::Preview(quiz, "", "en");
   ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 10));
   mila.Run(1);
-  Press(OnPanel(mila.stage.Find("QueltQuizCard").Below<TextField>()->node()));
+  TextField& field = *mila.stage.Find("QueltQuizCard").Below<TextField>();
+  Press(OnPanel(field.node()));
   const Node& keys = QueltVirtualKeyboard::Instance->node();
-  for (const char* key : {"Pages", "Key_3", "Key_0", "Return"}) Press(keys.Find(key)->position());
+  for (const char* key : {"Pages", "Key_0"}) Press(keys.Find(key)->position());
+  field.SetCaret(0);
+  Press(keys.Find("Key_3")->position());
+  const std::string line = keys.Find("Preview")->Below<Label>()->text();
+  EXPECT_EQ(line.front(), '3');
+  EXPECT_EQ(line.back(), '0') << "the caret stands where one writes, between them";
+  Press(keys.Find("Return")->position());
   ASSERT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() != QuizAttempt::Step::Asking; }, 5));
   EXPECT_TRUE(QuizTaking::Now()->LastAnswer()->right);
 }

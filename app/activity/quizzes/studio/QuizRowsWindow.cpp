@@ -32,7 +32,7 @@ Own<CreatorModal> QuizRowsWindow::Open(QuizStudio& studio) {
     types.push_back(type.Get());
     names.push_back(QueltLoc::Get(type->NameKey()));
   }
-  Own<CreatorModal> modal = CreatorUI::MakeModal("QueltQuizPaste", "quiz.paste.title", 720, 0, true, Order);
+  Own<CreatorModal> modal = CreatorUI::MakeModal("QueltQuizPaste", "quiz.paste.title", 720, 0, false, Order);
   const Action<> close(modal.Get(), [modal = modal.Get()] { modal->Show(false); });
   modal->Closing.Listen(close);
   if (types.empty()) {

@@ -14,6 +14,7 @@
 #include "app/activity/scoring/QueltScore.h"
 #include "app/backend/session/TPSaver.h"
 #include "app/interface/kit/QueltSprites.h"
+#include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/QueltRecords.h"
@@ -262,7 +263,7 @@ TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
   EXPECT_EQ(QuizDesk::Answers(counts), 0);
 }
 
-TEST_F(QuizRoomTest, OneCanTypeAtOnce) {
+TEST_F(QuizRoomTest, OneCanTypeAtOnceAndTheAnswerOutlastsEscape) {
   Open();
   QuizDef def = Draft(0);
   def.items[0].type = "text";
@@ -272,6 +273,13 @@ TEST_F(QuizRoomTest, OneCanTypeAtOnce) {
   const auto* field = stage.Find("QueltQuizCard").Below<TextField>();
   ASSERT_TRUE(field);
   EXPECT_TRUE(Until([&] { return field->typing(); }, 2));
+  stage.Type("Warm air rises");
+  for (const bool asked : {false, true, false}) {  // the typing ends, they are asked whether to leave, and stay
+    stage.Press(Key::Escape);
+    stage.Run(0.5);
+    EXPECT_EQ(Quelt::UI::QueltPopup::IsOpen(), asked);
+    EXPECT_EQ(field->text(), "Warm air rises");
+  }
 }
 
 // W walks and A steers to the left, where the quiz opens. Its first answer is wrong.

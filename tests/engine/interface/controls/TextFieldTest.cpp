@@ -4,6 +4,7 @@
 #include "engine/input/Clipboard.h"
 #include "engine/input/Input.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/controls/Searches.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Plain.h"
 #include "tests/support/engine/Stage.h"
@@ -87,8 +88,8 @@ TEST_F(TextFieldTest, IsWrittenInAndEnded) {
   EXPECT_FALSE(field.placeholder()->enabled());
   stage.Press(Key::Enter);
   EXPECT_FALSE(field.typing());
-  EXPECT_EQ(EventSystem::Selected(), &field.node());
-  EXPECT_EQ(Heard(), "selected , changed Zoë, submitted Zoë, ended Zoë");
+  EXPECT_FALSE(EventSystem::Selected()) << "the next keys are for others";
+  EXPECT_EQ(Heard(), "selected , changed Zoë, submitted Zoë, ended Zoë, deselected Zoë");
   stage.Type("x");
   EXPECT_EQ(field.text(), "Zoë");
 
@@ -96,29 +97,39 @@ TEST_F(TextFieldTest, IsWrittenInAndEnded) {
   stage.Click("Name");
   stage.Type("!");
   stage.Press(Key::Escape);
-  EXPECT_TRUE(field.cancelled());
-  EXPECT_EQ(EventSystem::Selected(), &field.node());
-  EXPECT_EQ(Heard(), "changed Zoë!, changed Zoë, ended Zoë");
-  stage.ClickAt({10, 10});
-  EXPECT_EQ(Heard(), "deselected Zoë");
+  EXPECT_FALSE(EventSystem::Selected());
+  EXPECT_EQ(Heard(), "selected Zoë, changed Zoë!, ended Zoë!, deselected Zoë!");
   field.SetQuietly("Ada");
   field.SetText("Bo");
   EXPECT_EQ(Heard(), "changed Bo");
   EXPECT_EQ(field.label()->text(), "Bo");
 }
 
-TEST_F(TextFieldTest, EscapeKeepsWhatWasWrittenInSeveralLines) {
+TEST_F(TextFieldTest, EscapeTakesBackNumbersAndSearchesAndNoWords) {
   Listen(field.ended, "ended");
-  for (const TextField::Lines lines : {TextField::Lines::EnterBreaks, TextField::Lines::EnterSubmits}) {
-    field.SetLines(lines);
-    field.SetQuietly("Dear all,");
+  struct Case {
+    TextField::Lines lines;
+    TextField::Content content;
+    bool searches, keeps;
+  };
+  using enum TextField::Content;
+  for (const Case& each : {Case{TextField::Lines::One, Standard, false, true},
+                           {TextField::Lines::EnterSubmits, Standard, false, true},
+                           {TextField::Lines::EnterBreaks, Standard, false, true},
+                           {TextField::Lines::One, Standard, true, false},
+                           {TextField::Lines::One, Decimal, false, false}}) {
+    field.SetLines(each.lines);
+    field.SetContent(each.content);
+    if (each.searches) field.node().Add<Searches>();
+    if (!each.searches && field.node().Get<Searches>()) DestroyNow(*field.node().Get<Searches>());
+    field.SetQuietly("1");
     stage.Run(0.5);
     stage.Click("Name");
     field.SetCaret(SIZE_MAX);
-    stage.Type(" hello");
+    stage.Type("23");
     stage.Press(Key::Escape);
-    EXPECT_EQ(Heard(), "ended Dear all, hello");
-    EXPECT_FALSE(field.cancelled());
+    EXPECT_EQ(Heard(), each.keeps ? "ended 123" : "ended 1");
+    EXPECT_EQ(field.cancelled(), !each.keeps);
   }
 }
 
