@@ -105,8 +105,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_ApplyUnsavedPage", Master | Asked},
       {Call, "RPC_ReplayVariableBatch", Master | Asked},
       {Call, "RPC_LateJoinComplete", Master | Asked},
-      {Call, "RPC_Effect", Write | Hosts | Master, Script},
-      {Notice, "effects.late", Write | Hosts | Master, Script},
+      {Notice, "effects.told", Script},
       {Request, "effects.keep", All},
       {Request, "script.had", All},  // what has happened to the sender once
       {Notice, "script.ran", Master},
@@ -129,6 +128,9 @@ const Rights& Rights::Standard() {
       {Notice, "people.told", Script},
       {Notice, "people.listed", Script},
       {Notice, "hub.refused", Master},  // to whoever asked for what they may not
+      {Request, "hub.ask", All},        // whether all that was asked before is done
+      {Notice, "hub.ask", All},
+      {Notice, "hub.answer", All},
       {Notice, "players.briefing", Script},
       {Notice, "players.badge", Script},
       {Request, "score.*", All},  // who decides looks whether a rule gives that

@@ -19,6 +19,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/screens/QueltObjectScreen.h"
 #include "app/activity/talkers/NPC_Creator.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/backend/access/ScenePermissionService.h"
@@ -30,6 +31,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -154,6 +156,7 @@ class Maker {
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
     if (what == "film") return FilmNow();
+    if (what == "frozen") return FreezePlayer::Frozen() ? "yes" : "no";
     if (what == "tell") return Quelt::Creator::QueltCreatorNet::Notice(id, value), "told";
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
     if (!element) return "gone";
@@ -167,6 +170,8 @@ class Maker {
              std::to_string(std::lround(element->Props().size));
     }
     if (what == "switch") Quelt::Creator::QueltControl::Get(id)->SetState(value);
+    if (what == "shown") return Quelt::Creator::QueltObjectScreen::Find(id)->Content().lines[0].text.Get();
+    if (what == "may") return Quelt::Creator::QueltControl::Get(id)->MayUse() ? "yes" : "no";
     if (what == "switched") return Quelt::Creator::QueltControl::Get(id)->State();
     if (what == "zone") Quelt::Creator::ZoneState::SetOn(Quelt::Creator::QueltZone::Find(id), value == "on");
     if (what == "zoned") return Quelt::Creator::ZoneState::IsOn(Quelt::Creator::QueltZone::Find(id)) ? "on" : "off";

@@ -318,7 +318,7 @@ void QueltCharacter::Boot() {
   }));
   Net::PlayerArrived->Listen(Action<RoomPlayer&>([](RoomPlayer&) { FollowWhoIsBack(); }));
   for (Event<>* news : {&*Net::MasterChanged, &*PresentChanged}) news->Listen(Action<>(&FollowWhoIsBack));
-  ScriptEffects::Register(GestureEffect, &ApplyGesture, {"characters_do"});
+  ScriptEffects::Register(GestureEffect, &ApplyGesture, {"characters_do"}, {}, ScriptEffects::Brief);
   QueltMover::StopReached->Listen(&HearStop);
   QueltMover::Finished->Listen(&HearFinished);
   const auto forget = [](bool hereAlone) {

@@ -50,6 +50,8 @@ Task<> QueltCharacterSpeech::Speak(Ref<QueltCharacter> character, QueltCharacter
   if (character && seconds > 0) character->SpeakingUntil = Clock::Time() + seconds;
 }
 
-void QueltCharacterSpeech::Boot() { ScriptEffects::Register(Effect, &Apply, {"characters_say"}); }
+void QueltCharacterSpeech::Boot() {
+  ScriptEffects::Register(Effect, &Apply, {"characters_say"}, {}, ScriptEffects::Brief);
+}
 
 }  // namespace Quelt::Creator

@@ -7,6 +7,7 @@
 #include "app/activity/items/ItemUnit.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
@@ -210,6 +211,7 @@ void RegisterControlBlocks() {
         return wanted.control && Text::EqualIgnoringCase(wanted.control->StateFor(who), wanted.state);
       },
       "creator.control_states");
+  BuildsOn::Add("control", {"reporter_control_", "reporter_dial_"});
   for (const char* block : {"reporter_control_is", "reporter_dial_value"}) SharedValues::Add(block, &HolderOf);
   ValueReporters::Register(
       "reporter_dial_value",

@@ -156,8 +156,9 @@ bool QueltControl::MayUse() const {
 }
 
 void QueltControl::Allow(bool allow, const std::vector<RoomPlayer*>* people) {
-  if (!people) return Net::SetRoomInfo(AllowKey + Id(), allow ? RoomValue() : RoomValue("0"));
-  ForPeople::Tell(ControlDesk::SayAllowed, Id(), ControlDesk::Allowed{Id(), allow}, *people);
+  if (!people) Net::SetRoomInfo(AllowKey + Id(), allow ? RoomValue() : RoomValue("0"));
+  ForPeople::Tell(ControlDesk::SayAllowed, Id(), ControlDesk::Allowed{Id(), allow},
+                  people ? ForPeople::People(*people) : std::nullopt);
 }
 
 // ---- using it

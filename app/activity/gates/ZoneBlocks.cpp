@@ -6,6 +6,7 @@
 #include "app/activity/gates/QueltGates.h"
 #include "app/activity/zones/QueltZoneEffects.h"
 #include "app/activity/zones/QueltZonePresence.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/interface/kit/QueltLoc.h"
@@ -234,6 +235,7 @@ void RegisterZoneBlocks() {
   ValueReporters::Register("reporter_zone_players", &PlayersIn, "creator.zones");
   BoolReporters::Register("reporter_i_am_in_zone", &IAmIn, "creator.zones");
   BoolReporters::Register("reporter_gate_open_for_me", &OpenForMe, "creator.gates");
+  BuildsOn::Add("gate", {"reporter_gate_"});
 }
 
 }  // namespace Quelt::Creator

@@ -12,6 +12,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -281,6 +282,10 @@ void RegisterItemBlocks() {
         return hunt ? static_cast<float>(hunt->FoundCount(who)) : 0;
       },
       "creator.hunts");
+  BuildsOn::Add("item", {"reporter_item_"});
+  BuildsOn::Add("flow", {"reporter_item_", "reporter_spot_"});  // given to others, or put back
+  BuildsOn::Add("spot", {"reporter_spot_"});
+  BuildsOn::Add("hunt", {"reporter_hunt_"});
   SharedValues::Add("reporter_hunt_progress", [](const std::string& id) {
     const QueltHunt* hunt = QueltHunt::Find(id);
     if (!hunt || hunt->block().scope == HuntBlock::Room) return HeldBy::Room;

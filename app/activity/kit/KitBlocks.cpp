@@ -11,6 +11,7 @@
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
@@ -285,6 +286,7 @@ void KitParts::AddBlocks() {
     for (const std::string& subject : photo.subjects)
       PersonValues::Show(Photos, subject, static_cast<float>(QueltKit::PhotosOf(subject)));
   }));
+  BuildsOn::Add("kit", {"reporter_kit_"});
   TaskConditions::Register<ClueCondition>();
   TaskConditions::Register<PhotoCondition>();
   TaskConditions::Register<ScanCondition>();

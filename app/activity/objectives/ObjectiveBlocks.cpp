@@ -3,6 +3,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
@@ -192,6 +193,7 @@ void RegisterObjectiveBlocks() {
   ValueReporters::Register("reporter_objectives_done", &TasksDone, Lists);
   ValueReporters::Register("reporter_task_time_left", &TimeLeft, Tasks);
   BoolReporters::Register("reporter_task_is_done", &TaskIsDone, Tasks);
+  BuildsOn::Add("objectives", {"reporter_objectives_", "reporter_task_"});
   for (const char* block :
        {"reporter_objectives_current", "reporter_objectives_done", "reporter_task_time_left", "reporter_task_is_done"})
     SharedValues::Add(block, &HolderOf);

@@ -5,6 +5,7 @@
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/GreetingTurn.h"
 #include "app/activity/present/QueltCutscene.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -81,6 +82,7 @@ void RegisterFilmBlocks() {
   BlockCommandRegistry::Register<EndsTrigger>("trigger_cutscene_ends");
   BlockCommandRegistry::Register<SkippedTrigger>("trigger_cutscene_skipped");
   BoolReporters::Register("reporter_cutscene_playing", &IsPlaying, Films);
+  BuildsOn::Add("present", {"reporter_cutscene_", "reporter_music_"});
 }
 
 }  // namespace Quelt::Creator

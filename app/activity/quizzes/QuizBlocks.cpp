@@ -8,6 +8,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -240,6 +241,7 @@ void RegisterQuizBlocks() {
       },
       QuizList);
   BoolReporters::Register("reporter_quiz_right", &AnsweredRight, QuestionList);
+  BuildsOn::Add("quiz", {"reporter_quiz_"});
   QueltQuizzes::Answered->Listen(Action<QuizAttempt&, const QuizItem&, const QuizAnswer&>(&ShowAnswer));
 }
 

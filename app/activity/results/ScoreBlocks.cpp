@@ -4,6 +4,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/results/QueltGauges.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
@@ -210,6 +211,7 @@ void RegisterScoreBlocks() {
   ValueReporters::Register("reporter_score_skill", &SkillLevel, "creator.skills");
   ValueReporters::Register("reporter_score_grade", &Grade);
   ValueReporters::Register("reporter_score_rank", &Rank);
+  BuildsOn::Add("score", {"reporter_score_"});
   SharedValues::Add("reporter_score_mine", &HolderOf);
   SharedValues::Add("reporter_score_team", &HolderInTeam);
   BoolReporters::Register("reporter_score_has_badge", &HasBadge, "creator.badges");

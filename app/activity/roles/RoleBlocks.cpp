@@ -7,6 +7,7 @@
 #include "app/activity/roles/QueltNameBadge.h"
 #include "app/activity/roles/QueltOpeningScreen.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/ScriptEngine.h"
@@ -146,6 +147,7 @@ void RegisterRoleBlocks() {
       "reporter_i_am_in_team",
       [](const RoomPlayer* who, const std::string& id) { return !id.empty() && People::TeamOf(who) == id; },
       "creator.teams");
+  BuildsOn::Add("players", {"reporter_players_", "reporter_i_have_role", "reporter_i_am_in_team"});
 }
 
 }  // namespace Quelt::Creator

@@ -54,16 +54,9 @@ void QueltObjectScreen::ReadShared() {
 
 void QueltObjectScreen::Show(const std::optional<ScreenContent>& content, const std::optional<People>& people) {
   const std::string id = Id();
-  if (!people || !Net::Online()) {
-    Net::SetRoomInfo(ContentKey + id, content ? RoomValue(Record::Write(*content)) : RoomValue());
-    return ShowHere(id, {});
-  }
-  for (RoomPlayer* player : *people) {
-    if (!player || player == Net::Me())
-      ShowHere(id, content);
-    else
-      Net::Notice(SayShow, Personal{id, content}, player);
-  }
+  if (people && Net::Online()) return ForPeople::Tell(SayShow, id, Personal{id, content}, *people);
+  Net::SetRoomInfo(ContentKey + id, content ? RoomValue(Record::Write(*content)) : RoomValue());
+  ForPeople::Tell(SayShow, id, Personal{id, {}}, std::nullopt);  // nobody sees anything else there any more
 }
 
 void QueltObjectScreen::ShowText(std::string_view text, const std::optional<People>& people) {
@@ -74,9 +67,8 @@ void QueltObjectScreen::ShowPicture(const std::string& link, const std::optional
   Show(ScreenContent::OfPicture(link), people);
 }
 
-// Content that comes before its screen is here waits for it. Whoever comes back after a crash has it again.
+// Content that comes before its screen is here waits for it.
 void QueltObjectScreen::ShowHere(const std::string& id, const std::optional<ScreenContent>& content) {
-  ForPeople::Keep(SayShow, id, content ? Record::Write(Personal{id, content}, Record::Blocks) : std::string());
   if (content)
     mine_->insert_or_assign(id, *content);
   else

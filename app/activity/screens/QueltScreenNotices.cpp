@@ -19,16 +19,14 @@ struct Told {
   std::string screen;
   std::optional<std::string> title;
   std::optional<bool> clear;
-  std::optional<bool> all;  // everybody shall see it, whatever they were shown alone
-  FIELDS(Named("s", screen), Named("t", title), clear, all)
+  FIELDS(Named("s", screen), Named("t", title), clear)
 };
 
 PerRun<std::map<std::string, Ref<ScreenBell>, std::less<>>> bells;
 PerRun<Own<SoundClip>> chime;
 
-void SendTo(const QueltScreenNotices::People& people, Told told) {
+void SendTo(const QueltScreenNotices::People& people, const Told& told) {
   if (people && Net::Online()) return Net::Notice(QueltScreenNotices::SayNotice, told, *people);
-  if (!told.clear) told.all = true;
   Net::Notice(QueltScreenNotices::SayNotice, told);
 }
 
@@ -68,7 +66,6 @@ void Arrive(RoomPlayer*, const Told& told) {
   if (!screen) return;
   Remove(told.screen);
   if (told.clear.value_or(false)) return;
-  if (told.all.value_or(false)) QueltObjectScreen::ShowHere(screen->Id(), {});
   bells->emplace(told.screen, ScreenBell::Over(*screen, [id = told.screen] {
                    bells->erase(id);
                    (*QueltScreenNotices::Seen)(id);

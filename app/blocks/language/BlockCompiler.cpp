@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/BlockCatalog.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/interface/kit/QueltNumbers.h"
@@ -39,6 +40,11 @@ void AddKinds(const std::vector<UnifiedBlock>& blocks, std::vector<std::string>&
     kinds.push_back(block.Type);
     for (const UnifiedBranch& branch : block.Body) AddKinds(branch.Statements, kinds);
   }
+}
+
+// For what the last step, which is this block's, has to wait.
+void NoteWait(std::vector<Step>& steps, const UnifiedBlock& block) {
+  steps.back().to = static_cast<int32_t>(BuildsOn::Of(block));
 }
 
 bool HearsPresses(std::string_view kind) {
@@ -187,7 +193,7 @@ void BlockCompiler::Root(const UnifiedBlock& block) {
   if (builtIn != Table().end())
     (this->*builtIn->second.add)(block);
   else if (!script.trigger)
-    Custom(command);
+    Custom(command), NoteWait(steps(), block);
   if (size_t below = BodySocketCount(block.Type); below < block.Body.size()) {
     const std::vector<UnifiedBlock>& blocks = block.Body[below].Statements;
     if (HearsPresses(kind)) {
@@ -219,7 +225,7 @@ void BlockCompiler::Statement(const UnifiedBlock& block) {
   if (builtIn != Table().end()) {
     (this->*builtIn->second.add)(block);
   } else if (Own<ExecutableCommand> command = Make(block); command && !command->IsTrigger()) {
-    Custom(command);
+    Custom(command), NoteWait(steps(), block);
   } else if (command) {
     LeaveOut("block '" + block.Type + "' within a script");
   }
@@ -412,6 +418,7 @@ void BlockCompiler::Nested(std::vector<Step>& to, const UnifiedBlock& nested, st
     --depth_;
   } else if (truth || (value && wanted != AsCondition)) {
     to.push_back({.code = Step::Reporter, .what = static_cast<int32_t>(program_->reporters.size())});
+    NoteWait(to, nested);
     program_->reporters.push_back(
         {truth ? ValueReporter() : value, truth, BlockParameters(*this, nested).GetDropdown("target")});
     Leaves(1);

@@ -10,6 +10,7 @@ struct Effect {
   ScriptEffects::Handler handler;
   std::vector<std::string_view> blocks;
   std::optional<ScriptEffects::Lasting> lasting;
+  std::optional<float> lapses;
 };
 PerRun<ByName<Effect>> handlers;
 PerRun<std::multimap<std::string_view, std::string_view>> causes;  // blocks by what they cause
@@ -17,8 +18,13 @@ PerRun<std::vector<std::pair<ScriptEffects::Doing, std::vector<std::string_view>
 }  // namespace
 
 void ScriptEffects::Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks,
-                             std::optional<Lasting> lasting) {
-  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = {handler, std::move(blocks), lasting};
+                             std::optional<Lasting> lasting, std::optional<float> lapses) {
+  if (handler && !kind.empty()) (*handlers)[std::string(kind)] = {handler, std::move(blocks), lasting, lapses};
+}
+
+bool ScriptEffects::IsOver(std::string_view kind, double age) {
+  const auto effect = handlers->find(std::string(kind));
+  return effect != handlers->end() && effect->second.lapses && age > *effect->second.lapses;
 }
 
 const ScriptEffects::Lasting* ScriptEffects::LastingOf(std::string_view kind) {

@@ -23,9 +23,12 @@ class ScriptEffects {
     std::optional<State> (*read)(const std::string& payload);  // none: this one leaves nothing
     std::string (*write)(const State& state);
   };
+  // Sounds and gestures are over at once. Who hears of one after so many seconds, since a line was down, has missed it.
+  static constexpr float Brief = 5;
   // With the types of the blocks that send it: from a learner's device it counts only where the scene has one.
   static void Register(std::string_view kind, Handler handler, std::vector<std::string_view> blocks,
-                       std::optional<Lasting> lasting = {});
+                       std::optional<Lasting> lasting = {}, std::optional<float> lapses = {});
+  static bool IsOver(std::string_view kind, double age);   // in seconds
   static const Lasting* LastingOf(std::string_view kind);  // none: it is over at once
   static std::string_view KindKept(
       std::string_view name);  // by what the room keeps of it; empty: that is something else

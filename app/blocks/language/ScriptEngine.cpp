@@ -7,10 +7,13 @@
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/network/Multiplayer.h"
+#include "app/network/hub/Unanswered.h"
 #include "base/Numbers.h"
 #include "base/Random.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
+
+using Quelt::Creator::Unanswered;
 
 namespace {
 
@@ -25,8 +28,11 @@ struct Waiting {
   const ScriptRun* asking = nullptr;  // whose block reads its inputs
   RunningScript* entering = nullptr;  // whose block begins
   std::vector<Ref<RunningScript>> speaking;
+  std::vector<const RunningScript*> asked;  // others, before the block at which they stand
 };
 PerRun<Waiting> state;
+
+inline Unanswered::Kinds KindsOf(const Step& builds) { return static_cast<Unanswered::Kinds>(builds.to); }
 
 // Equal as far as people care: one ten-thousandth of the larger number, or of 1.
 inline bool Same(float a, float b) {
@@ -138,7 +144,10 @@ Own<RunningScript> ScriptEngine::Start(int32_t place, ScriptRun run, Ref<Object>
 
 bool ScriptEngine::CanStandAt(const BlockProgram& program, const ScriptPlace& place) {
   if (place.step < 1 || static_cast<size_t>(place.step) >= program.steps.size()) return false;
-  if (program.steps[static_cast<size_t>(place.step)].code == Step::ForeverPass) return true;
+  const Step* at = program.steps.data() + place.step;
+  if (at->code == Step::ForeverPass) return true;
+  while (at->code < Step::Value && (at->code != Step::Reporter || !at->to)) ++at;
+  if ((at->code == Step::Reporter || at->code == Step::Command) && at->to) return true;  // it waits for the room there
   switch (program.steps[static_cast<size_t>(place.step) - 1].code) {
     case Step::Command:
     case Step::WaitSeconds:
@@ -189,6 +198,7 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
 void ScriptEngine::Finish(RunningScript& script) {
   if (!script.program_) return;
   Count(*script.program_, script.place_, -1);
+  std::erase(state->asked, &script);
   script.program_ = nullptr;
   LastingScripts::OnEnd(script);
   const Action<> again = script.spoken_ == Clock::Frame() ? std::exchange(script.again_, {}) : Action<>();
@@ -330,6 +340,17 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
   };
   auto take = [&] { return std::exchange(top, *--below); };
   auto stayAt = [&](const Step* place) { script->place_ = static_cast<int32_t>(place - program.steps.data()); };
+  // A block builds on what this script, or another one, has asked the room for. It begins once that is done, and
+  // doesn't wait for what others ask meanwhile.
+  const Step* begun = script && std::erase(state->asked, script) ? at : nullptr;
+  auto beginsLater = [&](const Step* place, const Step& builds) {
+    stayAt(place);
+    state->asked.push_back(script);
+    LastingScripts::OnBlock(*script);
+    script->GoOnAfter(Unanswered::Answered(KindsOf(builds), script->run_.TriggerActor)).Forget();
+    pause = Pause::Waits;
+    return 0.f;
+  };
 
   for (;;) {
     const Step& step = *at++;
@@ -354,6 +375,11 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
         break;
       }
       case Step::Reporter:
+        if (script && Unanswered::Awaits(KindsOf(step), script->run_.TriggerActor)) {
+          const Step* input = &step;  // all of it is read again
+          while (input != program.steps.data() && input[-1].code < Step::Value) --input;
+          if (input != begun) return beginsLater(input, step);
+        }
         leave(Ask(program, static_cast<size_t>(step.what), script ? &script->run_ : state->asking));
         break;
 
@@ -398,6 +424,7 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
       case Step::ForeverPass: loops[step.what].frame = frame; break;
       case Step::ForeverAgain:
         at += step.to;
+        begun = nullptr;
         if (loops[step.what].frame != frame) break;
         stayAt(at);
         pause = WaitFor(*script, 0);
@@ -413,6 +440,7 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
         pause = WaitFor(*script, 0);
         return 0;
       case Step::RepeatAgain:
+        begun = nullptr;
         if (--loops[step.what].left > 0) at += step.to;
         break;
       case Step::WaitSeconds:
@@ -448,6 +476,9 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
         return 0;
       }
       case Step::Command: {
+        if (&step != begun && Unanswered::Awaits(KindsOf(step), script->run_.TriggerActor))
+          return beginsLater(&step, step);
+        begun = nullptr;
         stayAt(at);
         Own<ExecutableCommand> command = program.commands[static_cast<size_t>(step.what)];
         pause = Enter(*script, *command);

@@ -14,7 +14,7 @@ using Net = Quelt::Creator::QueltCreatorNet;
 
 namespace {
 constexpr std::string_view KeepRequest = "effects.keep";
-constexpr const char* LateNotice = "effects.late";
+constexpr const char* Kind = "effects.told";
 
 // What the room keeps of an effect for everybody. None: it is over at once.
 struct Lasting {
@@ -58,91 +58,71 @@ std::vector<RoomPlayer*> EverybodyEver() {
 
 void RoomEffects::OnCreate() {
   Instance = this;
-  view().calls.Add("RPC_Effect", this, &RoomEffects::RPC_Effect);
   ScriptEffects::Transport = ScriptEffects::Carrier(this, &RoomEffects::SendEffect);
   Multiplayer::Client().Disconnected.Listen(this, &RoomEffects::NoteKept);
+  forAll_->Changed.Listen(this, [this](const std::string& effect, auto&&...) { Follow(Prefix + effect); });
+  Net::PlayerChanged->Listen(this, &RoomEffects::FollowMine);
   Net::OnRequest(std::string(KeepRequest), &RoomEffects::KeepForLaterPlayers, &Net::Anybody);
-  Net::OnNotice(LateNotice, this, &RoomEffects::HearLate, &Net::Anybody);
-  Net::KeepUntilHeard(LateNotice);
+  Net::OnNotice(Kind, this, &RoomEffects::Hear, &Net::Anybody);
+  Net::KeepUntilHeard(Kind);
 }
 
 void RoomEffects::OnDestroy() { ScriptEffects::Transport = ScriptEffects::Carrier(); }
 
+// Here at once. What lasts, the others see once the room keeps it; of all else they are told.
 void RoomEffects::SendEffect(const std::string& kind, const std::string& payload, const Audience& audience,
                              const ScriptRun& run) {
-  int32_t actor = run.TriggerActor, me = ScriptAuthority::LocalActor();
-  const std::optional<Lasting> lasting = LastingOf(kind, payload);
-  const bool sound = kind == "sfx";
-  const auto applyHere = [&] {
-    ScriptEffects::Apply(kind, payload, actor, run.Depth);
-    if (lasting && Net::Me()) KeepFor(*Net::Me(), *lasting);
-  };
-  if (!ScriptAuthority::Online()) {  // the line is down
-    if (ScriptAuthority::Reaches(audience, &run)) applyHere();
+  const int32_t actor = run.TriggerActor;
+  if (!Net::Online()) {
+    if (ScriptAuthority::Reaches(audience, &run)) ScriptEffects::Apply(kind, payload, actor, run.Depth);
     return;
   }
-  const auto checkOwn = [&] {
-    if (!SceneBlocks::Allow(&Multiplayer::Client().me(), ScriptEffects::BlocksOf(kind)))
-      Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
+  const bool forAll = !audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone);
+  const auto isFor = [&](const RoomPlayer* player) {
+    return forAll || (audience.IsGroup() ? audience.Contains(player->actor) : run.IsAbout(player->actor));
   };
-  // What lasts, those who are away find kept on their return.
-  const auto tellLater = [&](RoomPlayer& away) {
-    if (!lasting && !sound) Net::Notice(LateNotice, Late{kind, payload, actor, run.Depth}, &away);
-  };
-  if (!audience.IsGroup() && (!run.IsPersonal() || audience == Audience::Everyone)) {
-    checkOwn();
-    if (lasting) Net::Request(KeepRequest, Kept{kind, payload});
-    view().Call(CallTo::Everyone, "RPC_Effect", kind, payload, actor, run.Depth);
-    for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-      if (player->inactive) tellLater(*player);
+  std::vector<RoomPlayer*> others = Net::Everyone();
+  std::erase_if(others, std::not_fn(isFor));
+  const bool here = std::erase(others, Net::Me()) > 0;
+  if ((forAll || !others.empty()) && !SceneBlocks::Allow(Net::Me(), ScriptEffects::BlocksOf(kind)))
+    Log::Error("[Rights] '" + kind + "' is sent by somebody who may not, and the scene has no such block.");
+
+  const Told effect{kind, payload, actor, run.Depth, static_cast<int64_t>(Multiplayer::Client().Now())};
+  if (LastingOf(kind, payload)) {
+    Kept kept{kind, payload, {}};
+    if (!forAll) {
+      kept.people.emplace();
+      if (here) kept.people->push_back(Net::Me()->actor);
+      for (const auto& people : {others, Net::WhoLeft()}) {  // they may come back
+        for (const RoomPlayer* player : people) {
+          if (isFor(player)) kept.people->push_back(player->actor);
+        }
+      }
     }
-    return;
+    if (!kept.people || !kept.people->empty()) Net::Request(KeepRequest, kept);
+  } else if (forAll) {
+    Net::Notice(Kind, effect);
+  } else {
+    Net::Notice(Kind, effect, others);
   }
-  std::vector<int32_t> others;
-  for (const auto& [number, player] : Multiplayer::Client().room()->players) {
-    if (!(audience.IsGroup() ? audience.Contains(number) : run.IsAbout(number))) continue;
-    if (number == me) {
-      applyHere();
-      continue;
-    }
-    if (others.empty()) checkOwn();
-    others.push_back(number);
-    if (player->inactive)
-      tellLater(*player);
-    else
-      view().CallOne(*player, "RPC_Effect", kind, payload, actor, run.Depth);
-  }
-  if (!lasting) return;
-  for (const RoomPlayer* player : Net::WhoLeft()) {  // they may have been in the group
-    if (audience.IsGroup() || run.IsAbout(player->actor)) others.push_back(player->actor);
-  }
-  if (!others.empty()) Net::Request(KeepRequest, Kept{kind, payload, std::move(others)});
+  if (here) ScriptEffects::Apply(kind, payload, actor, run.Depth);
 }
 
-void RoomEffects::RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
-                             const SentBy& by) {
-  if (by.play)
-    Run(ApplyOnceKnown(kind, payload, triggerActor, depth, by.sender));
-  else
-    ScriptEffects::Apply(kind, payload, triggerActor, depth);
-}
-
-// It was meant for us while our line was down.
-void RoomEffects::HearLate(RoomPlayer* by, const Late& effect) {
-  Run(ApplyOnceKnown(effect.kind, effect.payload, effect.actor, effect.depth, Ref<RoomPlayer>(by)));
+void RoomEffects::Hear(RoomPlayer* by, const Told& effect) {
+  if (by != Net::Me()) Run(ApplyOnceKnown(effect, Ref<RoomPlayer>(by)));
 }
 
 // Somebody who may only play sent it: there must be a script that does so, and its page may still be on its way. So may
 // the things of whoever has just come back with a new program.
-Routine RoomEffects::ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
-                                    Ref<RoomPlayer> by) {
+Routine RoomEffects::ApplyOnceKnown(Told effect, Ref<RoomPlayer> by) {
   constexpr double Patience = 30;  // seconds
   const double until = Clock::RealTime() + Patience;
   auto* sync = node().Get<PhotonCobblenewSync>();
   const auto waits = [sync] { return !sync->IsInStep() || (*Net::NotReady)(); };
   while (sync && waits() && Clock::RealTime() < until) co_await NextFrame();
-  if (SceneBlocks::Allow(by.Get(), ScriptEffects::BlocksOf(kind)))
-    ScriptEffects::Apply(kind, payload, triggerActor, depth);
+  const double age = Multiplayer::Client().Seconds() - static_cast<double>(effect.at) / 1000;
+  if (!ScriptEffects::IsOver(effect.kind, age) && SceneBlocks::Allow(by.Get(), ScriptEffects::BlocksOf(effect.kind)))
+    ScriptEffects::Apply(effect.kind, effect.payload, effect.actor, effect.depth);
 }
 
 void RoomEffects::KeepForLaterPlayers(RoomPlayer* by, const Kept& effect) {
@@ -175,6 +155,21 @@ void RoomEffects::NoteKept(Cause) {
   if (!client.left()) return;
   before_ = KeptIn(client.left()->properties);
   std::ranges::move(KeptIn(client.me().properties), std::back_inserter(before_));
+}
+
+// What somebody alone has comes before what is so for everybody. Whoever isn't in step yet follows all of them then.
+void RoomEffects::Follow(const std::string& name) {
+  const auto* sync = node().Get<PhotonCobblenewSync>();
+  if (!IsKept(name) || !sync || !sync->IsInStep()) return;
+  const std::string_view mine = Net::Info(Net::Me(), name);
+  Apply(name, mine.empty() ? !Net::RoomInfo(name).empty() : mine == "1");
+}
+
+void RoomEffects::FollowMine(RoomPlayer* player, const RoomTable& changes) {
+  if (!player || player != Net::Me()) return;
+  for (const auto& [key, value] : changes) {
+    if (key.text()) Follow(*key.text());
+  }
 }
 
 // Effects that ended while our line was down end here too.

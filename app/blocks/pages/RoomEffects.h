@@ -1,13 +1,14 @@
 #pragma once
 #include "app/blocks/language/ScriptEffects.h"
-#include "app/network/NetView.h"
+#include "app/network/hub/RoomEntries.h"
 #include "base/Only.h"
 #include "base/data/Record.h"
+#include "engine/scene/Component.h"
 #include "rooms/Cause.h"
 
-// Brings the effects of scripts to those in the room whom they are for. Those that last are kept by the room for who
-// comes later. Where it is otherwise for some people alone, their own values keep it under the same names, until the
-// next such effect for everybody: they may come back.
+// Brings the effects of scripts to those in the room whom they are for, also where lines are down. Those that last are
+// values of the room, which all devices follow. Where it is otherwise for some people alone, their own values say so
+// under the same names, until the next such effect for everybody.
 class RoomEffects final : public Component {
  public:
   static inline Only<RoomEffects> Instance;
@@ -19,7 +20,6 @@ class RoomEffects final : public Component {
   void OnDestroy() override;
 
  private:
-  RoomView& view() const { return node().Get<NetView>()->view(); }
   void SendEffect(const std::string& kind, const std::string& payload, const Audience& audience, const ScriptRun& run);
   static void Apply(std::string_view name, bool on);
   void NoteKept(Cause cause);
@@ -30,14 +30,16 @@ class RoomEffects final : public Component {
     FIELDS(kind, payload, people)
   };
   static void KeepForLaterPlayers(RoomPlayer* by, const Kept& effect);
-  struct Late {
+  static constexpr const char* Prefix = "cn_fx_";
+  const Own<Quelt::Creator::RoomEntries<std::string>> forAll_ = Make<Quelt::Creator::RoomEntries<std::string>>(Prefix);
+  void Follow(const std::string& name);
+  void FollowMine(RoomPlayer* player, const RoomTable& changes);
+  struct Told {
     std::string kind, payload;
     int32_t actor = 0, depth = 0;
-    FIELDS(kind, payload, actor, depth)
+    int64_t at = 0;  // by the room's clock
+    FIELDS(kind, payload, actor, depth, at)
   };
-  void HearLate(RoomPlayer* by, const Late& effect);
-  void RPC_Effect(const std::string& kind, const std::string& payload, int32_t triggerActor, int32_t depth,
-                  const SentBy& by);
-  Routine ApplyOnceKnown(std::string kind, std::string payload, int32_t triggerActor, int32_t depth,
-                         Ref<RoomPlayer> by);
+  void Hear(RoomPlayer* by, const Told& effect);
+  Routine ApplyOnceKnown(Told effect, Ref<RoomPlayer> by);
 };

@@ -68,6 +68,6 @@ void RegisterWorldEffects() {
   BlockCommandRegistry::Register("sound_play_effect", {"sound", "audience"}, &PlaySound);
   ScriptEffects::Register("highlight", &ApplyHighlight, {"appearance_highlight"},
                           Lasting{"cn_fx_hl_", &ReadHighlight, &WriteHighlight});
-  ScriptEffects::Register("sfx", &ApplySound, {"sound_play_effect"});
+  ScriptEffects::Register("sfx", &ApplySound, {"sound_play_effect"}, {}, ScriptEffects::Brief);
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&ClearHighlights));
 }

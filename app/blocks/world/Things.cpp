@@ -1,4 +1,5 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
@@ -18,6 +19,13 @@ namespace {
 RuntimeMadeObject* Element(const ScriptRun& run, const Choice& target, std::string_view block) {
   const Node* thing = run.Target(target, block);
   return thing ? thing->Get<RuntimeMadeObject>() : nullptr;
+}
+
+// It happens here, too, once the room tells it. Blocks that build on it wait for that.
+template <class T>
+void PlayInOrder(RuntimeMadeObject& element, std::string_view call, const T& value) {
+  Quelt::Creator::Unanswered::Called(call);
+  element.Play(call, value);
 }
 
 // Effects on a thing carry its key and a value.
@@ -70,7 +78,7 @@ void Show(RuntimeMadeObject& element, bool visible, const std::optional<Choice>&
   if (reached.IsPersonalFor(&run))
     ScriptEffects::Send("visible", ThingPayload(element.node(), visible), reached, &run);
   else
-    element.Play("RPC_SetMeshRenderer", visible);
+    PlayInOrder(element, "RPC_SetMeshRenderer", visible);
 }
 
 void ApplyVisible(const std::string& payload, const ScriptRun&) {
@@ -125,11 +133,11 @@ void Attach(ScriptRun run, Choice target, Choice parent) {
   auto* element = Element(run, target, "Attach");
   const Node* to = run.Target(parent, "Attach");
   const NetView* view = to ? to->Get<NetView>() : nullptr;
-  if (element && view && !to->IsBelow(element->node())) element->Play("RPC_Set_Object_Parent", view->id());
+  if (element && view && !to->IsBelow(element->node())) PlayInOrder(*element, "RPC_Set_Object_Parent", view->id());
 }
 
 void Detach(ScriptRun run, Choice target) {
-  if (auto* element = Element(run, target, "Detach")) element->Play("RPC_Set_Object_Parent", int32_t{0});
+  if (auto* element = Element(run, target, "Detach")) PlayInOrder(*element, "RPC_Set_Object_Parent", int32_t{0});
 }
 
 Task<> DeleteThing(ScriptRun run, Choice target) {
@@ -150,6 +158,10 @@ void RegisterThings() {
   BlockCommandRegistry::Register("action_transform_set_parent", {"target", "parent"}, &Attach);
   BlockCommandRegistry::Register("action_transform_unparent", {"target"}, &Detach);
   BlockCommandRegistry::Register("action_delete_object", {"target"}, &DeleteThing);
+  BuildsOn::Add("RPC_SetMeshRenderer", {"reporter_is_visible", "reporter_is_hidden", "appearance_inverse_visibility"});
+  BuildsOn::Add("RPC_Set_Object_Parent",
+                {"motion_", "action_transform_", "paths_", "reporter_target_", "reporter_distance_to",
+                 "players_teleport", "reporter_is_visible", "reporter_is_hidden"});
   ScriptEffects::Register("text", &ApplyText, {"action_set_text_value"});
   ScriptEffects::Register("visible", &ApplyVisible, {"appearance_set_visibility", "appearance_inverse_visibility"});
   EffectsForOne::Add("text", [](const Node& thing) {

@@ -1,5 +1,6 @@
 // Blocks that change and read the settings of lab objects, what people wear, and what the lab looked like before.
 #include "app/activity/flow/FeatureTrigger.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/lab/blocks/LabFlowBlocks.h"
 #include "app/lab/core/LabEvents.h"
@@ -120,6 +121,7 @@ bool IsOn(ExecutableContext*, const std::string& id) {
 }  // namespace
 
 void LabFlowBlocks::AddThings() {
+  BuildsOn::Add("lab", {"reporter_lab_"});
   BlockCommandRegistry::Register("lab_set", {"setting", "object", "value"}, &Set);
   BlockCommandRegistry::Register("lab_allow", {"allow", "setting", "object"}, &Allow);
   BlockCommandRegistry::Register("lab_reset", {"object"}, &ResetThing);

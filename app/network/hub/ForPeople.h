@@ -6,7 +6,9 @@ namespace Quelt::Creator {
 
 // Notices with which scripts change something for people. What is said to everybody also reaches those who come later
 // and those whose line is down: the room keeps the last notice of a kind about each thing until the session ends.
-// Whoever arrives hears those that they haven't heard yet, in their order.
+// Whoever arrives hears those that they haven't heard yet, in their order. The last word counts: what is said to
+// everybody about a thing ends what single people were told of it, so a feature says both by the same notice. Where a
+// value of the room holds what is so for everybody, that notice says "nothing of your own".
 //
 //   ForPeople::Tell("kit.tool", tool, ToolNews{tool, on}, people);  // OnNotice("kit.tool", ...) hears it
 //   ForPeople::Tell("item.given", item, Gift{item, 1}, people, ForPeople::Each);  // two gifts are two

@@ -30,6 +30,7 @@ struct HubRoom final : Object {
   void Wrote(const RoomPlayer* player, const std::string& key, const RoomValue& value);  // null: the room's
   void KeepHere(int32_t whose, const std::string& key, const RoomValue& value);
   std::string_view TextOf(const RoomValue* value);
+  double flowed() const { return flowed_; }  // seconds in which the room's news came through
 
   // Of notices that reach this device in another one.
   static bool MayTell(std::string_view kind, RoomPlayer* by);
@@ -80,7 +81,7 @@ struct HubRoom final : Object {
   bool entered_ = false;  // its world has opened here, and all have heard of the room
   bool decides_ = false;
   Values written_, here_;
-  double flowed_ = 0;  // seconds in which the room's news came through
+  double flowed_ = 0;
   std::vector<RoomPlayer*> everyone_;
   std::map<int32_t, Own<RoomPlayer>> gone_;  // as they were when they left this room
   int64_t everyoneAt_ = -1;

@@ -4,6 +4,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/HubRights.h"
 #include "app/network/hub/HubRoom.h"
+#include "app/network/hub/Unanswered.h"
 #include "base/Log.h"
 #include "rooms/values/KeptValues.h"
 
@@ -49,7 +50,10 @@ void QueltCreatorNet::SendRequest(std::string_view kind, const std::string& text
   const RoomList request{kind, text};
   if (const auto found = requests_->find(kind); found != requests_->end())
     HubRights::CheckOwn(HubRoom::RequestCode, kind, found->second.from);
-  if (!Decides()) return post.Raise(HubRoom::RequestCode, request, Protocol::To::Master);
+  if (!Decides()) {
+    Unanswered::Asked(kind);
+    return post.Raise(HubRoom::RequestCode, request, Protocol::To::Master);
+  }
   post.Decide(HubRoom::RequestCode, request, [&] { Handle(requests_, kind, Me(), text); });
 }
 
@@ -59,10 +63,9 @@ void QueltCreatorNet::SendNotice(std::string_view kind, const std::string& text,
     HubRights::CheckOwn(HubRoom::NoticeCode, kind, found->second.from);
   RoomPost& post = Multiplayer::Client().post;
   const auto keep = waiting_->contains(kind) ? Protocol::Keep::UntilHeard : Protocol::Keep::No;
-  if (to)
-    post.RaiseTo(to->actor, HubRoom::NoticeCode, RoomList{kind, text}, keep);
-  else
-    post.Raise(HubRoom::NoticeCode, RoomList{kind, text}, Protocol::To::All, keep);
+  if (!to) return post.Raise(HubRoom::NoticeCode, RoomList{kind, text}, Protocol::To::All, keep);
+  Unanswered::Told(kind, *to);
+  post.RaiseTo(to->actor, HubRoom::NoticeCode, RoomList{kind, text}, keep);
 }
 
 // ---- who is here

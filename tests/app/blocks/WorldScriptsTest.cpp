@@ -177,9 +177,6 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
       heard.push_back(key + "+" + by);
       last = number;
     }
-    void Effect(const std::string& kind, const std::string& payload, int32_t, int32_t) {
-      heard.push_back(kind + payload);
-    }
   };
   Guest& lena = Come("lena");
   lena.client->SetRoomProperties({{PhotonCobblenewSync::AutoStartedProperty, true}});
@@ -188,7 +185,6 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   auto ear = Make<Ear>();
   view->calls.Add("RPC_SetVariable", ear.Get(), &Ear::Set);
   view->calls.Add("RPC_ChangeVariableBy", ear.Get(), &Ear::Change);
-  view->calls.Add("RPC_Effect", ear.Get(), &Ear::Effect);
   Enter();
   Open({});
   PageData& page = *PageManager::Instance->GetPage("Page");
@@ -210,12 +206,12 @@ TEST_F(WorldScripts, ShareVariablesAndEffects) {
   tell("7");
   EXPECT_TRUE(Until([&] { return turns.Int() == 7; }));
   ScriptEffects::Send("freeze", "1", Audience::Everyone, nullptr);
-  EXPECT_TRUE(FreezePlayer::Frozen() && hears("freeze1"));
+  EXPECT_TRUE(FreezePlayer::Frozen());
   EXPECT_TRUE(Until([&] {
     return std::ranges::any_of(lena.heard, [](const RoomEvent& event) {
       return event.content == RoomValue(RoomList{"effects.keep", R"({"kind":"freeze","payload":"1"})"});
     });
-  })) << "the master keeps it for those who come later";
+  })) << "the master keeps it for everybody";
 
   // Who has which page open, also for those who come later.
   std::vector<int32_t> both{lena.actor()};
@@ -287,17 +283,37 @@ TEST_F(WorldScripts, WhoIsAwayForAMomentIsTakenAlong) {
   ASSERT_TRUE(
       Until([&] { return Quelt::Creator::QueltCreatorNet::IsAway(Quelt::Creator::QueltCreatorNet::Find(number)); }));
   ScriptEffects::Send("teleport", "Box", Audience::Everyone, nullptr);
-  ScriptEffects::Send("sfx", "bell", Audience::Everyone, nullptr);
   lena.client->ReconnectAndRejoin();
-  const auto late = [&](std::string_view kind) {
+  EXPECT_TRUE(Until([&] {
     return std::ranges::any_of(lena.heard, [&](const RoomEvent& event) {
       const RoomList* notice = event.code == 71 ? event.content.As<RoomList>() : nullptr;
-      return notice && (*notice)[0] == RoomValue(std::string("effects.late")) &&
-             (*notice)[1].Or<std::string>("").find(kind) != std::string::npos;
+      return notice && (*notice)[0] == RoomValue(std::string("effects.told")) &&
+             (*notice)[1].Or<std::string>("").find("teleport") != std::string::npos;
     });
+  }));
+}
+
+// Her line was down for a while. Nobody wants a sound of before, but a message is still one.
+TEST_F(WorldScripts, WhatIsOverAtOnceLapses) {
+  static std::vector<std::string> done;
+  done.clear();
+  const auto note = [](const std::string& what, const ScriptRun&) { done.push_back(what); };
+  ScriptEffects::Register("ring", note, {}, {}, ScriptEffects::Brief);
+  ScriptEffects::Register("say", note, {});
+  Enter();
+  Open({AtStart({Block("control_wait_seconds", {{"seconds", 1}})})});
+  Guest& lena = Come("lena");
+  const auto send = [&](const char* kind, double ago) {
+    const int64_t at = static_cast<int64_t>(Multiplayer::Client().Now()) - std::llround(ago * 1000);
+    const Json effect{{"kind", kind}, {"payload", std::string(kind) + std::to_string(std::lround(ago))}, {"at", at}};
+    lena.client->post.Raise(71, RoomList{"effects.told", WriteJson(effect)}, Protocol::To::Others);
   };
-  EXPECT_TRUE(Until([&] { return late("teleport"); }));
-  EXPECT_FALSE(late("sfx")) << "nobody wants a sound of before";
+  for (const char* kind : {"ring", "say"}) {
+    send(kind, 30);
+    send(kind, 2);
+  }
+  EXPECT_TRUE(Until([&] { return done.size() == 3; }));
+  EXPECT_EQ(done, (std::vector<std::string>{"ring2", "say30", "say2"}));
 }
 
 // The players see it; what the space's makers want stays as it is.

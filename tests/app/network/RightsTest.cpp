@@ -129,12 +129,12 @@ TEST_F(ScriptsTest, BlocksMayCauseTheDeedsOfOthers) {
   Keep(page);
   EnterScripts();
   Guest& eve = Come("eve");
-  const auto view = Make<RoomView>(*eve.client);
-  view->SetId(FixedViews::Scripts);
   const auto does = [&] {
     done.clear();
-    for (const char* kind : {"characters_do", "characters_say", "paths_go_to", "sound_play_effect"})
-      view->Call(CallTo::Others, "RPC_Effect", std::string(kind), std::string(kind), int32_t{0}, int32_t{0});
+    for (const char* kind : {"characters_do", "characters_say", "paths_go_to", "sound_play_effect"}) {
+      const Json effect{{"kind", kind}, {"payload", kind}};
+      eve.client->post.Raise(71, RoomList{"effects.told", WriteJson(effect)}, Protocol::To::Others);
+    }
     CatchUp();
     return done;
   };

@@ -11,8 +11,10 @@
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/activity/screens/QueltObjectScreen.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -56,6 +58,7 @@ struct WithoutALine : testing::Test {
     for (const char* id : {"31", "32"})
       add(id, R"({"control":{"kind":"selector","states":[{"name":"Off"},{"name":"Low"},{"name":"High"}]}})");
     for (const char* id : {"41", "42"}) add(id, R"({"zone":{"name":"Hall"}})");
+    add("51", R"({"screen":{"content":{"lines":[{"text":"Welcome"}]}}})");
     return level;
   }
   std::string MakeItem() {
@@ -397,6 +400,52 @@ TEST_P(OnABadLine, WhatScriptsMakeIsThereOnce) {
   EXPECT_LE(made, most);
   EXPECT_EQ(SpaceScripts::Copies(), made);
   EXPECT_EQ(ben->Ask("copies", space), std::to_string(made));
+}
+
+// What she sets off for everybody holds them, and lets them go again.
+TEST_F(WithoutALine, WhatIsForEverybodyReachesTheOthers) {
+  const auto click = [](const char* on, const char* action) {
+    return Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", on}},
+                  {Block("players_freeze", {{"action", action}, {"audience", "All users connected"}}),
+                   Block("events_send_notification", {{"message", action}, {"target", "All users connected"}})});
+  };
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {click(Bell, "Freeze"), click("13", "Unfreeze")}));
+  Meet();
+  for (const auto& [thing, action, frozen] : {std::tuple(Bell, "Freeze", "yes"), std::tuple("13", "Unfreeze", "no")}) {
+    SCOPED_TRACE(action);
+    WhileTheLineIsDown([&, thing = thing] { space.Element(thing).node().Need<WorldPointerListener>().Clicked(); });
+    for (auto* other : {&ben, &mia}) {
+      EXPECT_TRUE(space.Until([&, frozen = frozen] { return (*other)->Ask("frozen", space) == frozen; }, 5));
+      EXPECT_TRUE(space.Until(
+          [&, said = std::string(action) + ";"] {
+            return (*other)->Ask("toasts", space).find(said) != std::string::npos;
+          },
+          5));
+    }
+    space.Until([] { return false; }, 0.5);
+    EXPECT_EQ(FreezePlayer::Frozen(), frozen == std::string("yes")) << "she too";
+  }
+}
+
+// Mia was shown something else, and might not use a control. Then all are told the same.
+TEST_F(WithoutALine, WhatIsSaidToAllEndsWhatWasSaidToOne) {
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet();
+  const std::vector<RoomPlayer*> all = Net::Everyone();
+  const std::vector<RoomPlayer*> one{*std::ranges::find(all, "mia", &NameOf)};
+  const auto says = [&](const char* answer, const char* question) {
+    EXPECT_TRUE(space.Until([&] { return mia->Ask(question, space) == answer; }, 5)) << question;
+  };
+  QueltObjectScreen::Find("51")->ShowText("Well done", one);
+  QueltControl::Get("31")->Allow(false, &one);
+  says("Well done", "shown 51");
+  says("no", "may 31");
+  WhileTheLineIsDown([] {
+    QueltObjectScreen::Find("51")->ShowText("Go to the hall");
+    QueltControl::Get("31")->Allow(true, nullptr);
+  });
+  says("Go to the hall", "shown 51");
+  says("yes", "may 31");
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "app/activity/flow/CreatorFlowBlocks.h"
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
+#include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/space/nodes/UseWords.h"
@@ -245,6 +246,7 @@ void RegisterDocScripts() {
       "reporter_doc_read",
       [](const RoomPlayer* who, const std::string& document) { return QueltDocs::HasRead(document, who); },
       "creator.docs");
+  BuildsOn::Add("docs", {"reporter_doc_", "reporter_board_"});
   TaskConditions::Register<ReadCondition>();
 }
 

@@ -1,0 +1,111 @@
+// Each block finds done what the one above it did, also where another device decides.
+#include "app/blocks/pages/PageManager.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
+#include "app/making/documents/QueltFlowWriter.h"
+#include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/QueltCreatorNet.h"
+#include "app/space/elements/RuntimeMadeObject.h"
+#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OtherDevice.h"
+#include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/SpaceScripts.h"
+#include "tests/support/app/Visitor.h"
+
+namespace {
+
+constexpr const char *Me = "User who triggered event", *All = "All users connected", *Bell = "12";
+
+TP Level() {
+  TP level = ElementsTest::Level();
+  const auto add = [&](const char* id, const char* properties) {
+    TPTexte words = level.Textes[0];
+    words.randomNumber = id;
+    words.properties = properties;
+    level.Textes.push_back(words);
+  };
+  level.Textes[0].properties = R"({"players":{"roles":[{"id":"cook"}],"teams":[{"id":"red"}],
+      "assign":{"teams":"host","roles":"host"},"scoring":{"badges":[{"id":"star"}],"skills":[{"id":"care"}],
+      "scores":[{"id":"mine"},{"id":"team","scope":"team"},{"id":"room","scope":"room"}]}}})";
+  add("21", R"({"gate":{"kind":"barrier","admins":"same"}})");
+  add("22", R"({"objectives":{"scope":"room","tasks":[{"id":"ring"},{"id":"wait"}]}})");
+  return level;
+}
+
+TEST(BlocksInARow, FindWhatTheDecidingDeviceHasJustDone) {
+  const auto value = [](const char* reporter, const char* of) {
+    return Block("operators_at_least", {{"left", Block(reporter, {{"target", of}})}, {"right", 1}});
+  };
+  const auto truth = [](const char* reporter, const char* of) { return Block(reporter, {{"target", of}}); };
+  const auto add = [](const char* score) { return Block("score_add", {{"n", 1}, {"score", score}, {"audience", Me}}); };
+  const struct {
+    const char* what;
+    UnifiedBlock does, knows;
+  } rows[]{
+      {"points", add("mine"), value("reporter_score_mine", "mine")},
+      {"points of all", add("room"), value("reporter_score_room", "room")},
+      {"skill", Block("score_skill", {{"n", 1}, {"max", 1}, {"skill", "care"}, {"audience", Me}}),
+       value("reporter_score_skill", "care")},
+      {"badge", Block("score_badge", {{"badge", "star"}, {"audience", Me}}), truth("reporter_score_has_badge", "star")},
+      {"role", Block("players_give_role", {{"role", "cook"}, {"audience", Me}}), truth("reporter_i_have_role", "cook")},
+      {"team", Block("players_set_team", {{"team", "red"}, {"audience", Me}}), truth("reporter_i_am_in_team", "red")},
+      {"gate", Block("zones_open_gate", {{"gate", "21"}, {"audience", Me}}), truth("reporter_gate_open_for_me", "21")},
+      {"task", Block("objectives_complete", {{"action", "Complete"}, {"task", "22/ring"}, {"audience", All}}),
+       truth("reporter_task_is_done", "22/ring")},
+  };
+  std::vector<std::string> counts{"clicks"};
+  Blocks scripts;
+  const auto clicked = [](Blocks below) {
+    return Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", Bell}}, std::move(below));
+  };
+  for (const auto& [what, does, knows] : rows) {
+    counts.emplace_back(what);
+    scripts.push_back(
+        clicked({does, Block("control_if", {{"condition", knows}}, {{CountUp(what)}}), CountUp("clicks")}));
+  }
+  OwnSpace space(Level());
+  space.service.AddPerson("noa");
+  ASSERT_TRUE(SpaceScripts::Keep(space, counts, std::move(scripts)));
+  OtherDevice noa(space.service.address(), space.scene, "noa");  // she comes first, so her device decides
+  ASSERT_EQ(noa.Ask("enter", space), "there");
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  const auto bell = [] { return SpaceVisit::Element(Bell).node().Get<WorldPointerListener>(); };
+  ASSERT_TRUE(space.Until([&] { return bell() && bell()->HasClick(); }));
+  ASSERT_FALSE(Quelt::Creator::QueltCreatorNet::Decides());
+  bell()->Clicked();
+  ASSERT_TRUE(space.Until([&] { return SpaceScripts::Count("clicks") == static_cast<int>(std::size(rows)); }, 10));
+  for (const auto& row : rows) EXPECT_EQ(SpaceScripts::Count(row.what), 1) << row.what;
+}
+
+// What the room is told of a thing happens here, too, once the room tells it.
+TEST(BlocksInARow, FindThingsAsTheyWereJustLeft) {
+  constexpr const char *Globe = "10000158", *Lamp = "10000166", *Words = "10000159";
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio());
+  ASSERT_TRUE(mila.Until([] { return PageManager::Instance && !PageManager::Instance->Pages().empty(); }));
+  const auto put = [Lamp](float x) {
+    return Block("action_transform_set_position", {{"target", Lamp}, {"x", x}, {"y", 1}, {"z", 0}});
+  };
+  UnifiedPageDocument like;
+  like.PageId = like.PageName = "In a row";
+  like.Variables = {{"seen", "int", "0"}, {"done", "int", "0"}};
+  like.Roots = {AtStart(
+      {put(0), Block("action_transform_set_parent", {{"target", Globe}, {"parent", Lamp}}), put(2),
+       Block("action_transform_unparent", {{"target", Globe}}), put(5),
+       Block("appearance_set_visibility", {{"action", "Hide"}, {"target", Words}, {"audience", All}}),
+       Block("control_if", {{"condition", Block("reporter_is_visible", {{"target", Words}})}}, {{CountUp("seen")}}),
+       CountUp("done")})};
+  const auto at = [](const char* id) { return RuntimeMadeObject::WithId(id)->node().position().x; };
+  const float before = at(Globe);
+  const Ref<PageData> page = Quelt::Creator::QueltFlowWriter::AddPage(like, true);
+  ASSERT_TRUE(page);
+  const auto count = [&](const char* key) { return page->VariablesManager->GetVariableByKey(key)->Int(); };
+  ASSERT_TRUE(mila.Until([&] { return count("done") == 1; }));
+  EXPECT_NEAR(at(Globe), before + 2, 0.01f) << "it went along once";
+  EXPECT_NEAR(at(Lamp), 5, 0.01f);
+  EXPECT_EQ(count("seen"), 0);
+  mila.GoHome();
+}
+
+}  // namespace
