@@ -41,6 +41,7 @@
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
 #include "app/older/events/QueltEventsScenarios.h"
+#include "app/order/AdminstrateRoom.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/room/RoomTool.h"
@@ -281,6 +282,7 @@ class ToldDevice {
       visitor_->Until([&] { return Multiplayer::InRoom() || (visitor_->In("HomeScene") && !Said().empty()); });
       return Multiplayer::InRoom() ? "in the room" : Said();
     }
+    if (what == "trouble" && visitor_) return MakeTrouble(static_cast<uint32_t>(std::atoi(name.c_str())));
     if (what == "said") return Said();
     if (what == "where") return Scenes::Active().name;
     if (what == "agent") {  // what the notice says that shows one at work
@@ -401,6 +403,34 @@ class ToldDevice {
   }
 
   // "answer a", "leave". Then, as after "card", what the card says.
+  // What the makers of a space may do at any moment, to the things and to the others there.
+  std::string MakeTrouble(uint32_t chance) {
+    constexpr std::string_view Orders[]{"Promote", "Promote", "Freeze", "Mute"};
+    if (!Multiplayer::InRoom()) return "away";
+    const uint32_t which = chance / 4;
+    if (chance % 4 == 0) return Quelt::Creator::NewSession::ForAll(), "begins a session";
+    if (chance % 4 == 1) {
+      if (!AdminstrateRoom::IsOpen()) AdminstrateRoom::Toggle();
+      visitor_->Run(1);
+      if (!AdminstrateRoom::IsOpen()) return "may not";
+      for (auto* button : AdminstrateRoom::Modal()->card->node().AllBelow<Quelt::UI::QueltButton>(false)) {
+        if (button->node().name != Orders[which % std::size(Orders)] || !button->Usable()) continue;
+        button->Press();
+        return button->node().name;
+      }
+      return "nobody";
+    }
+    std::vector<RuntimeMadeObject*> things;
+    for (RuntimeMadeObject* one : *RuntimeMadeObject::All) {
+      if (!one->isSceneEnvironment && !one->beingDeleted) things.push_back(one);
+    }
+    if (things.empty()) return "nothing";
+    RuntimeMadeObject& thing = *things[which % things.size()];
+    const std::string name = thing.myName;
+    chance % 4 == 2 ? thing.OnClickDelete(true) : thing.SetElementBlob("{}");
+    return name;
+  }
+
   std::string Quiz(const std::string& line) {
     using namespace Quelt::Creator;
     const std::string what = line.substr(0, line.find(' '));
