@@ -23,7 +23,10 @@ TextField& TypedAnswer::Build(Node& parent, QuizPlayContext& context, Look look)
     auto* themed = text ? text->node().Get<UI::QueltThemedText>() : nullptr;
     if (themed) themed->keepAuthoredSize = true;
   }
-  if (look.lines) CreatorUI::Multiline(field);
+  if (look.lines) {
+    CreatorUI::Multiline(field);
+    field.SetQuietly(shown);  // with its lines
+  }
   if (context.Locked()) {
     field.SetInteractable(false);
     return field;

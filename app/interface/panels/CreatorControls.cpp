@@ -296,8 +296,9 @@ TextField& CreatorUI::Field(Node& parent, std::string_view placeholderKey, std::
 
 TextField& CreatorUI::Area(Node& parent, std::string_view placeholderKey, std::string_view value,
                            const Action<const std::string&>& committed, float height) {
-  TextField& field = Field(parent, placeholderKey, value, committed, -1, false, height);
+  TextField& field = Field(parent, placeholderKey, "", committed, -1, false, height);
   Multiline(field);
+  field.SetQuietly(value);  // now that it can hold several lines
   return field;
 }
 

@@ -101,4 +101,9 @@ TEST_F(FieldKeysTest, WordsStayWhereTheyWereWrittenAndTheNextKeysAreForTheStudio
   }
 }
 
+TEST_F(FieldKeysTest, ALongTextIsShownWithItsLines) {
+  Open();
+  EXPECT_EQ(CreatorUI::Area(studio->Page(720), "common.confirm", "Dear all,\nhello", {}).text(), "Dear all,\nhello");
+}
+
 }  // namespace

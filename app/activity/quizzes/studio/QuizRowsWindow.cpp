@@ -15,6 +15,7 @@ using UI::QueltToasts, UI::ToastKind;
 namespace {
 
 constexpr int Order = CreatorUI::ModalOrder + 6;
+PerRun<std::string> unfinished;  // rows that were neither added nor cancelled: Escape throws nothing away
 
 std::string Columns(const IQuestionType& type) {
   std::vector<std::string> names{QueltLoc::Get("quiz.sheet.question")};
@@ -50,10 +51,14 @@ Own<CreatorModal> QuizRowsWindow::Open(QuizStudio& studio) {
     *chosen = static_cast<size_t>(index);
     columns.SetText(Columns(*types[*chosen]));
   }));
-  TextField& rows = CreatorUI::Area(*modal->body, "quiz.paste.placeholder", "", {}, 240);
+  TextField& rows = CreatorUI::Area(*modal->body, "quiz.paste.placeholder", *unfinished, {}, 240);
+  rows.changed.Listen(Action<const std::string&>(&rows, [](const std::string& now) { unfinished = now; }));
   rows.node().name = "PastedRows";
   CreatorUI::Spring(*modal->footer);
-  CreatorUI::Button(*modal->footer, "common.cancel", ButtonVariant::Secondary, "", close);
+  CreatorUI::Button(*modal->footer, "common.cancel", ButtonVariant::Secondary, "", Action<>([close] {
+    unfinished->clear();
+    close();
+  }));
   CreatorUI::Button(*modal->footer, "quiz.paste.add", ButtonVariant::Primary, "check",
                     {&studio, [&studio, types, chosen, &rows, close] {
                        const std::string typed = rows.text(), section = studio.CurrentSection();
@@ -66,6 +71,7 @@ Own<CreatorModal> QuizRowsWindow::Open(QuizStudio& studio) {
                        });
                        close();
                        if (!added) return;
+                       unfinished->clear();
                        QueltToasts::Success(QueltLoc::Plural("quiz.paste.done", added, {added}));
                        studio.ShowInList(first);
                      }});

@@ -217,6 +217,9 @@ TEST_F(QuizStudioTest, RowsOfASpreadsheetBecomeQuestions) {
   Open(QuizLibrary::Blank("Planets", QuizDef::Graded, "en"));
   Click("quiz.paste");
   stage->TypeInto("PastedRows", "Capital?;Paris;;Lyon\r\n\r\nLargest; planet\tJupiter\tMars");
+  for (int press = 0; press < 2; ++press) stage->Press(Key::Escape);
+  stage->Run(1);
+  Click("quiz.paste");  // what was pasted is still there
   Click("quiz.paste.add");
   ASSERT_EQ(quiz().items.size(), 3u);
   EXPECT_EQ(quiz().items[1].text.Get("en"), "Capital?");
