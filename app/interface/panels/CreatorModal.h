@@ -13,9 +13,9 @@ class QueltButton;
 
 namespace Quelt::Creator {
 
-// A dialog over everything. It outlives scenes and ends with its last Own. Its close button, Escape and a click beside
-// it only ask: whoever hears `Closing` hides it or lets it go. While it is shown, the mouse points and the player
-// stands still.
+// A dialog over everything. It ends with its last Own. Its close button, Escape, a click beside it and the end of the
+// room in which it was opened only ask: whoever hears `Closing` hides it or lets it go. While it is shown, the mouse
+// points and the player stands still.
 class CreatorModal final : public Object {
  public:
   ~CreatorModal() override { Destroy(); }

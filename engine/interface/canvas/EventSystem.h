@@ -17,7 +17,7 @@ class EventSystem final : public Component {
   static EventSystem* Current();
   void MakeCurrent();
 
-  // The one object that the keys are for. It stays selected when its typing ends.
+  // The one object that the keys are for.
   Node* selected() const { return selected_->Get(); }
   void Select(Node* node);
   static Node* Selected() { return Current() ? Current()->selected() : nullptr; }

@@ -5,8 +5,8 @@
 
 class TextCaret;
 
-// A text that the user writes. Selecting it begins the typing; Enter or Escape ends the typing, but it stays
-// selected until something else is. In a field of one line, Escape also takes back what was typed.
+// A text that the user writes. Selecting it begins the typing. Enter or Escape ends it, and from the next frame on the
+// keys are for others. Escape keeps words; only a number or a search is again what it was.
 // Places in the text count UTF-16 units.
 class TextField : public Control,
                   public ClickHandler,
