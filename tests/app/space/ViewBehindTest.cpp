@@ -11,12 +11,12 @@
 
 namespace {
 
-struct Block {
+struct Wall {
   Vector3 from, to;
 };
-const Block Behind{{-6, 0, -0.6f}, {6, 3, -0.4f}}, AtRight{{0.4f, 0, -6}, {0.6f, 3, 6}},
+const Wall Behind{{-6, 0, -0.6f}, {6, 3, -0.4f}}, AtRight{{0.4f, 0, -6}, {0.6f, 3, 6}},
     AtLeft{{-0.6f, 0, -6}, {-0.4f, 3, 6}};
-const std::vector<Block> Doorway{
+const std::vector<Wall> Doorway{
     {{-6, 0, -0.2f}, {-0.5f, 3, 0}}, {{0.5f, 0, -0.2f}, {6, 3, 0}}, {{-0.5f, 2.1f, -0.2f}, {0.5f, 3, 0}}};
 
 // Somebody in a house with a low ceiling, who looks along z.
@@ -29,7 +29,7 @@ struct ViewBehindTest : testing::Test {
   ViewBehindTest() : player(SomebodyWhoWalks(stage, {})), orbit(&OwnView(player)) {
     Build({{{-20, -1, -20}, {400, 0, 20}}, {{-20, 3, -20}, {400, 3.2f, 20}}});
   }
-  void Build(const std::vector<Block>& all, Vector3 at = {}) {
+  void Build(const std::vector<Wall>& all, Vector3 at = {}) {
     for (const auto& [from, to] : all) {
       Bounds& block = blocks.emplace_back(from + at, to + at);
       stage.Add("Block").Add<Collider>([&](Collider& made) { made.SetBox(block.center(), block.size()); });
@@ -69,7 +69,7 @@ struct ViewBehindTest : testing::Test {
 TEST_F(ViewBehindTest, OneSeesOneselfAndWhatIsAheadWhereverThereIsRoom) {
   const struct {
     const char* where;
-    std::vector<Block> blocks;
+    std::vector<Wall> blocks;
     Vector3 stands;
     bool isRoom = true;
   } places[] = {
