@@ -354,6 +354,7 @@ void RoomClient::OnJoined(WireReader& record) {
     player->userId = record.Text();
     player->inactive = record.Byte();
     player->properties = record.GetTable();
+    player->ReadNumbers();
     room->players[number] = std::move(player);
   }
   Owners owners;
@@ -433,6 +434,7 @@ void RoomClient::TakePlayers(JoinedRoom& room, Before& before) {
     if (known->inactive) before.away.insert(number);
     known->inactive = player->inactive;
     known->properties = std::move(player->properties);
+    known->ReadNumbers();
     player = std::move(known);
   }
 }
@@ -571,6 +573,7 @@ void RoomClient::OnPlayerCame(WireReader& record) {
   player->userId = record.Text();
   player->inactive = false;
   player->properties = record.GetTable();
+  player->ReadNumbers();
   // They have seen nothing of what stands still.
   for (auto& [id, view] : views_) view->last_.clear();
   Own<RoomPlayer> keep = player;
@@ -649,7 +652,7 @@ void RoomClient::OnCall(WireReader& record) {
   if (!view && !hasAllViews) return;
   if (!view) return Note(name, id, "which isn't here");
   view->NoteHeard(all, ours, name, *list, at);
-  Run(*view, name, *list, {room_->Find(sender), at, view});
+  Run(*view, name, *list, {room_->WhoIs(sender), at, view});
 }
 
 void RoomClient::Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by) {

@@ -48,7 +48,7 @@ inline constexpr Row Table[]{
 
     // ---- people
     {Person, "uid", Service, Always},     // whose account it is
-    {Person, "before", Service, Moment},  // their numbers at devices that they have left for this one
+    {Person, "before", Service, Moment},  // the numbers that they had earlier
     {Person, "hs", Service, Moment},      // whether they may host
     {Person, "ed", Service, Moment},      // whether they make the scene with its owner
     {Person, "av", Own, Always},          // avatar and picture
@@ -174,10 +174,10 @@ inline constexpr Row Table[]{
 
     // ---- dialogues
     {Room, "dl.*", First | Writer | Master, Session},  // a group's: whoever drives it
-    {Person, "dlw", Own, Moment},                      // with whom they talk, and what they choose
-    {Person, "dlp", Own, Moment},
-    {Person, "dlc", Own, Moment},
-    {Person, "dll", Own, Moment},
+    {Person, "dlw", Own, Moment},                      // with whom they talk
+    {Person, "dlp", Own, Session},                     // in a group: what they choose, and which one they have left
+    {Person, "dlc", Own, Session},
+    {Person, "dll", Own, Session},
     {Person, "talk", Master, Session},  // characters that offer to talk to them
 
     // ---- films and music
@@ -189,6 +189,7 @@ inline constexpr Row Table[]{
     // ---- quizzes
     {Room, "qz.*", Master, Session},  // runs, how many gave which answer, points
     {Person, "qz.*", Own, Session},   // how far somebody is, and their results
+    {Room, "qw.*", Master, Session},  // written answers that a host has yet to read
 
     // ---- documents and tools
     {Room, "dp.*", Master, Session},  // pages of boards

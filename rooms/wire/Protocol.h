@@ -73,8 +73,12 @@ enum class Keep : uint8_t { No, Yes, Remove, UntilHeard };  // the last: by each
 inline constexpr int NoMatch = 32760, StillPresent = 32746, NoRoom = 32758, Full = 1, NameTaken = 2, PlaceGone = 3,
                      NotAllowed = 4, SentOut = 5, GoesOnElsewhere = 6;
 
-// Of a player who goes on at another device: the numbers that they had before, as "3,7".
+// Of a player who has come back, or goes on at another device: the numbers that they had before, as "3,7". The first
+// stays the same however often they come back.
 inline constexpr const char* NumbersBefore = "before";
+
+// Of a guest for show, who came with somebody's program and bears their account.
+inline constexpr const char* ForShow = "extra";
 
 // The room property by which people find each other. It stays as the room was opened with.
 inline constexpr const char* MatchKey = "MatchKey";

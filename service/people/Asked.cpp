@@ -143,15 +143,23 @@ void Asked::TellBoth(Call& call, const std::string& what, const Json& one) const
   call.Tell(WholeOf(one, "fromUserId"), what, news);
 }
 
-Json Asked::Settle(Call& call, Database& database, Side side, const char* status) const {
-  const std::string mine = std::string(side == Side::Sender ? "sender" : "recipient") + " = ?1 AND asked.id = ?2";
-  const Json found = Find(database, mine, call.person.id, call.parts[0]);
+static std::string Mine(Asked::Side side) {
+  return std::string(side == Asked::Side::Sender ? "sender" : "recipient") + " = ?1 AND asked.id = ?2";
+}
+
+Json Asked::Open(Call& call, Database& database, Side side) const {
+  Json found = Find(database, Mine(side), call.person.id, call.parts[0]);
   if (found.empty()) throw Refusal{404, "not_found", "This is gone."};
   if (found[0]["status"] != "pending")
     throw Refusal{409, "not_pending", "This was answered already.", {{"status", found[0]["status"]}}};
+  return std::move(found[0]);
+}
+
+Json Asked::Settle(Call& call, Database& database, Side side, const char* status) const {
+  Open(call, database, side);
   database.Run("UPDATE " + table + " SET status = ?, responded = strftime('%Y-%m-%dT%H:%M:%SZ') WHERE id = ?", status,
                call.parts[0]);
-  Json settled = Find(database, mine, call.person.id, call.parts[0]).at(0);
+  Json settled = Find(database, Mine(side), call.person.id, call.parts[0]).at(0);
   TellBoth(call, event + "_" + status, settled);
   return settled;
 }

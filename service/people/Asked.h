@@ -29,6 +29,7 @@ struct Asked {
   Json Made(Call& call, Database& database, const std::string& id) const;
 
   enum class Side { Sender, Recipient };
+  Json Open(Call& call, Database& database, Side side) const;  // the one that is named; throws if it was answered
   Json Settle(Call& call, Database& database, Side side, const char* status) const;
   void TellBoth(Call& call, const std::string& event, const Json& one) const;
 };

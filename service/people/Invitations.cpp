@@ -85,13 +85,24 @@ HttpResponse SentInvitations(Call& call, Database& database) {
   return SocialData(Invitations().Find(database, "sender = ?1", call.person.id, {}, limit));
 }
 
-HttpResponse AcceptInvitation(Call& call, Database& database) {
-  const Json accepted = Invitations().Settle(call, database, Asked::Side::Recipient, "accepted");
-  // An invitation by an editor of the scene lets this one person in without its password.
+// An invitation by an editor of the scene lets this one person in without its password.
+void Unlock(Database& database, const std::string& invitation) {
   database.Run(
       "INSERT OR IGNORE INTO unlocked (scene, person) SELECT scene, recipient FROM invitations"
       " WHERE id = ? AND waives",
-      call.parts[0]);
+      invitation);
+}
+
+// Somebody sets out, and may still turn back: they accept once they have come.
+HttpResponse FollowInvitation(Call& call, Database& database) {
+  const Json open = Invitations().Open(call, database, Asked::Side::Recipient);
+  Unlock(database, call.parts[0]);
+  return SocialData(open);
+}
+
+HttpResponse AcceptInvitation(Call& call, Database& database) {
+  const Json accepted = Invitations().Settle(call, database, Asked::Side::Recipient, "accepted");
+  Unlock(database, call.parts[0]);
   return SocialData(accepted);
 }
 
@@ -110,6 +121,7 @@ void AddInvitations(Backend& backend) {
   backend.routes.Writes("POST /SceneInvitations/create", Invite);
   backend.routes.Reads("GET /SceneInvitations/pending", WaitingInvitations);
   backend.routes.Reads("GET /SceneInvitations/sent", SentInvitations);
+  backend.routes.Writes("POST /SceneInvitations/follow/{}", FollowInvitation);
   backend.routes.Writes("POST /SceneInvitations/accept/{}", AcceptInvitation);
   backend.routes.Writes("POST /SceneInvitations/refuse/{}", RefuseInvitation);
   backend.routes.Writes("POST /SceneInvitations/cancel/{}", CancelInvitation);

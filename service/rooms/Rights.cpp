@@ -183,7 +183,6 @@ const Rights& Rights::Standard() {
       // ---- quizzes
       {Request, "quiz.*", All},  // who decides looks who may start or move a run
       {Notice, "quiz.stop", Master},
-      {Notice, "quiz.review", All},
       {Notice, "quiz.review.taken", All},  // who receives it looks whether a host says it
       {Notice, "quiz.reviewed", All},
 

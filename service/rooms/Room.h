@@ -152,6 +152,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   bool EndIfSilent(int32_t actor, double seconds);
   std::vector<int32_t> PlacesOf(const std::string& user) const;
   std::vector<int32_t> PlacesLeft(const std::string& user) const;
+  int32_t NumberNow(int32_t actor) const;
   void KeepLasting(int32_t actor);
   RoomTable LastingOf(const RoomTable& values) const;
   void GiveAfterwards(int32_t actor, const RoomTable& changes);
@@ -184,9 +185,13 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::unique_ptr<RoomState> state_;
   RoomLog log_;
   std::map<int32_t, Member> members_;
-  std::map<std::string, RoomRights> known_;    // by user
-  std::map<int32_t, std::string> gone_;        // users of the latest places that ended
-  std::map<int32_t, std::string> moved_;       // hashed secrets of places whose person goes on with another device
+  std::map<std::string, RoomRights> known_;  // by user
+  std::map<int32_t, std::string> gone_;      // users of the latest places that ended
+  struct Moved {
+    std::string secretHash;
+    int32_t to = 0;
+  };
+  std::map<int32_t, Moved> moved_;             // the latest places whose person has come back to another one
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
   // Who was the last to write a value that anybody may write, and when they said so: others may come back and have said

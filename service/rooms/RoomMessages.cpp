@@ -76,7 +76,7 @@ void Room::OnEvent(Peer& peer, WireReader& record) {
   std::vector<int32_t> some;
   if (to == To::Some) {
     some.resize(std::min<uint64_t>(record.Count(), record.rest().size()));
-    for (int32_t& actor : some) actor = record.Int();
+    for (int32_t& actor : some) actor = NumberNow(record.Int());
   }
   auto keep = static_cast<Protocol::Keep>(record.Byte());
   std::string_view content = record.Skip();
@@ -170,7 +170,7 @@ void Room::OnCall(Peer& peer, WireReader& record) {
   std::string_view name = record.Text();
   auto to = static_cast<To>(record.Byte());
   std::vector<int32_t> some;
-  if (to == To::Some) some = {record.Int()};
+  if (to == To::Some) some = {NumberNow(record.Int())};
   bool keep = record.Byte();
   std::string_view arguments = record.Skip();
   if (!record.Whole() || to > To::Some || name.size() > 300 || !Text::IsValid(name)) {
@@ -289,7 +289,7 @@ void Room::NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t sa
 }
 
 void Room::OnProperties(Peer& peer, WireReader& record) {
-  int32_t actor = record.Int();
+  const int32_t actor = NumberNow(record.Int());
   const std::string_view said = record.rest();
   RoomTable changes = record.GetTable(), expected = record.GetTable();
   if (!record.Whole()) return Refuse(peer, "properties that make no sense");

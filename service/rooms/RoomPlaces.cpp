@@ -1,10 +1,43 @@
+#include "base/Numbers.h"
 #include "base/Random.h"
+#include "base/Text.h"
 #include "base/data/Hash.h"
 #include "service/rooms/Marks.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
 
 using Protocol::Tell;
+
+namespace {
+
+constexpr std::string_view Before = Protocol::NumbersBefore;
+
+bool IsForShow(const RoomTable& properties) {
+  const bool* extra = properties.Get<bool>(Protocol::ForShow);
+  return extra && *extra;
+}
+
+using Actors = std::set<int32_t>;
+
+Actors NumbersIn(const RoomTable& values) {
+  Actors numbers;
+  const std::string* before = values.Get<std::string>(Before);
+  for (const std::string& number : Text::Split(before ? *before : std::string(), ",")) {
+    if (const auto actor = Numbers::ParseInt(number)) numbers.insert(*actor);
+  }
+  return numbers;
+}
+
+// The first one stays, and of the others the latest.
+std::string InWords(Actors numbers) {
+  constexpr size_t Most = 30;
+  while (numbers.size() > Most) numbers.erase(std::next(numbers.begin()));
+  std::string text;
+  for (const int32_t number : numbers) text += (text.empty() ? "" : ",") + std::to_string(number);
+  return text;
+}
+
+}  // namespace
 
 void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable properties, const RoomRights& rights) {
   if (!peer->connected()) return front_.PlaceFreed(id());
@@ -24,23 +57,23 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     const std::string_view name = key.text() ? std::string_view(*key.text()) : std::string_view();
     if (rights_.Find(Rights::PlayerInfo, name).who & (Rights::Own | Rights::All)) brought[key] = std::move(value);
   }
-  RoomTable had = state_->PickUp(peer->user);
-  const std::vector<int32_t> before = PlacesLeft(peer->user);
-  std::string numbers;
+  const bool isForShow = IsForShow(brought);
+  RoomTable had = isForShow ? RoomTable() : state_->PickUp(peer->user);
+  Actors numbers = NumbersIn(had);
+  had.Remove(Before);
+  const std::vector<int32_t> before = isForShow ? std::vector<int32_t>() : PlacesLeft(peer->user);
   for (int32_t old : before) {
-    const RoomState::Place& place = state_->places().at(old);
-    had.Merge(LastingOf(place.properties));
-    const RoomValue* earlier = place.properties.Find(std::string_view(Protocol::NumbersBefore));
-    for (const std::string& number : {std::to_string(old), earlier ? earlier->Or<std::string>({}) : std::string()}) {
-      if (!number.empty()) numbers += (numbers.empty() ? "" : ",") + number;
-    }
+    const RoomTable& theirs = state_->places().at(old).properties;
+    had.Merge(LastingOf(theirs));
+    numbers.merge(NumbersIn(theirs));
+    numbers.insert(old);
   }
   if (had.size()) {
     for (auto& [key, value] : had) brought[key] = std::move(value);
     front_.Left(state_->name(), peer->user, {});
   }
   brought["uid"] = peer->user;
-  if (!numbers.empty()) brought[std::string_view(Protocol::NumbersBefore)] = numbers;
+  if (!numbers.empty()) brought[Before] = InWords(std::move(numbers));
   for (const auto& [key, has] : ToldOf(rights)) {
     if (has) brought[std::string(key)] = true;
   }
@@ -52,7 +85,7 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   Arrive(member, actor, secret);
   for (int32_t old : before) {
     constexpr size_t MostMoved = 200;
-    moved_[old] = state_->places().at(old).secretHash;
+    moved_[old] = {state_->places().at(old).secretHash, actor};
     if (moved_.size() > MostMoved) moved_.erase(moved_.begin());
     Lapse(old, false);
   }
@@ -82,11 +115,18 @@ std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
   if (!scene_) return left;
   for (const auto& [actor, place] : state_->places()) {
     const auto member = members_.find(actor);
-    if (place.user == user && (member == members_.end() || !member->second.peer) &&
-        !LastingOf(place.properties).empty())
+    if (place.user == user && (member == members_.end() || !member->second.peer) && !IsForShow(place.properties))
       left.push_back(actor);
   }
   return left;
+}
+
+// What was said to somebody's old number, as they were about to come back, is for them.
+int32_t Room::NumberNow(int32_t actor) const {
+  for (auto moved = moved_.find(actor); moved != moved_.end() && !state_->places().contains(actor);
+       moved = moved_.find(actor))
+    actor = moved->second.to;
+  return actor;
 }
 
 // Frees kept places of somebody who comes again and again. Answers whether there is room for one more.
@@ -109,7 +149,8 @@ void Room::Return(std::shared_ptr<Peer> peer, int32_t actor, std::string_view se
   if (place == state_->places().end() || !Hash::EqualInConstantTime(Hash::Sha256(secret), place->second.secretHash) ||
       state_->properties().Find(std::string_view(Marks::Banned(place->second.user)))) {
     const auto moved = moved_.find(actor);
-    const bool elsewhere = moved != moved_.end() && Hash::EqualInConstantTime(Hash::Sha256(secret), moved->second);
+    const bool elsewhere =
+        moved != moved_.end() && Hash::EqualInConstantTime(Hash::Sha256(secret), moved->second.secretHash);
     problem = elsewhere ? Protocol::GoesOnElsewhere : Protocol::PlaceGone;
   } else if (members_[actor].peer) {
     // His old line may have died without a word. As long as it speaks, it is he.
@@ -208,12 +249,20 @@ void Room::KeepLasting(int32_t actor) {
   constexpr size_t MostGone = 200;
   const auto place = state_->places().find(actor);
   if (!scene_ || place == state_->places().end()) return;
-  gone_[actor] = place->second.user;
+  const std::string& user = place->second.user;
+  gone_[actor] = user;
   if (gone_.size() > MostGone) gone_.erase(gone_.begin());
-  const RoomTable lasting = LastingOf(place->second.properties);
-  if (lasting.empty()) return;
-  state_->LeaveBehind(place->second.user, lasting);
-  front_.Left(state_->name(), place->second.user, lasting);
+  const RoomTable& theirs = place->second.properties;
+  if (IsForShow(theirs)) return;
+  const RoomTable lasting = LastingOf(theirs);
+  RoomTable left = state_->PickUp(user);  // of another device
+  Actors numbers = NumbersIn(left);
+  numbers.merge(NumbersIn(theirs));
+  numbers.insert(actor);
+  if (!lasting.empty()) left = lasting;
+  left[Before] = InWords(std::move(numbers));
+  state_->LeaveBehind(user, left);
+  if (!lasting.empty()) front_.Left(state_->name(), user, lasting);
 }
 
 // Values that somebody was given just as he left: he finds them on his return, too.
@@ -226,6 +275,7 @@ void Room::GiveAfterwards(int32_t actor, const RoomTable& changes) {
   RoomTable had = state_->PickUp(user);
   had.Merge(lasting);
   state_->LeaveBehind(user, had);
+  had.Remove(Before);
   front_.Left(state_->name(), user, had);
 }
 

@@ -13,6 +13,9 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRuns.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
+#include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/kit/QueltKit.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
@@ -151,6 +154,12 @@ class Maker {
     if (what == "drop") return Multiplayer::Client().line()->Break(), "dropped";
     if (what == "online") return Multiplayer::InRoom() ? "yes" : "no";
     if (what == "copies") return std::to_string(SpaceScripts::Copies());
+    if (what == "scan") return Quelt::Creator::QueltKit::RaiseScanned(id, id), "scanned";
+    if (what == "scanned") return Quelt::Creator::QueltKit::HasScanned(id) ? "yes" : "no";
+    if (what == "take") {
+      auto* item = Quelt::Creator::QueltItem::Find(id);
+      return item ? Quelt::Creator::QueltItemRoom::Take(*item, false), "takes" : "not there";
+    }
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
     if (what == "hurry") return Tempo::times = Numbers::ParseInt(id).value_or(1), "hurries";
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;

@@ -144,6 +144,10 @@ std::optional<QueltCharacter::Following> QueltCharacter::Follows() const {
   return following;
 }
 
+const RoomPlayer* QueltCharacter::Following::Person() const {
+  return Net::WhoIs(Numbers::ParseInt(std::string_view(target).substr(target.starts_with("a:") ? 2 : 0)).value_or(0));
+}
+
 // ---- standing
 
 void QueltCharacter::ForgetOrders(bool hereAlone) {

@@ -88,6 +88,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   struct Following {
     std::string target;  // "a:" and a player's number, or "o:" and the key of a thing
     float distance = 1.5f;
+    const RoomPlayer* Person() const;  // none if they aren't here
   };
   std::optional<Following> Follows() const;
   float RunPace() const;

@@ -56,7 +56,7 @@ void QueltCharacterLife::Boot() {
   });
   meetings = Make<ThingInfo>("chg.", [](Node&, const std::string&) {});
   PlayValues::RoomForgets->Listen(Action<const RoomPlayer&>([](const RoomPlayer& player) {
-    const std::string number = Number({.actor = player.actor});
+    const std::string number = Number({.actor = player.person});
     for (const QueltCharacter* character : QueltCharacter::Present()) {
       const std::string met = (*meetings)->Read(character->node());
       if (met.find(number) != std::string::npos) (*meetings)->Write(character->node(), Text::Replace(met, number, ""));
@@ -112,7 +112,7 @@ std::vector<QueltCharacterLife::Person> QueltCharacterLife::People() const {
   std::vector<Person> people;
   const auto add = [&](RoomPlayer* player) {
     if (const PlayerNetworkSetup* avatar = AvatarOf(player))
-      people.push_back({player ? player->actor : 0, player, avatar->node().position()});
+      people.push_back({player ? player->person : 0, player, avatar->node().position()});
   };
   if (!QueltCreatorNet::Online() || character_->OwnCopy()) {
     add(QueltCreatorNet::Me());
@@ -139,7 +139,7 @@ void QueltCharacterLife::ChooseLook(const std::vector<Person>& people,
       (!chosen || Away(*now) < Away(*chosen) + Nearer))
     chosen = now;
   for (const Person& person : people) {
-    if (following && following->target == "a:" + std::to_string(person.actor)) chosen = &person;
+    if (following && !following->target.starts_with("o:") && following->Person() == person.player) chosen = &person;
   }
   const std::optional<int32_t> wanted = chosen ? std::optional(chosen->actor) : std::nullopt;
   if (character_->OwnCopy()) {
@@ -160,12 +160,9 @@ void QueltCharacterLife::FollowOn(const QueltCharacter::Following& following) {
     if (target == &node()) target = nullptr;
     if (!target) return character_->StopFollowing();
   } else {
-    const std::string_view number =
-        std::string_view(following.target).substr(following.target.starts_with("a:") ? 2 : 0);
-    const bool online = QueltCreatorNet::Online();
-    const RoomPlayer* player = online ? QueltCreatorNet::Find(Numbers::ParseInt(number).value_or(0)) : nullptr;
-    if (online && !player) return character_->StopFollowing();  // gone for good; whose line is down may come back
-    if (const PlayerNetworkSetup* avatar = AvatarOf(player)) target = &avatar->node();
+    const RoomPlayer* person = following.Person();
+    if (QueltCreatorNet::Online() && !person) return;  // they may come back
+    if (const PlayerNetworkSetup* avatar = AvatarOf(person)) target = &avatar->node();
   }
   if (!target || Clock::Time() < nextFollow_) return;
   nextFollow_ = Clock::Time() + FollowsEvery;
@@ -343,7 +340,7 @@ void QueltCharacterLife::NoteNear() {
 Node* QueltCharacterLife::LookTarget() const {
   if (character_->LookHeld()) return character_->HeldLook();
   if (!look_) return nullptr;
-  const RoomPlayer* player = QueltCreatorNet::Online() ? QueltCreatorNet::Find(*look_) : nullptr;
+  const RoomPlayer* player = QueltCreatorNet::Online() ? QueltCreatorNet::WhoIs(*look_) : nullptr;
   if (QueltCreatorNet::Online() && !player) return nullptr;
   const PlayerNetworkSetup* avatar = AvatarOf(player);
   return !avatar ? nullptr : avatar->head() ? avatar->head() : &avatar->node();

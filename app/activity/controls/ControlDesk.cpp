@@ -144,7 +144,7 @@ void ControlDesk::Check(RoomPlayer* by, const Code& ask) {
   const SceneMaker* maker = SceneMaker::Instance.Get();
   if (!control && maker && !maker->IsSceneFullyLoaded) return AskAgain();  // it is still on its way here
   if (!control || control->block().kind != ControlBlock::Keypad) return;
-  Attempt& attempt = (*attempts)[{ask.id, by ? by->actor : 0}];
+  Attempt& attempt = (*attempts)[{ask.id, by ? by->person : 0}];
   const double now = Clock::RealTime();
   Answer answer{.id = ask.id};
   if (now < attempt.until) {

@@ -148,7 +148,7 @@ void RegisterLists() {
 
 std::vector<int32_t> PeopleOf(const Choice& audience, const ScriptRun& run) {
   std::vector<int32_t> people;
-  for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) people.push_back(player ? player->actor : 0);
+  for (const RoomPlayer* player : Shared::PlayersOf(audience, run)) people.push_back(player ? player->person : 0);
   return people;
 }
 
@@ -173,6 +173,9 @@ Task<> StartDialogue(ScriptRun run, Choice dialogue, Choice character, Choice au
   DialogueOptions options{.with = with, .key = Secure::HexId().substr(0, 10)};
   const std::string key = options.key;
   if (Net::Online()) options.people = PeopleOf(audience, run);
+  const Audience whom = ScriptAuthority::ParseAudience(audience);
+  if (whom.IsGroup()) options.whom = whom.Write();
+  options.late = whom != Audience::TriggeringPlayer || !run.IsPersonal();
   if (mode != UsualMode) options.mode = mode;
   const Own<DialogueHandle> handle = co_await QueltDialogues::Start(dialogue, std::move(options)).Until(run.Token);
   if (!handle) {

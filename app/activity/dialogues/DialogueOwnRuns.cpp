@@ -23,7 +23,7 @@ PerRoom<std::set<std::string>> waitsFor;  // dialogues that begin here once the 
 std::vector<RoomPlayer*> Players(const std::vector<int32_t>& people) {
   std::vector<RoomPlayer*> players;
   for (int32_t actor : people) {
-    if (RoomPlayer* player = Net::Find(actor)) players.push_back(player);
+    if (RoomPlayer* player = Net::WhoIs(actor)) players.push_back(player);
   }
   return players;
 }
@@ -111,7 +111,7 @@ void DialogueOwnRuns::HearDone(RoomPlayer* by, const Json& content) {
   if (!content.is_array() || content.size() < 3) return;
   const auto found = waiting->find(AsText(content[0]).value_or(""));
   const auto actor = Numbers::ParseInt(AsText(content[1]).value_or(""));
-  if (found == waiting->end() || !actor || (by && by->actor != *actor)) return;  // each speaks for themselves
+  if (found == waiting->end() || !actor || (by && by->person != *actor)) return;  // each speaks for themselves
   found->second->Done(*actor, AsText(content[2]).value_or(""));
 }
 

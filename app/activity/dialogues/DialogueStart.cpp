@@ -81,7 +81,7 @@ void DialogueStart::Reset(std::shared_ptr<const DialogueDef> dialogue) {
   size_t next = 0;
   for (const DialogueSpeaker& speaker : dialogue_->speakers) {
     if (speaker.kind == DialogueSpeaker::PlayerRole)
-      roles_[speaker.id] = everyone.empty() ? 0 : everyone[next++ % everyone.size()]->actor;
+      roles_[speaker.id] = everyone.empty() ? 0 : everyone[next++ % everyone.size()]->person;
     if (speaker.kind != DialogueSpeaker::Character || !cast_[speaker.id].empty()) continue;
     for (const QueltCharacter* character : QueltCharacter::Present()) {
       const auto same = [&](const auto& entry) { return entry.second == character->Id(); };
@@ -100,7 +100,7 @@ std::vector<int32_t> DialogueStart::People() const {
   const bool ofRole = forWhom_.starts_with(RolePrefix);
   for (const RoomPlayer* player :
        ofRole ? QueltPlayers::InRole(forWhom_.substr(std::string_view(RolePrefix).size())) : Net::Everyone()) {
-    if (forWhom_ != Chosen || ticked_.contains(player->actor)) people.push_back(player->actor);
+    if (forWhom_ != Chosen || ticked_.contains(player->person)) people.push_back(player->person);
   }
   return people;
 }
@@ -221,7 +221,7 @@ void DialogueStart::BuildPeople(Node& column) {
                                      }});
   if (forWhom_ != Chosen) return;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
-    const int32_t actor = player->actor;
+    const int32_t actor = player->person;
     CreatorLists::SwitchRow(column, Net::NameOf(player), ticked_.contains(actor), {this, [this, actor](bool on) {
                                                                                      if (on)
                                                                                        ticked_.insert(actor);
@@ -235,7 +235,8 @@ void DialogueStart::BuildPeople(Node& column) {
 std::vector<DialogueStart::Entry> DialogueStart::Candidates() const {
   std::vector<Entry> candidates;
   for (int32_t actor : People()) {
-    if (const RoomPlayer* player = Net::Find(actor)) candidates.push_back({std::to_string(actor), Net::NameOf(player)});
+    if (const RoomPlayer* player = Net::WhoIs(actor))
+      candidates.push_back({std::to_string(actor), Net::NameOf(player)});
   }
   return candidates;
 }
@@ -295,7 +296,8 @@ void DialogueStart::Go() {
          .roles = roles_,
          .picker = picker_,
          .late = late_,
-         .record = record_})
+         .record = record_,
+         .whom = forWhom_.starts_with(RolePrefix) ? forWhom_ : ""})
       .Forget();
 }
 

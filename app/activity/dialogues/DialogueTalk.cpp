@@ -192,8 +192,12 @@ Task<> DialogueTalk::Begin(Ref<QueltCharacter> character) {
   dialogue = co_await QueltDialogues::Saved(std::move(dialogue));
   if (!character) co_return;
   std::vector<int32_t> people = PeopleNear(*character, std::max(dialogue->settings.pauseDistance, LeastRadius));
-  SharedRuns::Start(
-      {.dialogue = std::move(dialogue), .cast = std::move(cast), .mode = mode, .people = std::move(people)});
+  const bool isForAll = people.size() >= Net::EveryoneNow().size();
+  SharedRuns::Start({.dialogue = std::move(dialogue),
+                     .cast = std::move(cast),
+                     .mode = mode,
+                     .people = std::move(people),
+                     .late = isForAll});
 }
 
 // People who are in the middle of a dialogue aren't taken out of it.
@@ -201,9 +205,10 @@ std::vector<int32_t> DialogueTalk::PeopleNear(const QueltCharacter& character, f
   std::vector<int32_t> people{SharedRun::Me()};
   for (const RoomPlayer* player : Net::EveryoneNow()) {
     const PlayerNetworkSetup* avatar = player == Net::Me() ? nullptr : AvatarOf(player);
-    if (!avatar || SharedRuns::IsBusy(player->actor) || !Net::Info(player, QueltCharacter::TalkingKey).empty())
+    if (!avatar || SharedRuns::IsBusy(player->person) || !Net::Info(player, QueltCharacter::TalkingKey).empty())
       continue;
-    if (FlatDistance(avatar->node().position(), character.node().position()) <= radius) people.push_back(player->actor);
+    if (FlatDistance(avatar->node().position(), character.node().position()) <= radius)
+      people.push_back(player->person);
   }
   return people;
 }

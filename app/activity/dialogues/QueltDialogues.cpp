@@ -37,6 +37,10 @@ Task<Own<DialogueHandle>> QueltDialogues::Start(std::string nameOrId, DialogueOp
       co_return handle;
     }
     handle->people = *options.people;
+    for (const int32_t person : handle->people) {
+      const RoomPlayer* player = Net::WhoIs(person);
+      handle->lines.push_back(player ? player->actor : person);
+    }
     DialogueOwnRuns::Wait(options.key, handle);
     dialogue = co_await Saved(std::move(dialogue));
     DialogueOwnRuns::Start(*dialogue, cast, handle->people, options.key, options.record);
@@ -50,7 +54,8 @@ Task<Own<DialogueHandle>> QueltDialogues::Start(std::string nameOrId, DialogueOp
                                       .roles = std::move(options.roles),
                                       .picker = options.picker,
                                       .late = options.late,
-                                      .record = options.record});
+                                      .record = options.record,
+                                      .whom = std::move(options.whom)});
   handle->wasShared_ = true;
   co_return handle->shared ? handle : nullptr;
 }
@@ -129,8 +134,10 @@ void DialogueHandle::Watch(Own<DialogueRun> run) {
 bool DialogueHandle::Over() const {
   if (local) return local->State() == Phase::Ended;
   if (wasShared_) return !shared || shared->State().HasEnded();
-  return std::ranges::all_of(
-      people, [&](int32_t actor) { return outcomes_.contains(actor) || (Net::Online() && !Net::Find(actor)); });
+  for (size_t i = 0; i < people.size(); ++i) {
+    if (!outcomes_.contains(people[i]) && (!Net::Online() || Net::Find(lines[i]))) return false;
+  }
+  return true;
 }
 
 void DialogueHandle::Stop() {
@@ -141,7 +148,7 @@ void DialogueHandle::Stop() {
 
 std::optional<std::string> DialogueHandle::OutcomeOf(const RoomPlayer* player) const {
   if (shared) return shared->State().HasEnded() ? std::optional(shared->State().outcome) : std::nullopt;
-  const auto found = outcomes_.find(player ? player->actor : SharedRun::Me());
+  const auto found = outcomes_.find(player ? player->person : SharedRun::Me());
   return found == outcomes_.end() ? std::nullopt : std::optional(found->second);
 }
 

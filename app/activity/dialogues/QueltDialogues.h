@@ -15,7 +15,8 @@ struct DialogueOptions {
   std::string mode;                            // see DialogueModes; empty: as the dialogue says
   std::map<std::string, int32_t> roles;        // who speaks for whom in a group, by speaker
   int32_t picker = 0;                          // who picks for the group; 0: who starts it
-  bool late = true;                            // who comes later joins the group
+  bool late = true;                            // who comes later joins the group,
+  std::string whom;                            // if they have this role, or are in this team; see SharedState
   bool record = true;
   std::string key;  // under which the devices of `people` say how it ended; see DialogueOwnRuns
 };
@@ -61,6 +62,7 @@ class DialogueHandle final : public Object {
   Ref<SharedRun> shared;
   std::string dialogue, key;
   std::vector<int32_t> people;  // each on their own
+  std::vector<int32_t> lines;   // by which they began it: a program that was started again doesn't have it
 
   bool Over() const;
   void Stop();

@@ -54,7 +54,7 @@ bool SharedDriver::IsMine() const { return !Net::Online() || run_.state_.runner 
 
 GroupDecision SharedDriver::Decision() const {
   return {run_.state_, run_.Present(), [](int32_t actor) {
-            const RoomPlayer* player = Net::Find(actor);
+            const RoomPlayer* player = Net::WhoIs(actor);
             return player ? QueltPlayers::HostsHere(player) : !Net::Online() && QueltPlayers::HostsHere();
           }};
 }
@@ -87,7 +87,7 @@ void SharedDriver::Record(const char* type, Json data) const {
   if (!state.record || !run_.def_ || !run_.def_->settings.record) return;
   data["mode"] = state.mode;
   data["group"] = state.people;
-  const RoomPlayer* starter = Net::Find(state.starter);
+  const RoomPlayer* starter = Net::WhoIs(state.starter);
   QueltSessions::Record({.sys = "dialogue",
                          .type = type,
                          .ref = state.dialogue,
@@ -102,7 +102,10 @@ void SharedDriver::Record(const char* type, Json data) const {
 void SharedDriver::TakeOver() {
   SharedState& state = run_.state_;
   state.runner = SharedRun::Me();
-  std::erase_if(state.people, [this](int32_t actor) { return !Net::Find(actor) || run_.HasLeft(actor); });
+  std::erase_if(state.people, [this, &state](int32_t actor) {
+    if (!Net::WhoIs(actor)) state.gone.push_back(actor);
+    return !Net::WhoIs(actor) || run_.HasLeft(actor);
+  });
   restsFrom_ = 0;
   if (state.people.empty()) return End(DialogueRun::Left, DialogueRun::Neutral);
   Publish();
@@ -115,13 +118,15 @@ void SharedDriver::StopForAll() {
 
 void SharedDriver::Join(int32_t actor) {
   if (run_.state_.Has(actor)) return;
+  std::erase(run_.state_.gone, actor);
   run_.state_.people.push_back(actor);
   Publish();
 }
 
-void SharedDriver::Drop(int32_t actor) {
+void SharedDriver::Drop(int32_t actor, bool mayReturn) {
   SharedState& state = run_.state_;
   if (!IsMine() || state.HasEnded() || !std::erase(state.people, actor)) return;
+  if (mayReturn) state.gone.push_back(actor);
   if (state.people.empty()) return End(DialogueRun::Left, DialogueRun::Neutral);
   Publish();
 }
@@ -230,7 +235,7 @@ void SharedDriver::TickChoice() {
 std::vector<RoomPlayer*> SharedDriver::People() const {
   if (!Net::Online()) return {nullptr};
   std::vector<RoomPlayer*> people;
-  for (const int32_t actor : run_.state_.people) people.push_back(Net::Find(actor));
+  for (const int32_t actor : run_.state_.people) people.push_back(Net::WhoIs(actor));
   std::erase(people, nullptr);
   return people;
 }
@@ -284,7 +289,7 @@ void SharedDriver::Clear() {
   const SharedState& state = run_.state_;
   if (!(IsMine() || (Net::Decides() && !SharedRun::IsHere(state.runner)))) return;
   if (Net::Reconnecting || SecondsSince(state.since) < EndStays) return;
-  if (std::ranges::any_of(state.people, [](int32_t actor) { return Net::IsAway(Net::Find(actor)); })) return;
+  if (std::ranges::any_of(state.people, [](int32_t actor) { return Net::IsAway(Net::WhoIs(actor)); })) return;
   Net::SetRoomInfo(SharedRun::Prefix + run_.RunId, RoomValue());
 }
 
@@ -315,7 +320,7 @@ void SharedDriver::Act(const DialogueAction& action) const {
   } else if (action.kind == DialogueAction::Event && !action.name.empty()) {
     std::vector<RoomPlayer*> people;
     for (int32_t actor : state.people) {
-      if (RoomPlayer* player = Net::Find(actor)) people.push_back(player);
+      if (RoomPlayer* player = Net::WhoIs(actor)) people.push_back(player);
     }
     Net::Notice("dialogue.event", Json::array({run_.RunId, action.name}), people);
   }

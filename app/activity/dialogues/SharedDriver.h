@@ -20,7 +20,7 @@ class SharedDriver {
 
   void TakeOver();  // from one that is gone
   void Join(int32_t actor);
-  void Drop(int32_t actor);
+  void Drop(int32_t actor, bool mayReturn = false);
   void End(const std::string& outcome, const std::string& tone);
   void Publish();
   void StopForAll();  // in the place of whoever drives it

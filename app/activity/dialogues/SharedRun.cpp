@@ -19,19 +19,16 @@ using UI::QueltLoc;
 
 // ---- people
 
-int32_t SharedRun::Me() {
-  const RoomPlayer* me = Net::Me();
-  return me ? me->actor : 0;
-}
+int32_t SharedRun::Me() { return Net::MyNumber(); }
 
 bool SharedRun::IsHere(int32_t actor) {
   if (!Net::Online()) return true;
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   return player && !Net::IsAway(player);
 }
 
 std::string SharedRun::NameOf(int32_t actor) {
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   return player ? Net::NameOf(player) : Net::Online() ? "" : QueltLoc::Get("dialogues.play.you");
 }
 
@@ -41,7 +38,7 @@ std::vector<int32_t> SharedRun::Present() const {
   return here;
 }
 
-bool SharedRun::HasLeft(int32_t actor) const { return Net::Info(Net::Find(actor), LeftKey) == RunId; }
+bool SharedRun::HasLeft(int32_t actor) const { return Net::Info(Net::WhoIs(actor), LeftKey) == RunId; }
 
 bool SharedRun::TakesPart() const { return state_.Has(Me()) && !HasLeft(Me()); }
 
@@ -49,7 +46,7 @@ GroupDecision::Picks SharedRun::Picks() const {
   GroupDecision::Picks picks;
   const std::string stamp = Stamp() + "|";
   for (int32_t actor : state_.people) {
-    const RoomPlayer* player = Net::Find(actor);
+    const RoomPlayer* player = Net::WhoIs(actor);
     if (Net::Online() && !player) continue;
     const std::string_view pick = Net::Info(player, PickKey);
     if (pick.starts_with(stamp)) picks[actor] = pick.substr(stamp.size());
@@ -60,7 +57,7 @@ GroupDecision::Picks SharedRun::Picks() const {
 bool SharedRun::Continued() const {
   const std::string stamp = Stamp();
   return std::ranges::any_of(state_.people, [&](int32_t actor) {
-    const RoomPlayer* player = Net::Find(actor);
+    const RoomPlayer* player = Net::WhoIs(actor);
     return (player || !Net::Online()) && Net::Info(player, ContinueKey) == stamp;
   });
 }
@@ -153,7 +150,7 @@ const DialogueLine& SharedRun::LineOf(const DialogueNode& node) const {
 Node* SharedRun::Listener() const {
   const int32_t actor = state_.chooser ? state_.chooser : state_.starter;
   if (!Net::Online() || actor == Me()) return QueltViewer::Eye();
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   const PlayerNetworkSetup* avatar = player ? AvatarOf(player) : nullptr;
   return avatar ? &avatar->node() : nullptr;
 }

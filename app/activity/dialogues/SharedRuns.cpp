@@ -2,6 +2,7 @@
 
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/players/Who.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/HubRights.h"
 #include "base/Random.h"
@@ -56,7 +57,7 @@ bool SharedRuns::IsBusy(int32_t actor) {
 // Also one that has just ended: its last deed comes after that.
 bool SharedRuns::IsDrivenBy(const RoomPlayer* player) {
   return player &&
-         std::ranges::any_of(All(), [&](const auto& run) { return run.second->State().runner == player->actor; });
+         std::ranges::any_of(All(), [&](const auto& run) { return run.second->State().runner == player->person; });
 }
 
 std::vector<RoomPlayer*> SharedRuns::PeopleOf(const std::string& dialogue) {
@@ -64,7 +65,7 @@ std::vector<RoomPlayer*> SharedRuns::PeopleOf(const std::string& dialogue) {
   for (const auto& [id, run] : All()) {
     if (run->State().dialogue != dialogue) continue;
     for (int32_t actor : run->State().people) {
-      if (RoomPlayer* player = Net::Find(actor)) people.push_back(player);
+      if (RoomPlayer* player = Net::WhoIs(actor)) people.push_back(player);
     }
   }
   return people;
@@ -85,6 +86,8 @@ void SharedRuns::OnCreate() {
   Net::AwayChanged->Listen(this, &SharedRuns::HearAway);
   Net::MasterChanged->Listen(this, &SharedRuns::HearMaster);
   Net::PlayerChanged->Listen(this, &SharedRuns::HearPlayer);
+  for (auto* changed : {&QueltPlayers::RoleChanged, &QueltPlayers::TeamChanged})
+    (*changed)->Listen(this, &SharedRuns::HearGroup);
 }
 
 void SharedRuns::OnFrame() {
@@ -106,6 +109,7 @@ SharedRun* SharedRuns::Start(Setup setup) {
                     .starter = me,
                     .picker = setup.picker ? setup.picker : me,
                     .late = setup.late,
+                    .whom = std::move(setup.whom),
                     .record = setup.record,
                     .since = SharedDriver::Now()};
   for (const auto& [speaker, character] : setup.cast) {
@@ -119,11 +123,11 @@ SharedRun* SharedRuns::Start(Setup setup) {
     return nullptr;
   }
   for (int32_t person : setup.people) {
-    if (!state.Has(person) && (!Net::Online() || Net::Find(person))) state.people.push_back(person);
+    if (!state.Has(person) && (!Net::Online() || Net::WhoIs(person))) state.people.push_back(person);
   }
   if (state.people.empty()) return nullptr;  // a run waits for its people: without any it would never end
   // If a host decides for the group, a host has to take part.
-  const auto hosts = [](int32_t actor) { return Net::Find(actor) && QueltPlayers::HostsHere(Net::Find(actor)); };
+  const auto hosts = [](int32_t actor) { return Net::WhoIs(actor) && QueltPlayers::HostsHere(Net::WhoIs(actor)); };
   if (setup.mode == DialogueModes::Host && std::ranges::none_of(state.people, hosts) && !state.Has(me))
     state.people.push_back(me);
 
@@ -143,7 +147,7 @@ void SharedRuns::Stop(const std::string& dialogue, const std::vector<int32_t>& p
 void SharedRuns::HearStop(RoomPlayer* by, const std::string& id) {
   SharedRun* run = Find(id);
   if (!run || run->State().HasEnded()) return;
-  const bool may = !by || run->State().starter == by->actor || QueltPlayers::ByScript(by, {"dialogues_stop"});
+  const bool may = !by || run->State().starter == by->person || QueltPlayers::ByScript(by, {"dialogues_stop"});
   if (!may) return HubRights::Refuse(by, "dialogue.stop");
   run->driver().StopForAll();
 }
@@ -153,7 +157,7 @@ void SharedRuns::HearEvent(RoomPlayer* by, const Json& content) {
   const SharedRun* run = Find(AsText(content[0]).value_or(""));
   DialogueRun* here = QueltDialogues::Current();
   if (!run || !here || here->Shared() != run) return;
-  if (by && by->actor != run->State().runner) return;  // only its driver knows
+  if (by && by->person != run->State().runner) return;  // only its driver knows
   QueltDialogues::EventFired.Get()(*here, AsText(content[1]).value_or(""));
 }
 
@@ -220,24 +224,37 @@ void SharedRuns::HearInRoom(bool in) {
 
 // ---- people
 
-// Newcomers join one dialogue alone: the one that most people are in.
-const SharedRun* SharedRuns::Largest() {
-  const SharedRun* largest = nullptr;
+// Whoever comes back goes on with their own talk. Newcomers join one alone: of those that are for them, the one that
+// most people are in.
+SharedRun* SharedRuns::For(const RoomPlayer& newcomer) {
+  SharedRun* largest = nullptr;
   for (const Own<SharedRun>& run : Live()) {
-    if (run->State().late && (!largest || run->State().people.size() > largest->State().people.size()))
+    const SharedState& state = run->State();
+    if (state.Has(newcomer.person) || std::ranges::count(state.gone, newcomer.person)) return run.Get();
+    const bool isForThem = state.whom.empty() || Interactables::Who::Allows(state.whom, &newcomer);
+    if (state.late && isForThem && (!largest || state.people.size() > largest->State().people.size()))
       largest = run.Get();
   }
   return largest;
 }
 
 void SharedRuns::HearArrived(RoomPlayer& player) {
-  const SharedRun* largest = Largest();
-  if (!largest || !Find(largest->RunId)->driver().IsMine()) return;
-  Find(largest->RunId)->driver().Join(player.actor);
+  SharedRun* run = For(player);
+  if (run && run->driver().IsMine()) run->driver().Join(player.person);
 }
 
+// Somebody who has just come may be given their team only now.
+void SharedRuns::HearGroup(RoomPlayer* player, const std::string&) {
+  if (!player || IsBusy(player->person)) return;
+  SharedRun* run = For(*player);
+  if (run && !run->State().whom.empty() && !run->HasLeft(player->person)) HearArrived(*player);
+}
+
+// They may be back already, with a new line.
 void SharedRuns::HearLeft(RoomPlayer& player) {
-  for (const Own<SharedRun>& run : Live()) run->driver().Drop(player.actor);
+  if (!Net::WhoIs(player.person)) {
+    for (const Own<SharedRun>& run : Live()) run->driver().Drop(player.person, true);
+  }
   TakeOrphans();
 }
 
@@ -258,7 +275,7 @@ void SharedRuns::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
   const bool left = changes.Find(std::string_view(SharedRun::LeftKey));
   if (!left && !changes.Find(std::string_view(SharedRun::PickKey))) return;
   for (const Own<SharedRun>& run : Live()) {
-    if (left && player && Net::Info(player, SharedRun::LeftKey) == run->RunId) run->driver().Drop(player->actor);
+    if (left && player && Net::Info(player, SharedRun::LeftKey) == run->RunId) run->driver().Drop(player->person);
     run->ShowPicks();
   }
 }

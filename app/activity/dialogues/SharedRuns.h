@@ -15,6 +15,7 @@ class SharedRuns final : public Component {
     std::map<std::string, int32_t> roles;  // by speaker
     int32_t picker = 0;                    // 0: who starts it
     bool late = true, record = true;
+    std::string whom;  // see SharedState
   };
   // None if nobody of its people is in the room, or a character talks with others already, as the person here hears.
   static SharedRun* Start(Setup setup);
@@ -34,7 +35,7 @@ class SharedRuns final : public Component {
   static std::vector<Own<SharedRun>> Live();
   static void Apply(const std::string& id, const std::string& text);
   static void EndDouble(SharedRun& run);
-  static const SharedRun* Largest();
+  static SharedRun* For(const RoomPlayer& newcomer);
   static void TakeOrphans();
   static void HearStop(RoomPlayer* by, const std::string& id);
   static void HearEvent(RoomPlayer* by, const Json& content);
@@ -44,6 +45,7 @@ class SharedRuns final : public Component {
   void HearArrived(RoomPlayer& player);
   void HearLeft(RoomPlayer& player);
   void HearAway(RoomPlayer&);
+  void HearGroup(RoomPlayer* player, const std::string&);
   void HearMaster() { TakeOrphans(); }
   void HearPlayer(RoomPlayer* player, const RoomTable& changes);
 };

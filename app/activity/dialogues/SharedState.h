@@ -11,13 +11,15 @@ struct SharedState {
   std::string dialogue;
   int32_t version = 0;
   std::string mode;    // see DialogueModes
-  int32_t runner = 0;  // the player whose device drives it
+  int32_t runner = 0;  // whose device drives it; people go by their number that stays
   int32_t starter = 0;
   int32_t picker = 0;           // decides where one does it for all
   std::vector<int32_t> people;  // who takes part
   ByName<std::string> cast;     // placed characters, by speaker
   ByName<int32_t> roles;        // players, by speaker
-  bool late = true;             // who comes later takes part too
+  std::vector<int32_t> gone;    // who took part, and has left the room: they may come back
+  bool late = true;             // who comes later takes part too,
+  std::string whom;             // if it is for them: "role:cook" or "team:red"; empty: for everybody
   bool record = true;           // for the session's reports
   int32_t step = 0;             // counts lines, choices, picks and the end
   std::string node;
@@ -44,12 +46,12 @@ struct SharedState {
   ByName<Offer> choices;
 
   FIELDS(Named("d", dialogue), Named("v", version), Named("m", mode), Named("ru", runner), Named("st", starter),
-         Named("pk", picker), Named("p", people), Named("c", cast), Named("r", roles), late, Named("rec", record),
-         Named("k", step), Named("n", Via<TextOrNull>(node)), Named("ph", phase), Named("s", since),
-         Named("len", length), Named("wc", waitContinue), Named("vi", variant), Named("off", offered),
-         Named("who", chooser), Named("dl", deadline), Named("tn", turn), Named("rp", Via<TextOrNull>(reply)),
-         Named("by", by), Named("o", Via<TextOrNull>(outcome)), Named("pts", points),
-         Named("tone", Via<TextOrNull>(tone)), Named("ch", choices))
+         Named("pk", picker), Named("p", people), Named("c", cast), Named("r", roles), Named("g", gone), late,
+         Named("for", whom), Named("rec", record), Named("k", step), Named("n", Via<TextOrNull>(node)),
+         Named("ph", phase), Named("s", since), Named("len", length), Named("wc", waitContinue), Named("vi", variant),
+         Named("off", offered), Named("who", chooser), Named("dl", deadline), Named("tn", turn),
+         Named("rp", Via<TextOrNull>(reply)), Named("by", by), Named("o", Via<TextOrNull>(outcome)),
+         Named("pts", points), Named("tone", Via<TextOrNull>(tone)), Named("ch", choices))
 
   bool Has(int32_t actor) const { return std::ranges::find(people, actor) != people.end(); }
   bool HasEnded() const { return phase == End; }

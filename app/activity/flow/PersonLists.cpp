@@ -29,7 +29,7 @@ void Change(RoomPlayer* by, const Wish& wish) {
   if (!QueltPlayers::ByScript(by, {use ? "objects_set_usable" : "characters_offer_talk"}))
     return HubRights::Refuse(by, Ask);
   for (const int actor : wish.actors) {
-    RoomPlayer* who = Net::Online() ? Net::Find(actor) : nullptr;
+    RoomPlayer* who = Net::Online() ? Net::WhoIs(actor) : nullptr;
     if (Net::Online() && !who) continue;
     const std::string_view before = Net::Info(who, wish.list);
     std::vector<std::string> ids = Text::Split(before, ",");
@@ -51,7 +51,7 @@ std::vector<RoomPlayer*> WhoHasBegun() {
 // begins anew hears it again.
 void HearSaidToAll(RoomPlayer*, Wish wish) {
   static PerRun<std::set<std::string>> done;
-  const int me = Net::Me() ? Net::Me()->actor : 0;
+  const int me = Net::MyNumber();
   if (std::ranges::count(wish.actors, me) && done->insert(wish.said).second) return;
   wish.actors = {me};
   Net::Request(Ask, wish);
@@ -69,7 +69,7 @@ void PersonLists::Boot() {
 void PersonLists::Set(const char* list, std::string_view id, bool on, const ForPeople::People& people) {
   Wish wish{list, std::string(id), on, {}, {}};
   for (const RoomPlayer* player : people.some ? *people.some : WhoHasBegun())
-    wish.actors.push_back(player ? player->actor : 0);
+    wish.actors.push_back(player ? player->person : 0);
   if (!wish.actors.empty()) Net::Request(Ask, wish);
   if (people.some) return;
   wish.said = Secure::HexId().substr(0, 8);

@@ -278,7 +278,7 @@ void QueltGate::WatchPasses(const TurnstileState& state) {
   const std::optional<int> before = std::exchange(counted_, state.n);
   if (!before || state.n <= *before) return;
   OnPassed(std::to_string(state.l));
-  (*Passed)(*this, Net::Find(state.l));
+  (*Passed)(*this, Net::WhoIs(state.l));
 }
 
 }  // namespace Quelt::Creator

@@ -77,7 +77,7 @@ void HuntCard::Fill(UI::ScreenCard& card, const QueltHunt& hunt) {
   if (scope == HuntBlock::Each) return;  // what others find is nothing to who hunts alone
   const std::string_view team = scope == HuntBlock::Team ? QueltPlayers::TeamOf() : "";
   std::string words = team.empty() ? QueltLoc::Get("items.hunt.scope." + scope) : QueltPlayers::TeamName(team);
-  const RoomPlayer* last = QueltCreatorNet::Find(hunt.Progress().last);
+  const RoomPlayer* last = QueltCreatorNet::WhoIs(hunt.Progress().last);
   if (last) words += " · " + QueltLoc::Get("items.hunt.lastBy", {QueltCreatorNet::NameOf(last)});
   fit(CreatorUI::Words(card.body(), words, TextRole::Caption, ColorRole::TextSecondary), 260);
 }

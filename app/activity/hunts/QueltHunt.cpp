@@ -43,7 +43,7 @@ int CountOf(const HuntBlock& block, const std::vector<std::string>& found) {
 bool LiesIn(const std::string& id, const ItemUnit& unit, const RoomPlayer& by) {
   const QueltDropSpot* spot = QueltDropSpot::Find(id);
   return spot && (!spot->IsShared() || std::ranges::any_of(spot->Contents(), [&](const SpotEntry& entry) {
-           return entry.by == by.actor && entry.unit.type == unit.type && entry.unit.src == unit.src;
+           return by.Is(entry.by) && entry.unit.type == unit.type && entry.unit.src == unit.src;
          }));
 }
 
@@ -190,7 +190,7 @@ void QueltHunt::CountFind(RoomPlayer* by, const Wish& wish) {
   if (unit->src.empty() && stem(find) == stem(wish.find) && !std::ranges::count(progress.found, wish.find))
     find = wish.find;
   progress.found.push_back(std::move(find));
-  progress.last = by->actor;
+  progress.last = by->person;
   Net::SetRoomInfo(wish.key, ::Record::Write(progress, ::Record::Blocks));
   (*Settled)(*hunt, by);
 }

@@ -59,8 +59,8 @@ bool ItemDecision::Home(const ItemUnit& unit) {
 
 void ItemDecision::GoBack(const ItemUnit& unit, int last, Vector3 place) {
   if (Home(unit)) return;
-  if (Net::Find(last))
-    ToPerson({.unit = unit, .to = last, .why = ItemOnWay::Back, .place = Written(place)});
+  if (const RoomPlayer* owner = Net::WhoIs(last))
+    ToPerson({.unit = unit, .to = owner->actor, .why = ItemOnWay::Back, .place = Written(place)});
   else if (!unit.personal)
     ToFloor(unit, place);
 }

@@ -6,9 +6,7 @@
 #include "app/space/elements/ElementCalls.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Numbers.h"
-#include "base/Text.h"
 #include "engine/scene/Clock.h"
-#include "rooms/wire/Protocol.h"
 
 namespace Quelt::Creator {
 
@@ -28,15 +26,6 @@ struct State {
   std::map<std::string, double> offers;  // since when
 };
 PerRun<State> state;
-
-// Whoever goes on at another device has a new number there.
-RoomPlayer* GoesOnAs(int actor) {
-  for (RoomPlayer* player : Net::EveryoneNow()) {
-    const std::vector<std::string> before = Text::Split(Net::Info(player, Protocol::NumbersBefore), ",");
-    if (std::ranges::count(before, std::to_string(actor))) return player;
-  }
-  return nullptr;
-}
 
 template <class T>
 std::optional<T> Stands(std::string_view prefix, const std::string& id) {
@@ -135,8 +124,7 @@ void Give(RoomPlayer* by, const ItemDesk::Offer& offer) {
 }
 
 void Settle(const std::string& id, ItemOnWay way, bool taken, bool late) {
-  RoomPlayer* giver = Net::Find(way.from);
-  if (!giver) giver = GoesOnAs(way.from);
+  RoomPlayer* giver = Net::WhoIs(way.from);
   const ItemDesk::OfferAnswered said{id, taken, late, way.to, way.unit};
   way.asks = false;
   if (!taken) {
@@ -163,7 +151,7 @@ void AnswerOffer(RoomPlayer* by, const ItemDesk::Answer& answer) {
 void AnswerForWhoLeft() {
   for (const auto& [key, text] : Net::RoomInfoStartingWith(ItemOnWay::Key)) {
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
-    if (way && way->asks && !Net::Find(way->to) && (Net::Find(way->from) || GoesOnAs(way->from)))
+    if (way && way->asks && !Net::Find(way->to) && Net::WhoIs(way->from))
       Settle(key.substr(ItemOnWay::Key.size()), *way, false, true);
   }
 }
@@ -222,14 +210,14 @@ void ItemDesk::Tidy() {
     const Reading<ItemOnWay> way = Record::Read<ItemOnWay>(text, Record::Blocks);
     if (!way) continue;
     // Whose giver has left is no longer offered: it goes home with everything else they had.
-    const bool isOffered = !way->asks || !way->from || Net::Find(way->from) || GoesOnAs(way->from);
+    const bool isOffered = !way->asks || !way->from || Net::WhoIs(way->from);
     if (isOffered && Net::Find(way->to)) {
       if (way->asks) offered.insert(way->unit.src);
       continue;
     }
     now.Set("", key, nullptr);
     // Nobody gets a gift at another device before they have said yes.
-    if (const RoomPlayer* elsewhere = way->asks ? nullptr : GoesOnAs(way->to))
+    if (const RoomPlayer* elsewhere = way->asks ? nullptr : Net::WhoIs(way->to))
       now.ToPerson({.unit = way->unit, .to = elsewhere->actor, .why = ItemOnWay::Back, .place = way->place});
     else
       now.GoBack(way->unit, way->from, ItemDecision::Place(way->place));
@@ -239,7 +227,7 @@ void ItemDesk::Tidy() {
     if (!actor || Net::Find(*actor) || now.Read("", key) != holder) continue;
     const std::string id = key.substr(std::string_view(QueltItem::TakenKey).size());
     const QueltItem* item = QueltItem::Find(id);
-    const RoomPlayer* elsewhere = item ? GoesOnAs(*actor) : nullptr;
+    const RoomPlayer* elsewhere = item ? Net::WhoIs(*actor) : nullptr;
     if (elsewhere && offered.contains(id)) continue;  // it comes back to them only if the other says no
     if (elsewhere)
       now.ToPerson({.unit = item->Unit(), .to = elsewhere->actor, .why = ItemOnWay::Back});

@@ -14,7 +14,6 @@
 #include "app/network/hub/PlayValues.h"
 #include "app/network/hub/QueltSessions.h"
 #include "base/Log.h"
-#include "base/PerRoom.h"
 #include "base/Random.h"
 #include "base/Text.h"
 #include "base/words/Dates.h"
@@ -29,10 +28,10 @@ using UI::ToastKind;
 
 namespace {
 
+constexpr const char* ScannedOnce = "scanned";  // of a person's values
 constexpr const char *ClueNotice = "kit.clue", *UnclueNotice = "kit.unclue", *ToolNotice = "kit.tool",
                      *OpenNotice = "kit.open", *NoTools = "-";
 
-PerRoom<std::vector<std::string>> scans;
 PerPerson<std::set<std::string>> earlierPhotos;  // from before somebody began the session again
 
 void Record(const char* type, const std::string& ref, Json data) {
@@ -346,12 +345,14 @@ void QueltKit::AddPhoto(const KitNotebook::Place& place, const NotePhoto& photo,
 }
 
 void QueltKit::RaiseScanned(const std::string& subject, const std::string& name) {
-  if (!HasScanned(subject)) scans->push_back(subject);
+  PersonValues::Show(ScannedOnce, subject, 1);
   Record("scan", subject, {{"name", name}});
   (*Scanned)(subject, name);
 }
 
-bool QueltKit::HasScanned(std::string_view subject) { return std::ranges::count(*scans, subject) > 0; }
+bool QueltKit::HasScanned(std::string_view subject) {
+  return PersonValues::Of(nullptr, ScannedOnce, std::string(subject)).has_value();
+}
 void QueltKit::SetResult(double value) {
   *KitTools::result = value;
   PersonValues::Show(LastSum, "", static_cast<float>(value));

@@ -67,7 +67,7 @@ class TaskTrigger : public FeatureTrigger {
     const std::string what = news.list.Id() + (news.task ? "/" + news.task->id : "");
     if (what != what_) return;
     if (!news.list.block().IsShared()) return Fire();
-    const RoomPlayer* by = Net::Find(news.by);
+    const RoomPlayer* by = Net::WhoIs(news.by);
     FireForRoom(what, by ? ScriptRun::About(by) : ScriptRun::About(news.people));
   }
   const std::string what_;

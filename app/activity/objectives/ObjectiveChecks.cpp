@@ -69,14 +69,14 @@ bool AnyTaskAsks(std::string_view kind, std::string_view target) {
 }
 
 All QuizzesThatNothingStarts() {
-  return DocumentsHere<QuizzesSection>(QuizLibrary::Mine(), [](const QuizDef& quiz) {
+  return DocumentsHere<QuizzesSection>(QuizLibrary::Here(), [](const QuizDef& quiz) {
     return !AnyTaskAsks("quiz", quiz.id) && !QuizTask::ScriptStarts(quiz.id);
   });
 }
 
 All DialoguesThatNobodyBegins() {
   return DocumentsHere<DialoguesSection>(
-      DialogueLibrary::Mine(), [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
+      DialogueLibrary::Here(), [](const DialogueDef& dialogue) { return !BuiltInConditions::CanBegin(dialogue.id); });
 }
 
 // ---- languages

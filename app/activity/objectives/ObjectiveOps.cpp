@@ -91,7 +91,7 @@ std::vector<RoomPlayer*> QueltObjectives::PeopleOf(const std::string& key) const
 
 void QueltObjectives::Request(Op op) {
   op.at = Now();
-  op.by = Net::Me() ? Net::Me()->actor : 0;
+  op.by = Net::MyNumber();
   if (!block().IsShared() || !Net::Online()) return ApplyOps(myKey_, {op});
   SendOp(myKey_, op);
 }
@@ -240,7 +240,7 @@ void QueltObjectives::Log(const News& news, const char* state, const ObjectivePr
             {"hints", progress.hinted.size() + news.list.overdue_.size()}};
   }
   data["scope"] = news.list.block().scope;
-  const RoomPlayer* by = Net::Find(news.by);
+  const RoomPlayer* by = Net::WhoIs(news.by);
   QueltSessions::Record({.sys = "objectives",
                          .type = news.task ? "task" : "list",
                          .ref = news.list.Id(),
@@ -335,7 +335,7 @@ struct ObjectiveMessages {
     const int64_t now = QueltObjectives::Now(), at = std::clamp(wish.at, now - OnItsWay, now);
     std::vector<Op> ops{{.op = wish.op,
                          .task = wish.task,
-                         .by = byScript ? *wish.by : by->actor,
+                         .by = byScript ? *wish.by : by->person,
                          .at = at,
                          .added = wish.added ? &*wish.added : nullptr}};
     if (byScript && wish.op == Op::Done) ops.insert(ops.begin(), {.op = Op::Start, .at = at});

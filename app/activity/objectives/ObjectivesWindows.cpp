@@ -144,7 +144,7 @@ std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const Task
   };
   if (isCurrent) add(task.detail.Get());
   const auto who = progress.who.find(task.id);
-  const RoomPlayer* by = !list.block().IsShared() || who == progress.who.end() ? nullptr : Net::Find(who->second);
+  const RoomPlayer* by = !list.block().IsShared() || who == progress.who.end() ? nullptr : Net::WhoIs(who->second);
   if (by) add(QueltLoc::Get("objectives.list.by", {Net::NameOf(by)}));
   add(TimeTaken(progress, task.id));
   if (progress.missed.contains(task.id)) add(QueltLoc::Get("objectives.list.missed"));

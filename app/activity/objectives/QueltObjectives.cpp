@@ -167,7 +167,7 @@ void QueltObjectives::ShowClosed(const ObjectiveProgress& before) const {
     const TaskDef* task = before.done.contains(id) ? nullptr : View().Find(id);
     if (!task) continue;
     const auto who = now.who.find(id);
-    const RoomPlayer* by = !block().IsShared() || who == now.who.end() ? nullptr : Net::Find(who->second);
+    const RoomPlayer* by = !block().IsShared() || who == now.who.end() ? nullptr : Net::WhoIs(who->second);
     const std::string name = by && by != Net::Me() ? "  ·  " + Net::NameOf(by) : "";
     QueltUISound::Play(QueltUICue::Success);
     QueltNotices::Minor(QueltLoc::Get("objectives.toast.done", {task->Title()}) + name, "check_circle",

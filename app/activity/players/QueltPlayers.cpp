@@ -263,7 +263,7 @@ void QueltPlayers::Boot() {
       Action<RoomPlayer*, Json&>([](RoomPlayer* player, Json& state) { state["host"] = IsHost(player); }));
   QueltNotices::WantsAll = [] { return Setup().notices == PlayersSetup::NoticesAll; };
   Audience::Membership = [](const Audience& group, int32_t actor) {
-    const RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
+    const RoomPlayer* player = Net::Online() ? Net::WhoIs(actor) : nullptr;
     return (player || !Net::Online()) && In(group, nullptr, player);
   };
   AudienceDropdownProvider::Groups = [] {
@@ -335,7 +335,7 @@ void QueltPlayers::OnFrame() {
 
 void QueltPlayers::Assign(Player player, std::optional<std::string> role, std::optional<std::string> team,
                           bool byScript) {
-  Net::Request(RoleDesk::AskPlace, PlaceWish{player ? player->actor : 0, byScript, std::move(role), std::move(team)});
+  Net::Request(RoleDesk::AskPlace, PlaceWish{player ? player->person : 0, byScript, std::move(role), std::move(team)});
 }
 
 void QueltPlayers::Take(std::optional<std::string> role, std::optional<std::string> team) {

@@ -205,7 +205,7 @@ void Decide(Decision& decision, RoomPlayer* who, bool starting) {
 
 // ---- what is asked
 
-std::string InvitedKey(const RoomPlayer* who) { return RoleDesk::Invited + std::to_string(who ? who->actor : 0); }
+std::string InvitedKey(const RoomPlayer* who) { return RoleDesk::Invited + std::to_string(who ? who->person : 0); }
 
 // Notes that somebody chooses. True: they have done so before in this session.
 bool ChoosesAgain(const RoomPlayer* who) {
@@ -272,7 +272,7 @@ void ChooseFor(RoomPlayer* who, const std::string&) {
 }
 
 void Place(RoomPlayer* by, const PlaceWish& wish) {
-  RoomPlayer* who = Net::Online() ? Net::Find(wish.actor) : nullptr;
+  RoomPlayer* who = Net::Online() ? Net::WhoIs(wish.actor) : nullptr;
   if (Net::Online() && !who) return;
   if (!People::IsHostOrMaster(by) && !(wish.script && People::ByScript(by, {"players_give_role", "players_set_team"})))
     return Refuse(by, "notHost");
@@ -327,7 +327,7 @@ void StartSession(RoomPlayer*, const std::string&) {
 
 void Invite(RoomPlayer*, const InviteWish& wish) {
   for (const int actor : wish.actors) {
-    RoomPlayer* player = Net::Online() ? Net::Find(actor) : nullptr;
+    RoomPlayer* player = Net::Online() ? Net::WhoIs(actor) : nullptr;
     if (Net::Online() && !player) continue;
     if (wish.begins && !People::RoleOf(player).empty() && ChoosesAgain(player)) continue;
     Net::SetRoomInfo(InvitedKey(player), true);
@@ -336,7 +336,8 @@ void Invite(RoomPlayer*, const InviteWish& wish) {
 }
 
 void Forget(RoomPlayer& gone) {
-  if (Net::Decides() && !Net::RoomInfo(InvitedKey(&gone)).empty()) Net::SetRoomInfo(InvitedKey(&gone), nullptr);
+  if (Net::Decides() && !Net::WhoIs(gone.person) && !Net::RoomInfo(InvitedKey(&gone)).empty())
+    Net::SetRoomInfo(InvitedKey(&gone), nullptr);
 }
 
 }  // namespace

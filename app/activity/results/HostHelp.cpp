@@ -74,7 +74,7 @@ void HostHelp::Boot() {
   Net::KeepUntilHeard(Message);
 }
 
-RoomPlayer* HostHelp::Player() const { return Net::Find(actor_); }
+RoomPlayer* HostHelp::Player() const { return Net::WhoIs(actor_); }
 
 void HostHelp::Build(RoomPlayer& player) {
   // Fields in which the host has begun to write keep their text, as long as the page is about the same person.
@@ -252,7 +252,7 @@ Task<> HostHelp::BeginAgain() {
                                     .confirm = QueltLoc::Get("score.host.help.again"),
                                     .cancel = QueltLoc::Get("common.cancel"),
                                     .destructive = true});
-  RoomPlayer* still = Net::Find(actor);
+  RoomPlayer* still = Net::WhoIs(actor);
   if (answer != UI::Answer::Yes || !still) co_return;
   LogHelp(*still, "again", {});
   NewSession::For(*still);

@@ -19,6 +19,7 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/network/hub/EndedSession.h"
 #include "app/network/hub/PlayValues.h"
+#include "app/network/hub/QueltSessions.h"
 #include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -39,7 +40,7 @@ namespace {
 
 constexpr const char *AskAll = "session.anew", *AskMine = "session.mine", *AskOne = "session.one",
                      *SayGreeting = "session.greet", *SayAgain = "session.again", *SayOver = "session.over",
-                     *SayTidyUp = "session.things",
+                     *SayTidyUp = "session.things", *AskSettled = "session.settle", *SaySettled = "session.settled",
                      *Trial = "trial";  // of AskAll
 // Of AskMine: though the room goes on; the same for a maker who edits, and once that one plays, with the page.
 constexpr const char *Once = "again", *Later = "later", *Greeted = "greeted ";
@@ -135,9 +136,9 @@ Task<> GreetAfterEditing() {
   for (auto& [actor, pages] : std::exchange(toGreet.Get(), {})) {
     if (std::ranges::find(pages, AllPages) != pages.end()) pages = {AllPages};
     for (const std::string& page : pages) {
-      if (actor == Net::Me()->actor)
+      if (actor == Net::MyNumber())
         Net::Request(AskMine, Greeted + page);
-      else if (RoomPlayer* player = Net::Find(actor))
+      else if (RoomPlayer* player = Net::WhoIs(actor))
         Net::Notice(SayGreeting, page, player);  // they may edit, too
     }
   }
@@ -236,24 +237,36 @@ void ForgetEnded() {
 }
 
 void ForgetDecided(RoomPlayer* player, const std::string& start) {
+  QueltSessions::TellLate(*player);
   RoomTable changes{{ScoreDesk::ScoresStartKey, start}};
   for (const std::string& key : Ending(player, KeptValues::Master)) changes[RoomKey(key)] = RoomValue();
   Net::SetInfo(player, changes);
 }
 
-// By their numbers. A program that stood still for so long may ask after all, and its person is greeted then.
+// A program that stood still for so long may ask after all, and its person is greeted then.
 PerRoom<std::set<int32_t>> neverAsked;
+PerRoom<std::map<int32_t, double>> backSince;  // after a drop
 
-// Programs ask for a new beginning themselves. Whoever is still here and hasn't asked isn't on a silent line: the room
-// has ended those by now.
+// Programs ask for a new beginning themselves, once the room has answered what they did before. Whoever has been here
+// for so long without asking isn't on a silent line: the room ends those sooner.
 Task<> ForgetWhoNeverAsks(std::string start) {
-  constexpr float SilentLinesEnd = 12;  // seconds
-  co_await RealSeconds(SilentLinesEnd);
-  if (!Net::Online() || !Net::Decides() || StartNow() != start) co_return;
-  for (RoomPlayer* player : Net::Everyone()) {
-    if (Net::IsAway(player) || Net::Info(player, ScoreDesk::ScoresStartKey) == start) continue;
-    ForgetDecided(player, start);
-    neverAsked->insert(player->actor);
+  constexpr float SilentLinesEnd = 12, BetweenLooks = 1;  // seconds
+  const double began = Clock::RealTime();
+  std::set<int32_t> waiting;
+  for (const RoomPlayer* player : Net::EveryoneNow()) waiting.insert(player->person);
+  while (!waiting.empty()) {
+    co_await RealSeconds(BetweenLooks);
+    if (!Net::Online() || !Net::Decides() || StartNow() != start) co_return;
+    std::erase_if(waiting, [&](int32_t person) {
+      RoomPlayer* player = Net::WhoIs(person);
+      if (!player || Net::Info(player, ScoreDesk::ScoresStartKey) == start) return true;
+      const auto back = backSince->find(person);
+      const double since = back == backSince->end() ? began : std::max(began, back->second);
+      if (Net::IsAway(player) || Clock::RealTime() - since < SilentLinesEnd) return false;
+      ForgetDecided(player, start);
+      neverAsked->insert(person);
+      return true;
+    });
   }
 }
 
@@ -313,23 +326,23 @@ void NewSession::StartScripts() {
 // ---- for one person
 
 void NewSession::For(RoomPlayer& player) {
-  toGreet->erase(player.actor);
-  Net::Request(AskOne, std::to_string(player.actor));
+  toGreet->erase(player.person);
+  Net::Request(AskOne, std::to_string(player.person));
 }
 
 // Whoever comes from now on is greeted as they come.
 void NewSession::GreetOnceMade(const std::string& page) {
-  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet.Get()[player->actor].push_back(page);
+  for (const RoomPlayer* player : Net::EveryoneNow()) toGreet.Get()[player->person].push_back(page);
   if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
 void NewSession::HearGreeting(RoomPlayer*, const std::string& page) {
-  toGreet.Get()[Net::Me()->actor].push_back(page);
+  toGreet.Get()[Net::MyNumber()].push_back(page);
   if (!EditMode::IsOn()) GreetAfterEditing().Forget();
 }
 
 void NewSession::HearOne(RoomPlayer*, const std::string& actor) {
-  RoomPlayer* player = Net::Find(Numbers::ParseInt(actor).value_or(0));
+  RoomPlayer* player = Net::WhoIs(Numbers::ParseInt(actor).value_or(0));
   if (!player) return;
   (*PlayValues::RoomForgets)(*player);
   Net::Notice(SayAgain, std::string(), player);
@@ -342,7 +355,7 @@ void NewSession::HearAgain(RoomPlayer*, const std::string&) {
 // Clears what the deciding device keeps of this person.
 void NewSession::HearMine(RoomPlayer* by, const std::string& why) {
   const bool isLate =
-      by && (neverAsked->erase(by->actor) > 0 || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow());
+      by && (neverAsked->erase(by->person) > 0 || Net::Info(by, ScoreDesk::ScoresStartKey) != StartNow());
   if (by && (why == Once || why == Later || isLate)) ForgetDecided(by, StartNow());
   ForgetEnded();
   // Scripts that gave them something as they joined give it once more. Those that are about to begin greet them too.
@@ -365,6 +378,17 @@ void NewSession::Boot() {
   Net::KeepUntilHeard(SayAgain);
   Net::KeepUntilHeard(SayGreeting);
   Net::OnNotice(SayOver, [](RoomPlayer*, const std::string&) { (*Begins)(); }, &Net::IsDecider);
+  Net::OnRequest(
+      AskSettled,
+      [](RoomPlayer* by, const std::string&) {
+        if (by) Net::Notice(SaySettled, std::string(), by);
+      },
+      &Net::Anybody);
+  Net::OnNotice(SaySettled, &HearSettled, &Net::Anybody);
+  Net::KeepUntilHeard(SaySettled);
+  Net::AwayChanged->Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
+    if (!Net::IsAway(&player)) backSince.Get()[player.person] = Clock::RealTime();
+  }));
   Net::OnNotice(SayTidyUp, &HearTidyUp, &Net::IsDecider);
   Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer&) { ForgetEnded(); }));
   Net::PlayerArrived->Listen(Action<RoomPlayer&>(&StartForWhoComes));
@@ -387,6 +411,7 @@ bool NewSession::IsOld() { return Net::Online() && StartNow() != Net::Info(Net::
 
 void NewSession::HearRoom(bool in) {
   at_ = -1;
+  settles_ = false;
   if (!in || !IsOld()) return;
   came_ = !*Net::Rejoined;
   at_ = Clock::RealTime() + (came_ ? 0 : LateNews);
@@ -396,7 +421,6 @@ void NewSession::HearRoom(bool in) {
 void NewSession::HearChanges(const RoomTable& changes) {
   if (!changes.Find(std::string_view(StartKey)) || !IsOld()) return;
   if (at_ > Clock::RealTime()) return;  // back in the room: what was done meanwhile counts first
-  (*Begins)();                          // the next news may be that one's points are gone
   came_ = false;
   at_ = Clock::RealTime();
   Wake();
@@ -406,7 +430,16 @@ void NewSession::OnFrame() {
   if (at_ < 0) return Rest();
   if (Net::Reconnecting || Clock::RealTime() < at_) return;
   at_ = -1;
-  if (IsOld()) Begin(false);
+  if (!IsOld()) return;
+  if (came_) return Begin(false);
+  // The line may have been silent as the session ended. What was asked for before this is decided when the answer
+  // comes.
+  settles_ = true;
+  Net::Request(AskSettled);
+}
+
+void NewSession::HearSettled(RoomPlayer*, const std::string&) {
+  if (instance_ && std::exchange(instance_->settles_, false) && IsOld()) instance_->Begin(false);
 }
 
 void NewSession::Begin(bool alone) {
@@ -426,11 +459,11 @@ void NewSession::Begin(bool alone) {
   const bool later = alone && EditMode::IsOn();
   Net::Request(AskMine, std::string(later ? Later : alone ? Once : came ? Came : ""));
   Greetings others = alone ? *toGreet : Greetings();  // else scripts greet everybody
-  others.erase(Net::Me()->actor);
+  others.erase(Net::MyNumber());
   (*Net::InRoomChanged)(false);
   PerRoomState::EndRoom();
   toGreet = std::move(others);
-  if (later) toGreet.Get()[Net::Me()->actor].push_back(AllPages);
+  if (later) toGreet.Get()[Net::MyNumber()].push_back(AllPages);
   // Only now: what has just ended for them, as a talk, left its traces.
   DialogueMemory::Forget();
   Net::SetInfo(Net::Me(), mine());

@@ -31,13 +31,15 @@ class NewSession final : public Component {
   static void HearGreeting(RoomPlayer*, const std::string& page);
   static void HearMine(RoomPlayer* by, const std::string& why);
   static void HearAgain(RoomPlayer*, const std::string&);
+  static void HearSettled(RoomPlayer*, const std::string&);
   static bool IsOld();
   void HearRoom(bool in);
   void HearChanges(const RoomTable& changes);
   void Begin(bool alone);
   static inline Only<NewSession> instance_;
-  double at_ = -1;     // when it begins here; below 0: it doesn't
-  bool came_ = false;  // it is because they came just now
+  double at_ = -1;        // when it begins here; below 0: it doesn't
+  bool came_ = false;     // it is because they came just now
+  bool settles_ = false;  // begins once the room has answered what was done before
 };
 
 }  // namespace Quelt::Creator

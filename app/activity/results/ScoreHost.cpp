@@ -36,7 +36,7 @@ std::string Doing(const RoomPlayer& player) {
     facts.push_back(ScoreHud::Words(scores[0], QueltScore::Get(scores[0].id, &player)) + " " + scores[0].Name());
   // Nobody shall learn who has written what in an anonymous quiz: such answers name no attempt.
   const auto unread = static_cast<int>(std::ranges::count_if(
-      QueltQuizReview::Pending(), [&](const auto& one) { return one.actor == player.actor && one.attempt; }));
+      QueltQuizReview::Pending(), [&](const auto& one) { return player.Is(one.actor) && one.attempt; }));
   if (unread) facts.push_back(QueltLoc::Plural("players.host.toCheck", unread, {unread}));
   std::vector<std::string> lines{list ? list->Title() + " : " + work.task : "", Text::Join(facts, "  ·  ")};
   std::erase(lines, "");

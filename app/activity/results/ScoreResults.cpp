@@ -128,9 +128,11 @@ void ScoreResults::OnCreate() {
   }));
   const auto stale = [this] { stale_ = true; };
   Net::PlayerChanged->Listen(
-      Action<RoomPlayer*, const RoomTable&>(this, [stale](RoomPlayer*, const RoomTable& changes) {
+      Action<RoomPlayer*, const RoomTable&>(this, [this, stale](RoomPlayer* player, const RoomTable& changes) {
         for (const char* key : {Score::ScoresKey, Score::SkillsKey, Score::BadgesKey}) {
-          if (changes.Find(key)) stale();
+          if (!changes.Find(key)) continue;
+          stale();
+          isLate_ = isLate_ || player == Net::Me();
         }
       }));
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));
@@ -464,8 +466,10 @@ KitPdf WritePdf() {
 }  // namespace
 
 // The values are about to go. Whoever has not read their results yet finds them as they are now.
+// Once more if the line was bad at the end: then one's last points come after it.
 void ScoreResults::Keep() {
-  if (!wanted_ || kept_) return;
+  if (!wanted_ || (kept_ && !isLate_)) return;
+  isLate_ = false;
   Make();
   if (!IsOpen()) {
     openedAt_ = Clock::RealTime();

@@ -46,6 +46,7 @@ class ScoreResults final : public Component {
   double openedAt_ = 0;
   std::string language_;                 // in which it was filled
   bool stale_ = false, wanted_ = false;  // wanted: it is open, or waits for its turn
+  bool isLate_ = false;                  // one's points have changed since it was kept
   std::optional<KitPdf> kept_;           // it shows how a session ended that is over
 };
 

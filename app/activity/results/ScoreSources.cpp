@@ -134,7 +134,7 @@ bool TalkTogether(const RoomPlayer* by, const ScoreHappened& happened) {
   if (!by || !happened.id.starts_with("dialogue.")) return false;
   return std::ranges::any_of(Net::RoomInfoStartingWith(SharedRun::Prefix), [&](const auto& entry) {
     const auto state = Record::Read<SharedState>(entry.second, Record::Blocks);
-    return state && state->dialogue == happened.target && state->runner == by->actor &&
+    return state && state->dialogue == happened.target && state->runner == by->person &&
            std::ranges::all_of(happened.actors, [&](int actor) { return state->Has(actor); });
   });
 }

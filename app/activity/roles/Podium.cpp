@@ -63,7 +63,7 @@ void Podium::Show(const Winners& all, Vector2 size) {
 }
 
 Podium::Stand Podium::Raise(const Winner& winner) {
-  const RoomPlayer* player = Net::Online() ? Net::Find(winner.actor) : nullptr;
+  const RoomPlayer* player = Net::Online() ? Net::WhoIs(winner.actor) : nullptr;
   Stand stand{.actor = winner.actor};
   Box& place = Factory::Rect(node(), "Winner");
   stand.place = place;

@@ -176,7 +176,7 @@ std::string QueltHostView::Live(const RoomPlayer& player) {
 void QueltHostView::SayWhatTheyDo() {
   if (!IsOpen()) return;
   for (auto& [actor, person] : instance_->people_) {
-    const RoomPlayer* player = Net::Find(actor);
+    const RoomPlayer* player = Net::WhoIs(actor);
     std::string now = player ? Live(*player) : "";
     if (!person.line || now == person.said) continue;
     person.line->SetText(now);
@@ -324,7 +324,7 @@ void QueltHostView::AddLine(Node& words, const RoomPlayer& player) {
 // ---- what one does with it
 
 void QueltHostView::Move(int32_t actor, const std::string& column) {
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   if (!player || ColumnOf(player) == column) return;
   if (OnlyTeams())
     People::Assign(player, std::nullopt, column, false);
@@ -333,7 +333,7 @@ void QueltHostView::Move(int32_t actor, const std::string& column) {
 }
 
 void QueltHostView::NextTeam(int32_t actor) {
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   const auto& teams = People::Setup().teams;
   if (!player || teams.empty()) return;
   const auto now = std::ranges::find(teams, People::TeamOf(player), &TeamDef::id);
@@ -342,12 +342,12 @@ void QueltHostView::NextTeam(int32_t actor) {
 }
 
 void QueltHostView::OpenMenu(int32_t actor, Vector2 at) {
-  const RoomPlayer* player = Net::Find(actor);
+  const RoomPlayer* player = Net::WhoIs(actor);
   if (!player) return;
   const std::string_view role = People::RoleOf(player), team = People::TeamOf(player);
   const auto assign = [this, actor](std::optional<std::string> newRole, std::optional<std::string> newTeam) {
     return Action<>(this, [actor, newRole, newTeam] {
-      if (const RoomPlayer* who = Net::Find(actor)) People::Assign(who, newRole, newTeam, false);
+      if (const RoomPlayer* who = Net::WhoIs(actor)) People::Assign(who, newRole, newTeam, false);
     });
   };
   std::vector<Menu::Item> items, teams;

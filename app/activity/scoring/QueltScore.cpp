@@ -136,7 +136,7 @@ QueltScore::People QueltScore::Mine() { return {Net::Me()}; }
 
 void QueltScore::Send(ScoreWish wish, const People& people) {
   if (people.empty() || wish.id.empty()) return;
-  for (const RoomPlayer* player : people) wish.actors.push_back(player ? player->actor : 0);
+  for (const RoomPlayer* player : people) wish.actors.push_back(player ? player->person : 0);
   wish.session = QueltSessions::Current();
   Net::Request(OpRequest, wish);
 }

@@ -35,14 +35,14 @@ Learners Find(const std::vector<int>& actors) {
   if (!Net::Online()) return {nullptr};
   Learners people;
   for (const int actor : actors) {
-    RoomPlayer* player = Net::Find(actor);
+    RoomPlayer* player = Net::WhoIs(actor);
     if (player && !std::ranges::count(people, player)) people.push_back(player);
   }
   return people;
 }
 
 bool IsAboutSender(const RoomPlayer* by, const std::vector<int>& actors) {
-  return by && actors.size() == 1 && actors[0] == by->actor;
+  return by && actors.size() == 1 && by->Is(actors[0]);
 }
 
 // The session to which belongs what is being decided; empty: the one of now.

@@ -28,7 +28,7 @@ void ScoreEvents::Raise(ScoreHappened happened) { Raise(std::move(happened), {Ne
 void ScoreEvents::Raise(ScoreHappened happened, const People& people) {
   if (!Net::Online()) return;
   for (const RoomPlayer* player : people) {
-    if (player) happened.actors.push_back(player->actor);
+    if (player) happened.actors.push_back(player->person);
   }
   happened.session = QueltSessions::Current();
   if (!happened.actors.empty()) Net::Request(QueltScore::EventRequest, happened);

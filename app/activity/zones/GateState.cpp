@@ -21,7 +21,7 @@ PerRun<std::vector<Own<RoomEntries<std::string>>>> kept;
 void Apply(const GateSet& wish) {
   if (wish.id.empty()) return;
   if (wish.who == 0) return GateState::SetForAll(wish.id, wish.open);
-  if (const RoomPlayer* player = Net::Find(wish.who)) GateState::SetFor(wish.id, Net::AccountOf(player), wish.open);
+  if (const RoomPlayer* player = Net::WhoIs(wish.who)) GateState::SetFor(wish.id, Net::AccountOf(player), wish.open);
 }
 
 bool MaySet(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"zones_open_gate", "zones_close_gate"}); }

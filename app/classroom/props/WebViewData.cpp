@@ -6,6 +6,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/Text.h"
 #include "engine/render/Camera.h"
@@ -53,6 +54,7 @@ WebViewData& WebViewData::Build(Node& parent, int number, int32_t view, Vector2 
 }
 
 void WebViewData::OnCreate() {
+  cameAt_ = Multiplayer::Client().Now();
   node().Get<NetView>()->view().calls.Add(std::string(Call), this, &WebViewData::OnChangeLinkForOthers);
   node().Get<NetView>()->view().calls.Add(std::string(CallForAll), this, &WebViewData::RPC_ChangeWebViewURL);
   QueltCreatorNet::PlayerLeft->Listen(this, &WebViewData::OnLeft);
@@ -69,6 +71,7 @@ bool WebViewData::IsWebAddress(std::string_view link) {
 bool WebViewData::Mine() const { return screenInUse() && owner_ == QueltCreatorNet::AccountOf(QueltCreatorNet::Me()); }
 
 void WebViewData::Tell(const std::string& link, bool sharing) {
+  if (sharing && screenInUse() && !Mine()) return refused();
   node().Get<NetView>()->Keep(Call, link, int32_t{number_}, sharing, QueltCreatorNet::NameOf(QueltCreatorNet::Me()));
 }
 
@@ -82,7 +85,7 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
       Log::Info("[WebViewData] Screen already in use by " + ownerName_);
       if (by.sender->local) refused();
     }
-    if (Mine()) Tell(link_, true);  // the room has kept the other's word: who comes later is to hear ours
+    if (Mine()) Answer(account, startedSharing, by.at);
     return;
   }
   if (!startedSharing) return Free();
@@ -91,6 +94,19 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
   ownerName_ = QueltCreatorNet::NameOf(by.sender);
   SayWhose();
   if (!newLink.empty()) Show(newLink);
+  if (by.sender->local && by.at < cameAt_) resumed(newLink);
+}
+
+// The room has kept the other's word: who comes later is to hear ours. If the other answers that in turn, both of us
+// have the screen for our own. Then one gives way, or we would go on for ever.
+void WebViewData::Answer(const std::string& other, bool shares, uint64_t at) {
+  constexpr uint64_t Soon = 3000;  // milliseconds
+  const bool isAnswer = shares && other == answered_ && at < answeredAt_ + Soon;
+  answered_ = other;
+  answeredAt_ = at;
+  if (!isAnswer || owner_ < other) return Tell(link_, true);
+  Tell("", false);
+  refused();
 }
 
 void WebViewData::SetForAll(const std::string& link) { node().Get<NetView>()->Keep(CallForAll, link); }

@@ -22,7 +22,8 @@ class WebViewData final : public Component {
   void Tell(const std::string& link, bool sharing);  // an empty link with `sharing` false: it is free again
 
   static bool IsWebAddress(std::string_view link);
-  Event<> refused;  // the person here wanted it, but somebody else was first
+  Event<> refused;                    // the person here wanted it, but somebody else was first
+  Event<const std::string&> resumed;  // the person here has come back, and shared this page before
   void OnCreate() override;
   void OnFrame() override;
 
@@ -30,6 +31,7 @@ class WebViewData final : public Component {
   void OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing, const std::string& user,
                              const SentBy& by);
   void RPC_ChangeWebViewURL(const std::string& link, const SentBy& by);
+  void Answer(const std::string& other, bool shares, uint64_t at);
   void BeginSession();
   void Show(const std::string& link);
   void Free();
@@ -46,4 +48,7 @@ class WebViewData final : public Component {
   std::string forAll_;                    // shown while nobody shares theirs
   bool byLearner_ = false;                // who is known to have set that
   double nextLook_ = 0;
+  uint64_t cameAt_ = 0;   // by the room's clock
+  std::string answered_;  // an account
+  uint64_t answeredAt_ = 0;
 };

@@ -53,6 +53,7 @@ Task<> webViewPhotonReciever::Place(std::string space) {
       Quelt::UI::QueltToasts::ShowKey("web.inUse", Quelt::UI::ToastKind::Warning);
       ShowState();
     });
+    made.resumed.Listen(this, [this, number](const std::string& link) { Resume(number, link); });
     QueltWebBoard::Adopt(*made.node().Get<WebPage>());
     WebViewManager::Build(made, plan->Size("board"));
     screen.emplace_back(made);
@@ -86,6 +87,16 @@ void webViewPhotonReciever::startSharing(int screenID) {
   curentSharedScreenID = screenID;
   Log::Info("started sharing");
   Moved();
+  ShowState();
+}
+
+// Said once more, so that the room keeps it as the word of somebody who is here.
+void webViewPhotonReciever::Resume(int screenID, const std::string& link) {
+  if (isSharing || link.empty()) return;
+  isSharing = true;
+  curentSharedScreenID = screenID;
+  page_->Open(link);
+  screen[static_cast<size_t>(screenID)]->Tell(link, true);
   ShowState();
 }
 

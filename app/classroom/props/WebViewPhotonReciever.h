@@ -36,6 +36,7 @@ class webViewPhotonReciever final : public Component {
   Task<> Place(std::string space);
   int NearestScreen() const;  // that nobody else uses, if there is one
   void Build();
+  void Resume(int screenID, const std::string& link);
   void Moved();
   void Failed(std::string why);
   void ShowState();

@@ -4,12 +4,12 @@
 
 namespace Quelt::Creator {
 
-// For what isn't finished: those of one's documents that belong to the open scene and for which that holds. Each opens
-// in its section: `DocumentsHere<QuizzesSection>(QuizLibrary::Mine(), isEmpty)`.
-template <class Section, class Mine, class F>
-std::vector<QueltSceneCheck::Unfinished> DocumentsHere(Mine&& mine, F wanted) {
+// For what isn't finished: those documents that belong to the open scene and for which that holds. Each opens in its
+// section: `DocumentsHere<QuizzesSection>(QuizLibrary::Here(), isEmpty)`.
+template <class Section, class Documents, class F>
+std::vector<QueltSceneCheck::Unfinished> DocumentsHere(Documents&& documents, F wanted) {
   std::vector<QueltSceneCheck::Unfinished> found;
-  for (const auto& one : mine) {
+  for (const auto& one : documents) {
     if (!QueltOrganizer::BelongsHere(std::string(one.Kind), one.id) || !wanted(one)) continue;
     found.push_back({.name = one.Name(), .show = Action<>([id = one.id] { Section::OpenAny(id); })});
   }

@@ -242,7 +242,7 @@ void HubRoom::OnEvent(const RoomEvent& event) {
   const RoomList* list = event.content.As<RoomList>();
   if (!list || list->size() < 2) return;
   const std::string kind = (*list)[0].Or<std::string>({}), text = (*list)[1].Or<std::string>({});
-  RoomPlayer* by = Net::Find(event.sender);
+  RoomPlayer* by = Net::WhoIs(event.sender);
   const auto gone = gone_.find(event.sender);
   left = gone == gone_.end() ? nullptr : gone->second.Get();
   if (event.code == NoticeCode) {

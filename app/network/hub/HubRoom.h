@@ -13,7 +13,7 @@ struct HubRoom final : Object {
   static constexpr uint8_t RequestCode = 70, NoticeCode = 71;
   static constexpr int32_t TheRoom = 0, Myself = -1;  // in place of an actor number
   // Marks a player as a guest for show, who came with somebody's program. Activities don't count them.
-  static constexpr const char* ExtraKey = "extra";
+  static constexpr const char* ExtraKey = Protocol::ForShow;
   static HubRoom& Now();
 
   HubRoom();

@@ -81,6 +81,11 @@ RoomPlayer* QueltCreatorNet::Find(int32_t actor) {
   return room ? room->Find(actor) : nullptr;
 }
 
+RoomPlayer* QueltCreatorNet::WhoIs(int32_t number) {
+  JoinedRoom* room = HubRoom::Now().Here();
+  return room ? room->WhoIs(number) : nullptr;
+}
+
 std::vector<RoomPlayer*> QueltCreatorNet::WhoLeft() { return HubRoom::Now().WhoLeft(); }
 
 std::string QueltCreatorNet::AccountOf(const RoomPlayer* player) {

@@ -66,8 +66,12 @@ class QueltCreatorNet {
   static RoomPlayer* Me();
   static const std::vector<RoomPlayer*>& EveryoneNow();  // by actor number; to be read at once
   static std::vector<RoomPlayer*> Everyone() { return EveryoneNow(); }
-  static RoomPlayer* Find(int32_t actor);
-  static std::vector<RoomPlayer*> WhoLeft();  // this room for good, since we came: as they were then
+  static RoomPlayer* Find(int32_t actor);  // by the number of their line
+  // By any number that they have had here. Whoever comes back after a crash has a new one, but is the same `person`:
+  // what is kept about somebody, in the room or on a device, goes by that.
+  static RoomPlayer* WhoIs(int32_t number);
+  static int32_t MyNumber() { return Me() ? Me()->person : 0; }  // 0 outside a room
+  static std::vector<RoomPlayer*> WhoLeft();                     // this room for good, since we came: as they were then
   static bool IsAway(const RoomPlayer* player) { return player && player->inactive; }  // the line is down
   static std::string AccountOf(const RoomPlayer* player);
   static std::string NameOf(const RoomPlayer* player);

@@ -56,20 +56,14 @@ void Complain(const char* what, const QueltCreatorApi::Reply& reply) {
   Log::Warning(std::string("[Sessions] ") + what + ": " + std::to_string(reply.status) + " " + reply.reason);
 }
 
-// Somebody's line was down when their session ended: what they did before changes how it ended for them.
-Task<> KeepLate(std::string session, std::string account) {
-  constexpr float Arrives = 2;  // seconds until the values of the room have changed
-  co_await RealSeconds(Arrives);
-  const auto user = Numbers::ParseLong(account);
-  for (RoomPlayer* player : Net::Everyone()) {
-    if (!user || Net::AccountOf(player) != account) continue;
-    Json players = Json::array();
-    players.push_back(StateOf(player, *user));
-    const Json message{{"players", std::move(players)}};
-    const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post("Sessions/players/" + session, message);
-    if (!reply.ok) Complain("a late result was not stored", reply);
-    co_return;
-  }
+// The sessions that ended while somebody's line was bad, by account: what they did before has changed how it ended for
+// them, and their record doesn't say so yet.
+PerRun<std::map<std::string, std::string>> late;
+
+Task<> PostLate(std::string session, Json state) {
+  const Json message{{"players", Json::array({std::move(state)})}};
+  const QueltCreatorApi::Reply reply = co_await QueltCreatorApi::Post("Sessions/players/" + session, message);
+  if (!reply.ok) Complain("a late result was not stored", reply);
 }
 
 }  // namespace
@@ -156,6 +150,8 @@ void QueltSessions::Record(const Happening& happening) {
     if (!team.empty()) event["team"] = team;
   }
   DescribeEvent.Get()(event);
+  if (happening.points && !happening.session.empty() && late->emplace(happening.user, happening.session).second)
+    TellLateSoon(happening.user).Forget();
   if (RoomPlayer* leader = happening.points ? Leader() : nullptr; leader && leader != Net::Me()) {
     const std::string session = happening.session.empty() ? Current() : happening.session;
     return Net::Notice(ToldNotice, Json{{"session", session}, {"event", std::move(event)}}, leader);
@@ -163,20 +159,36 @@ void QueltSessions::Record(const Happening& happening) {
   Instance->Keep(happening.session, std::move(event));
 }
 
+// One deed may change several things. Of somebody's devices, it is about the one that is still in that session.
+Task<> QueltSessions::TellLateSoon(std::string account) {
+  constexpr float Settles = 2;  // seconds
+  co_await RealSeconds(Settles);
+  for (RoomPlayer* player : Net::Everyone()) {
+    if (player->userId == account && Net::Info(player, "scn") != Net::RoomInfo("anew")) TellLate(*player);
+  }
+  late->erase(account);  // they have left
+}
+
+void QueltSessions::TellLate(RoomPlayer& player) {
+  const auto ended = late->extract(player.userId);
+  const auto user = Numbers::ParseLong(player.userId);
+  if (!ended || !user) return;
+  RoomPlayer* leader = Leader();
+  if (leader && leader != Net::Me())
+    Net::Notice(ToldNotice, Json{{"session", ended.mapped()}, {"state", StateOf(&player, *user)}}, leader);
+  else
+    PostLate(ended.mapped(), StateOf(&player, *user)).Forget();
+}
+
 void QueltSessions::HearTold(RoomPlayer*, const Json& told) {
   const std::string session = TextOf(told, "session");
+  if (const Json& state = PartOf(told, "state"); state.is_object()) return PostLate(session, state).Forget();
   const bool isNow = session.empty() || !here_ || here_->id.empty() || session == here_->id;
   if (here_) Keep(isNow ? "" : session, PartOf(told, "event"));
 }
 
 void QueltSessions::Keep(const std::string& earlier, Json event) {
-  if (!earlier.empty()) {
-    const std::string user = TextOf(event, "user");
-    const bool isChange = TextOf(event, "sys") == "score" && TextOf(event, "type") == "change";
-    Outbox::Add(Session{.id = earlier}.Route(), "events", std::move(event));
-    if (isChange) KeepLate(earlier, user).Forget();
-    return;
-  }
+  if (!earlier.empty()) return Outbox::Add(Session{.id = earlier}.Route(), "events", std::move(event));
   here_->Begin();
   Outbox::Add(here_->Route(), "events", std::move(event));
   Wake();

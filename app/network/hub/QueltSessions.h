@@ -26,7 +26,9 @@ class QueltSessions final : public Component {
   static constexpr double StatesEvery = 10, RetryAfter = 10;  // seconds
 
   static void Record(const Happening& happening);  // only in rooms of a scene
-  static std::string Current();                    // the id of the session that one is in; empty: none
+  // Points of a session that is over change how it ended for this person. Told before they are forgotten.
+  static void TellLate(RoomPlayer& player);
+  static std::string Current();  // the id of the session that one is in; empty: none
   // The same as part of a route for the Outbox, also while the session is only opening. Empty outside of sessions.
   static std::string InRoute();
   static bool Ending() { return Instance && Instance->ending_; }
@@ -72,6 +74,7 @@ class QueltSessions final : public Component {
   static RoomPlayer* Leader();
   static bool Reports();
   void Keep(const std::string& earlier, Json event);
+  static Task<> TellLateSoon(std::string account);
   Task<> Work(Shared session);
   Task<> Open(Shared session);
   static Task<std::optional<std::string>> FindId(std::string place);

@@ -13,12 +13,12 @@ class QueltPlayerReveal final : public Component {
 
   static void Attach(PlayerNetworkSetup& player, bool announces);
   bool Hidden() const { return hidden_; }
+  bool Away() const;  // the line is down
   void OnLateFrame() override;
 
  private:
   void Begin(PlayerNetworkSetup& who, bool announces);
   bool Said() const;
-  bool Away() const;
   static bool Covered();
   Routine Announce();
   void Conceal();

@@ -18,6 +18,7 @@
 #include "app/interface/screen/VisualArea.h"
 #include "app/interface/widgets/BarWord.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/players/QueltPlayerReveal.h"
 #include "app/people/pointing/Presence.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/QueltSharedHud.h"
@@ -430,8 +431,9 @@ void QueltMiniMap::PlaceMarks() {
   for (MapBlip* blip : MapBlip::Live()) {
     const Vector3 way = blip->node().position() - middle;
     const Vector2 at = Vector2{way.x, way.z} * (Diameter / 2 / size_);
-    const bool isSeen =
-        at.Length() <= Diameter * (1 - blip->sizeOnMap) / 2 && Presence::Of(blip->node()) == Presence::Here;
+    const auto* person = blip->node().Get<QueltPlayerReveal>();
+    const bool isSeen = at.Length() <= Diameter * (1 - blip->sizeOnMap) / 2 && !(person && person->Away()) &&
+                        Presence::Of(blip->node()) == Presence::Here;
     Ref<Node>& mark = *blip->mark;
     if (isSeen && !mark) mark = AddMark(*blip);
     if (!mark) continue;

@@ -252,8 +252,9 @@ Task<SocialResult> AskedList::Answer(Asked one, Answering how) {
   if (!busy_.insert(one.id).second) co_return SocialResult{};
   Changed();
   const int session = QueltSocialRunner::Session();
-  constexpr const char *Verbs[] = {"accept/", "refuse/", "cancel/"}, *Now[] = {"accepted", "refused", "cancelled"},
-                       *Keys[] = {"answer.accepted", "answer.refused", "answer.cancelled"};
+  constexpr const char *Verbs[] = {"accept/", "refuse/", "cancel/", "follow/"},
+                       *Now[] = {"accepted", "refused", "cancelled", "pending"},
+                       *Keys[] = {"answer.accepted", "answer.refused", "answer.cancelled", "answer.accepted"};
   const auto at = static_cast<size_t>(how);
   const QueltRest::Reply reply = co_await QueltRest::Post(kind_.route + Verbs[at] + one.id, Json::object());
   if (session != QueltSocialRunner::Session()) co_return SocialResult{};
@@ -264,7 +265,7 @@ Task<SocialResult> AskedList::Answer(Asked one, Answering how) {
     if (auto now = Record::Read<Asked>(reply.data, Record::Blocks); reply.ok && now && now->id == one.id)
       one = std::move(*now);
     one.status = reply.ok ? Now[at] : reply.invitationStatus.empty() ? "expired" : reply.invitationStatus;
-    Close(one.id);
+    if (!one.IsPending()) Close(one.id);
     if (how == Answering::Cancel) Keep(one);
   }
   Changed();

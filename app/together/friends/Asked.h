@@ -69,7 +69,7 @@ class AskedList final : public Object {
   Event<const Asked&> Answered;        // a sent one: by the other person
   Event<const Asked&> Accepted;        // either
 
-  enum class Answering { Accept, Refuse, Cancel };
+  enum class Answering { Accept, Refuse, Cancel, Follow };  // the last: on the way there, and may still turn back
   Task<SocialResult> Answer(Asked one, Answering how);
   Task<QueltRest::Reply> Create(Json body);  // what comes of it is in `sent`
   void Keep(Asked one);                      // as the backend has just said it is

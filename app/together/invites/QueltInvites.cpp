@@ -90,10 +90,10 @@ Task<SocialResult> QueltInvites::Create(Json whom, std::string message) {
 // ---- answering
 
 Task<SocialResult> QueltInvites::Answer(SceneInvitation invitation, AskedList::Answering how) {
-  const bool goes = how == AskedList::Answering::Accept;
-  if (goes && !co_await UnsavedWork::MayGo()) co_return SocialResult{};
-  const SocialResult result = co_await list_->Answer(invitation, how);
-  if (result.ok && goes) Join(result.asked.value_or(invitation));
+  if (how != AskedList::Answering::Accept) co_return co_await list_->Answer(invitation, how);
+  if (!co_await UnsavedWork::MayGo()) co_return SocialResult{};
+  const SocialResult result = co_await list_->Answer(invitation, AskedList::Answering::Follow);
+  if (result.ok) Join(result.asked.value_or(invitation));
   co_return result;
 }
 
@@ -105,17 +105,23 @@ void QueltInvites::Join(const SceneInvitation& invitation) {
   request.id = std::to_string(invitation.sceneId);
   if (InviteRules::IsRoomOf(invitation.room, invitation.sceneId)) request.preferredRoom = invitation.room;
   request.preConfirmed = true;
-  goingTo_.reset();
-  if (!request.preferredRoom.empty()) goingTo_ = invitation;
+  goingTo_ = invitation;
+  leaves_ = Multiplayer::Client().room();
+  hasAccepted_ = false;
   DeepLinkRouter::Instance().Submit(std::move(request));
 }
 
 // A room that is full or has closed leads to another one of the same scene: whoever looks for their friend there should
 // know. Who called the way off and comes later by another one has asked for nobody's room.
 void QueltInvites::OnFrame() {
-  const std::optional<Here> here = goingTo_ && !*UI::QueltLoadingCover::IsShowing ? WhereIAm() : std::nullopt;
+  const std::optional<Here> here =
+      goingTo_ && Multiplayer::Client().room() != leaves_.Get() ? WhereIAm() : std::nullopt;
   if (!here || here->scene != goingTo_->sceneId) return;
+  // Before that they were asked about files and passwords, and could have said no.
+  if (!std::exchange(hasAccepted_, true)) list_->Answer(*goingTo_, AskedList::Answering::Accept).Forget();
+  if (*UI::QueltLoadingCover::IsShowing) return;
   const SceneInvitation from = *std::exchange(goingTo_, std::nullopt);
+  if (!InviteRules::IsRoomOf(from.room, from.sceneId)) return;
   const RoomPassedBy& passed = *RoomManager::passedBy;
   if (passed.room != from.room || here->room == from.room) return;
   const char* why = passed.why == Protocol::NoRoom ? "invites.elsewhere.closed" : "invites.elsewhere";

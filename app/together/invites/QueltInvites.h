@@ -2,6 +2,7 @@
 #include "app/together/friends/Asked.h"
 #include "base/Only.h"
 #include "engine/scene/Component.h"
+#include "rooms/RoomPlayer.h"
 
 namespace Quelt::Invites {
 
@@ -25,7 +26,8 @@ class QueltInvites final : public Component {
 
   Task<SocialResult> Send(std::string to, std::string message);  // a user name or an e-mail address
   Task<SocialResult> SendToUser(int userId, std::string name, std::string message);
-  // Accepting also goes there, once what keeps one here has been asked.
+  // Accepting goes there, once what keeps one here has been asked. The others hear of it on arrival: on the way one may
+  // still turn back.
   Task<SocialResult> Answer(SceneInvitation invitation, AskedList::Answering how);
 
   void OnCreate() override;
@@ -37,6 +39,8 @@ class QueltInvites final : public Component {
   Own<AskedList> list_;
   std::set<int> sendingTo_;
   std::optional<SceneInvitation> goingTo_;
+  Ref<JoinedRoom> leaves_;  // in which one was before
+  bool hasAccepted_ = false;
 };
 
 }  // namespace Quelt::Invites

@@ -491,7 +491,7 @@ TEST_F(Characters, FollowsAPersonAndStopsBehindThem) {
   EXPECT_TRUE(space.Until(
       [] {
         const auto now = Ada().Follows();
-        return now && now->target == "a:" + std::to_string(QueltCreatorNet::Me()->actor);
+        return now && now->Person() == QueltCreatorNet::Me();
       },
       5))
       << "they come back with another number";

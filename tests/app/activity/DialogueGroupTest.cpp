@@ -6,6 +6,7 @@
 #include "app/blocks/language/values/VariablesManager.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/network/Multiplayer.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/ScriptsTest.h"
 #include "tests/support/app/Talks.h"
@@ -128,6 +129,51 @@ TEST_F(DialogueGroupTest, GoesOnWhereADriverWasLost) {
   QueltDialogues::Current()->Pick("b");
   ASSERT_TRUE(In(run, SharedState::End));
   EXPECT_EQ(taken.Int(), 1);
+}
+
+// Two groups talk, each with a vote. Whoever comes back with a new program is in their own talk, and their vote counts;
+// so is who left for good and comes once more. Newcomers have the talk that is for them.
+TEST_F(DialogueGroupTest, PeopleComeBackToTheirOwn) {
+  RuntimeMadeObject& teams = stage.Add("Teams").Add<RuntimeMadeObject>();
+  teams.objectApiID = "14";
+  teams.SetElementBlob(R"({"players":{"teams":[{"id":"red"},{"id":"blue"}],"assign":{"teams":"host"}}})");
+  Come("ben");
+  Come("eve");
+  Guest &zoe = Come("zoe"), &nora = Come("nora");
+  const auto number = [this](size_t who) { return others.all[who]->actor(); };
+  const auto begin = [&](const char* id, const char* whom, std::vector<int32_t> people) -> SharedRun& {
+    Talk talk = Question();
+    talk.def.id = id;
+    return *SharedRuns::Start(
+        {.dialogue = talk.Done(), .mode = DialogueModes::Agree, .people = std::move(people), .whom = whom});
+  };
+  SharedRun& red = begin("red", "team:red", {number(0), number(1), zoe.actor()});
+  SharedRun& blue = begin("blue", "team:blue", {nora.actor(), SharedRun::Me()});
+  ASSERT_TRUE(In(blue, SharedState::Choose) && In(red, SharedState::Choose));
+  const int32_t wasNora = nora.actor();
+  Pick(nora, blue, "b");
+  CatchUp();
+  others.all.pop_back();  // as a crash
+  ASSERT_TRUE(Until([&] { return Net::IsAway(Net::Find(wasNora)); }));
+  Guest& again = Come("nora");
+  ASSERT_TRUE(Until([&] { return !Net::Find(wasNora); }));
+  EXPECT_NE(again.actor(), wasNora);
+  EXPECT_EQ(blue.State().people, (std::vector{wasNora, SharedRun::Me()}));
+  EXPECT_FALSE(red.State().Has(wasNora));
+  EXPECT_EQ(blue.Picks().size(), 1u) << "her vote stands";
+
+  again.client->Leave();
+  ASSERT_TRUE(Until([&] { return !blue.State().Has(wasNora); }));
+  others.all.pop_back();
+  Come("nora");
+  EXPECT_TRUE(Until([&] { return blue.State().Has(wasNora); }));
+
+  const Guest& fred = Come("fred");
+  CatchUp();
+  EXPECT_FALSE(SharedRuns::IsBusy(fred.actor()));
+  Net::SetInfo(Net::Find(fred.actor()), "tm", "blue");
+  EXPECT_TRUE(Until([&] { return blue.State().Has(fred.actor()); }));
+  EXPECT_FALSE(red.State().Has(fred.actor()));
 }
 
 // Whoever has left the talk chooses nothing, though they are still in the room, and though its driver died before it

@@ -160,7 +160,7 @@ TEST(LastingScripts, FindWhoPressedSomethingAtTheirNewProgram) {
   };
   ASSERT_TRUE(SpaceScripts::Keep(space, {"before"},
                                  {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "12"}},
-                                         {say("Wait"), CountUp("before"), Pause(8), say("For you")})}));
+                                         {CountUp("before"), Pause(8), say("For you")})}));
   ASSERT_TRUE(space.Enter());
   const auto comes = [&](OtherDevice& device) {
     ASSERT_EQ(device.Ask("enter", space), "there");
@@ -183,7 +183,6 @@ TEST(LastingScripts, FindWhoPressedSomethingAtTheirNewProgram) {
     if (SpaceScripts::Count("before") == 0) other.Ask("click 12", space);  // its script may not listen yet
     return SpaceScripts::Count("before") == 1;
   }));
-  ASSERT_TRUE(somebodyReads("Wait"));
   ASSERT_TRUE(space.Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
   other.Kill();
   OtherDevice again(space.service.address(), space.scene);

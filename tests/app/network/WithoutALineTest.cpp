@@ -10,9 +10,11 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/activity/zones/QueltZone.h"
+#include "app/backend/client/QueltCreatorApi.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
@@ -214,6 +216,42 @@ TEST_P(OnABadLine, WhatWasDoneBeforeTheEndCountsInTheSessionThatIsOver) {
   EXPECT_TRUE(space.Until([] { return Net::RoomInfoStartingWith(EndedSession::Prefix).empty(); }, 10));
 }
 
+// Her line is silent as the session ends: for a moment, or until it is given up. The room hears of her last points
+// late.
+struct SilentAtTheEnd : WithoutALine, testing::WithParamInterface<int> {
+  // As the session's record has it.
+  float Recorded(const std::string& session) {
+    const auto read = QueltCreatorApi::Get("Sessions/get/" + session);
+    space.Until([&] { return read.Done(); });
+    const QueltCreatorApi::Reply reply = read.Result();
+    for (const Json& player : PartOf(reply.data, "players")) {
+      if (TextOf(player, "name") == "lena") return NumberOf(PartOf(player, "scores"), "points");
+    }
+    return -1;
+  }
+};
+
+TEST_P(SilentAtTheEnd, HerLastPointsCountOnHerCardAndInTheRecord) {
+  ASSERT_TRUE(SpaceScripts::Keep(
+      space, {"rings"},
+      {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", Bell}},
+              {CountUp("rings"), Block("score_add", {{"n", 10}, {"score", "points"}, {"audience", Me}})})}));
+  Meet("lena");
+  const std::string session = QueltSessions::Current();
+  Silence(true);
+  space.Element(Bell).node().Need<WorldPointerListener>().Clicked();
+  space.stage.Frame();
+  AMomentLater();
+  ben->Ask("end");
+  SilentSeconds(GetParam());
+  float onHerCard = 0;  // what there is as her next session begins
+  NewSession::Begins->Listen(Action<>([&] { onHerCard = QueltScore::Get("points"); }));
+  Silence(false);
+  EXPECT_TRUE(space.Until([&] { return onHerCard == 10 && QueltScore::Get("points") == 0; }, 25)) << onHerCard;
+  EXPECT_TRUE(space.Until([&] { return Recorded(session) == 10; }, 5)) << Recorded(session);
+}
+INSTANTIATE_TEST_SUITE_P(Seconds, SilentAtTheEnd, testing::Values(3, 11));
+
 // She goes on with her phone.
 TEST_P(OnABadLine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
   const std::string shell = MakeItem();
@@ -227,7 +265,6 @@ TEST_P(OnABadLine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
   ASSERT_TRUE(space.Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
   QueltItemRoom::Take(*QueltItem::Find("13"), false);
   ASSERT_TRUE(space.Until([&] { return QueltBag::Carries(shell); }));
-  Net::SetInfo(Net::Me(), "pv.photo", "1");  // she has done something already
   space.Until([] { return false; }, 0.5);
   if (GetParam() == Line::Cut) {
     Multiplayer::Client().line()->Break();

@@ -234,6 +234,18 @@ TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
                  {});
   view.calls.Run(WebViewData::Call, {std::string("file:///etc/passwd"), int32_t{0}, true, std::string("x")}, by);
   EXPECT_FALSE(board.screenInUse());
+
+  // Her program has crashed, and the new one hears what she said with the last one.
+  const SentBy herself{.sender = &Multiplayer::Client().me(), .at = 1, .view = &view};
+  view.calls.Run(WebViewData::Call, {std::string("https://example.org/red"), int32_t{0}, true, std::string()}, herself);
+  EXPECT_TRUE(mila.Until([&] { return board.Mine() && pages.isSharing; })) << "she can end it, too";
+  // Somebody else has it for their own as well, and answers her at once. Of the two, one gives way.
+  other.userId = "0";
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(board.Mine());
+    view.calls.Run(WebViewData::Call, {std::string("https://example.org/other"), int32_t{0}, true, std::string()}, by);
+  }
+  EXPECT_TRUE(mila.Until([&] { return !board.screenInUse() && !pages.isSharing; }));
 }
 
 TEST(WebAddress, IsToldFromASearch) {

@@ -91,10 +91,14 @@ TEST(Invites, SomebodyComesBecauseTheyWereAskedTo) {
   EXPECT_TRUE(jonas.Until([&] { return leadsTo("Matin au Studio"); }, 5));
   QueltLoc::SetLanguage("en");
   jonas.Run(1);
+  bool onTheWay = false;
+  QueltInvites::List().Accepted.Listen(
+      Action<const Quelt::Social::Asked&>([&](const auto&) { onTheWay |= !Multiplayer::InRoom(); }));
   stage.Click("QueltInviteCard/Card/Buttons/invites.join");
   ASSERT_TRUE(jonas.Arrive());
   EXPECT_TRUE(Multiplayer::InRoom() && QueltInvites::CanInviteHere());
-  EXPECT_TRUE(QueltInvites::List().received.empty());
+  EXPECT_TRUE(jonas.Until([] { return QueltInvites::List().received.empty(); }, 5));
+  EXPECT_FALSE(onTheWay) << "there he could still have said no";
 }
 
 TEST(Invites, AQuestionAtHomeIsInNobodysWay) {

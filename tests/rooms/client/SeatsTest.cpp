@@ -59,3 +59,44 @@ TEST_F(SeatsTest, TheServiceKnowsWhichDocumentsSomebodyHasShown) {
   house_ = std::make_unique<House>(folder_);
   EXPECT_TRUE(guests_.Until([&] { return shown(2, "77"); })) << "what stands there was named before the restart";
 }
+
+// Whoever begins anew after a crash, comes back after they have left, or goes on at another device is the same person,
+// also after a restart of the service. Two devices at a time are two.
+TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
+  const auto come = [&](const char* name, const char* person, bool isForShow = false) -> Guest& {
+    Guest& guest = guests_.Add(name);
+    if (isForShow) guest.client->SetProperties(guest.client->me(), {{Protocol::ForShow, true}});
+    guest.Meet("scene:42", "room");
+    guest.Connect(house_->url(), std::string("for ") + person);
+    EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
+    return guest;
+  };
+  const auto crash = [&] { guests_.all.pop_back(); };
+  const Guest& ben = come("Ben", "2");
+  const int32_t was = come("Ada", "1").actor();
+  const auto isAway = [&](int32_t actor) {
+    const RoomPlayer* player = ben.client->room()->Find(actor);
+    return !player || player->inactive;
+  };
+  crash();
+  ASSERT_TRUE(guests_.Until([&] { return isAway(was); }));
+  EXPECT_EQ(come("Walker", "1", true).client->me().person, guests_.all.back()->actor()) << "came with her program";
+  Guest* ada = &come("Ada", "1");
+  EXPECT_EQ(ada->client->me().person, was);
+  ASSERT_TRUE(guests_.Settle());
+  EXPECT_FALSE(ben.client->room()->Find(was)) << "she stands there once";
+  EXPECT_EQ(ben.client->room()->WhoIs(was), ben.client->room()->Find(ada->actor()));
+
+  // Said to her old number by somebody who hasn't heard of it yet.
+  ben.client->post.RaiseTo(was, 71, RoomList{"for", "her"}, Protocol::Keep::UntilHeard);
+  EXPECT_TRUE(guests_.Until([&] { return ada->heard.size() == 1; }));
+  EXPECT_NE(come("Ada too", "1").client->me().person, was);
+  crash();
+  ada->client->Leave();
+  ASSERT_TRUE(guests_.Until([&] { return !ben.client->room()->Find(ada->actor()); }));
+  const int port = house_->server.port();
+  house_.reset();
+  house_ = std::make_unique<House>(folder_, port);
+  ASSERT_TRUE(guests_.Until([&] { return ben.In(); }, 20));
+  EXPECT_EQ(come("Ada", "1").client->me().person, was);
+}

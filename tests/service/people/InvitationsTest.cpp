@@ -37,8 +37,11 @@ TEST(Invitations, LeadOnePersonInAndSpareThePasswordOnlyWhereTheSenderMay) {
   EXPECT_EQ(waiting[0]["fromUsername"], "ada");
   EXPECT_EQ(waiting[0]["needsPassword"], false);
   EXPECT_EQ(eve.Post("/SceneInvitations/accept/" + first, Json::object())["reason"], "not_found");
-  EXPECT_EQ(bob.Post("/SceneInvitations/accept/" + first, Json::object())["data"]["status"], "accepted");
+  EXPECT_EQ(eve.Post("/SceneInvitations/follow/" + first, Json::object())["reason"], "not_found");
+  EXPECT_EQ(bob.Post("/SceneInvitations/follow/" + first, Json::object())["data"]["status"], "pending");
   EXPECT_TRUE(enters(bob));
+  EXPECT_EQ(told, 0) << "he may still turn back";
+  EXPECT_EQ(bob.Post("/SceneInvitations/accept/" + first, Json::object())["data"]["status"], "accepted");
   EXPECT_FALSE(enters(eve));
   const Json late = ada.Post("/SceneInvitations/cancel/" + first, Json::object());
   EXPECT_EQ(late["reason"], "not_pending");

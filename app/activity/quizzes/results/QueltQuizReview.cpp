@@ -10,6 +10,7 @@
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/QueltSessions.h"
+#include "app/network/hub/RoomEntries.h"
 #include "engine/scene/Scene.h"
 
 namespace Quelt::Creator {
@@ -19,15 +20,20 @@ using UI::PlayNotice, UI::ToastKind, UI::QueltLoc, UI::QueltNumbers;
 
 namespace {
 
+constexpr size_t MostOfOne = 200;  // answers of one person that wait
+PerRun<Own<RoomEntries<QuizReviewEntry>>> kept;
+
 bool Hosts(const RoomPlayer* player) { return player && QueltPlayers::HostsHere(player); }
 
 // Nobody reads their own answers.
-std::vector<RoomPlayer*> OtherHosts() {
-  std::vector<RoomPlayer*> hosts;
-  if (!Net::Online()) return hosts;
-  std::ranges::copy_if(Net::EveryoneNow(), std::back_inserter(hosts),
-                       [](const RoomPlayer* player) { return player != Net::Me() && Hosts(player); });
-  return hosts;
+bool HasOtherHost() {
+  return Net::Online() && std::ranges::any_of(Net::EveryoneNow(), [](const RoomPlayer* player) {
+           return player != Net::Me() && Hosts(player);
+         });
+}
+
+bool IsDecided(const std::string& run, const std::string& id) {
+  return QuizRuns::Read(QuizRuns::DecisionsKey + run).contains(id);
 }
 
 std::optional<std::string> HintOf(const QuizItem& item, const std::string& language) {
@@ -40,18 +46,19 @@ std::optional<std::string> HintOf(const QuizItem& item, const std::string& langu
 }  // namespace
 
 void QueltQuizReview::Boot() {
-  Net::OnNotice(ToHosts, &HearEntry, &Net::Anybody);
-  Net::KeepUntilHeard(ToHosts);
+  Net::OnRequest(ToHosts, &HearEntry, &Net::Anybody);
   Net::OnRequest(AskDecide, &HearDecide, &Hosts);
-  QuizAttempt::HasReviewer->Add([] { return !OtherHosts().empty(); });
+  QuizAttempt::HasReviewer->Add([] { return HasOtherHost(); });
   Scenes::Kept().Add("QueltQuizReview").Add<QueltQuizReview>();
 }
 
 void QueltQuizReview::OnCreate() {
   instance_ = this;
   Net::InRoomChanged->Listen(this, &QueltQuizReview::HearInRoom);
-  Net::PlayerArrived->Listen(this, &QueltQuizReview::HearArrived);
-  QueltPlayers::RoleChanged->Listen(this, &QueltQuizReview::HearRole);
+  kept = Make<RoomEntries<QuizReviewEntry>>(Prefix);
+  (*kept)->Changed.Listen(this,
+                          [this](const std::string& id, const auto& before, const auto&) { HearKept(id, !before); });
+  (*kept)->Refilled.Listen(this, &QueltQuizReview::Collect);
   QuizRuns::DecisionsChanged->Listen(this, &QueltQuizReview::HearDecisions);
 }
 
@@ -67,17 +74,12 @@ void QueltQuizReview::Send(QuizAttempt& attempt, const QuizItem& item, const Qui
                         .text = AsText(answer.answer).value_or(""),
                         .hint = HintOf(item, quiz.mainLanguage),
                         .who = quiz.Anonymous() ? QueltLoc::Get("quiz.anonymous") : Net::NameOf(Net::Me()),
-                        .actor = Net::Me() ? Net::Me()->actor : 0};
+                        .actor = Net::MyNumber()};
   if (!quiz.Anonymous()) entry.attempt = attempt.LogName();
-  Net::Notice(ToHosts, entry, OtherHosts());
+  if (Net::Online() && !(*kept)->Find(entry.id)) Net::Request(ToHosts, entry);
   const auto place = static_cast<size_t>(&answer - attempt.answers.data());
   instance_->waiting_[entry.id] = {entry, attempt.def, attempt.id, place};
   instance_->HearDecisions(entry.run.value_or(""));  // it may have been decided while they were away
-}
-
-void QueltQuizReview::Offer(RoomPlayer* host) const {
-  if (host == Net::Me() || !Hosts(host)) return;
-  for (const auto& [id, waiting] : waiting_) Net::Notice(ToHosts, waiting.entry, host);
 }
 
 // After a restart: what nobody had decided before.
@@ -113,7 +115,6 @@ void QueltQuizReview::HearDecisions(const std::string& run) {
   const Json decisions = QuizRuns::Read(QuizRuns::DecisionsKey + run);
   if (!decisions.is_object()) return;
   for (const auto& [id, decision] : decisions.items()) {
-    if (std::erase_if(pending_, [&](const auto& entry) { return entry.id == id; })) (*Changed)();
     if (waiting_.contains(id)) Apply(id, Record::Read<Decision>(decision, Record::Blocks).OrDefault());
   }
 }
@@ -169,30 +170,49 @@ void QueltQuizReview::Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std
 
 // ---- hosts
 
-const std::vector<QuizReviewEntry>& QueltQuizReview::Pending() { return instance_->pending_; }
+const std::vector<QuizReviewEntry>& QueltQuizReview::Pending() {
+  static const std::vector<QuizReviewEntry> none;
+  return QueltPlayers::HostsHere() ? instance_->pending_ : none;
+}
 
 size_t QueltQuizReview::PendingOf(std::string_view run) {
   return static_cast<size_t>(std::ranges::count_if(Pending(), [&](const auto& entry) { return entry.run == run; }));
 }
 
+// On the deciding device. Nobody writes in another's name, or over another's answer.
 void QueltQuizReview::HearEntry(RoomPlayer* by, const QuizReviewEntry& entry) {
-  if (!by || by->actor != entry.actor || entry.id.empty() || !QueltPlayers::HostsHere()) return;
-  if (QuizRuns::Read(QuizRuns::DecisionsKey + entry.run.value_or("")).contains(entry.id)) return;
-  const auto known = std::ranges::find(instance_->pending_, entry.id, &QuizReviewEntry::id);
-  if (known != instance_->pending_.end()) {
-    known->actor = entry.actor;  // the learner is back, under another number
+  constexpr size_t LongestId = 80;
+  if (!by || !by->Is(entry.actor) || entry.id.empty() || entry.id.size() > LongestId) return;
+  const auto isTheirs = [by](const auto& one) { return by->Is(one.second->actor); };
+  if ((*kept)->Find(entry.id) || IsDecided(entry.run.value_or(""), entry.id) ||
+      std::cmp_greater_equal(std::ranges::count_if((*kept)->all(), isTheirs), MostOfOne))
     return;
-  }
   QuizReviewEntry read = entry;
-  read.who = entry.attempt ? Net::NameOf(by) : QueltLoc::Get("quiz.anonymous");  // nobody writes in another's name
-  instance_->pending_.push_back(read);
-  (*Arrived)(read);
-  (*Changed)();
+  read.who = entry.attempt ? Net::NameOf(by) : QueltLoc::Get("quiz.anonymous");
+  read.actor = by->person;
+  read.at = QuizRunState::ServerMs();
+  (*kept)->Put(entry.id, read);
+}
+
+void QueltQuizReview::HearKept(const std::string& id, bool isNew) {
+  Collect();
+  const auto entry = std::ranges::find(Pending(), id, &QuizReviewEntry::id);
+  if (isNew && entry != Pending().end()) (*Arrived)(QuizReviewEntry(*entry));
+}
+
+void QueltQuizReview::Collect() {
+  std::vector<QuizReviewEntry> now;
+  const RoomPlayer* me = Net::Me();
+  for (const auto& [id, entry] : (*kept)->all()) {
+    if (!decided_.contains(id) && !(me && me->Is(entry->actor))) now.push_back(*entry);
+  }
+  std::ranges::sort(now, {}, [](const auto& one) { return std::tuple(one.at, one.id); });
+  if (std::exchange(pending_, std::move(now)) != pending_) (*Changed)();
 }
 
 bool QueltQuizReview::CanAskAgain(const QuizReviewEntry& entry) {
   const QuizRunState* run = QuizRuns::Find(entry.run.value_or(""));
-  const RoomPlayer* learner = Net::Find(entry.actor);
+  const RoomPlayer* learner = Net::WhoIs(entry.actor);
   return learner && run && !run->Over() && !run->live && !QueltQuizzes::HasFinished(learner, run->run);
 }
 
@@ -204,13 +224,15 @@ void QueltQuizReview::HearDecide(RoomPlayer*, const Decision& decision) {
   if (decision.id.empty() || all.contains(decision.id)) return;
   all[decision.id] = Record::ToTree(decision, Record::Blocks);
   RoomTable changes{{RoomKey(key), WriteJson(all)}};
+  (*kept)->Remove(changes, decision.id);
   QuizDesk::CountDecision(changes, run, decision.id, decision.accepted.value_or(true));
   Net::SetRoomInfo(changes);
 }
 
 void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::string& note) {
   const QuizReviewEntry entry = of;
-  std::erase_if(instance_->pending_, [&](const auto& one) { return one.id == entry.id; });
+  instance_->decided_.insert(entry.id);
+  instance_->Collect();
   Decision decision{.id = entry.id, .run = entry.run, .quiz = entry.quiz, .q = entry.q, .accepted = accept};
   if (!accept) decision.note = note;
   Net::Request(AskDecide, decision);
@@ -220,15 +242,13 @@ void QueltQuizReview::Decide(const QuizReviewEntry& of, bool accept, const std::
   if (entry.attempt) data["who"] = *entry.attempt;
   QueltSessions::Record(
       {.sys = "quiz", .type = "review", .ref = entry.quiz, .run = entry.run.value_or(""), .data = std::move(data)});
-  (*Changed)();
 }
 
 void QueltQuizReview::HearInRoom(bool in) {
   if (Net::Rejoined) return;
-  pending_.clear();
+  decided_.clear();
   waiting_.clear();
   if (in) BringBack().Forget();
-  (*Changed)();
 }
 
 }  // namespace Quelt::Creator

@@ -12,18 +12,21 @@ struct QuizReviewEntry {
   std::string id;
   std::optional<std::string> run;
   std::string quiz, q, question, text;
-  std::optional<std::string> hint;  // what hosts look for
-  std::string who;                  // the learner's name
-  int actor = 0;
+  std::optional<std::string> hint;     // what hosts look for
+  std::string who;                     // the learner's name
+  int actor = 0;                       // theirs: the number that stays
   std::optional<std::string> attempt;  // its name in the session's log; none where nobody is named
-  FIELDS(id, run, quiz, q, question, text, hint, who, actor, attempt)
+  int64_t at = 0;                      // by the room's clock, in milliseconds
+  FIELDS(id, run, quiz, q, question, text, hint, who, actor, attempt, at)
+  bool operator==(const QuizReviewEntry&) const = default;
 };
 
-// Brings written answers to the hosts who are here. The learner's device offers an answer to each host who comes, until
-// one has decided. The room keeps what they decide, so that it also reaches learners who come back after a while.
+// Brings written answers to hosts. The room keeps each until one of them has decided, and then what they decided: so
+// hosts who come later find the answers of learners who have left, and these hear of it when they come back.
 class QueltQuizReview final : public Component {
  public:
-  static constexpr const char *ToHosts = "quiz.review", *AskDecide = "quiz.reviewed";
+  static constexpr const char *ToHosts = "quiz.review", *AskDecide = "quiz.reviewed",
+                              *Prefix = "qw.";  // of the room's values, with the answer's id
 
   // ---- hosts
   static const std::vector<QuizReviewEntry>& Pending();
@@ -55,6 +58,8 @@ class QueltQuizReview final : public Component {
     size_t answer;        // its place
   };
   static void HearEntry(RoomPlayer* by, const QuizReviewEntry& entry);
+  void HearKept(const std::string& id, bool isNew);
+  void Collect();
   static void HearDecide(RoomPlayer* by, const Decision& decision);
   void HearDecisions(const std::string& run);
   void Apply(const std::string& id, const Decision& decision);
@@ -62,12 +67,10 @@ class QueltQuizReview final : public Component {
   static void Accept(QuizAttempt& attempt, QuizAnswer& answer);
   static void Refuse(QuizAttempt& attempt, QuizAnswer& answer, const std::string& note);
   void HearInRoom(bool in);
-  void HearArrived(RoomPlayer& player) { Offer(&player); }
-  void HearRole(RoomPlayer* player, const std::string&) { Offer(player); }
-  void Offer(RoomPlayer* host) const;
   Task<> BringBack();
 
-  std::vector<QuizReviewEntry> pending_;
+  std::vector<QuizReviewEntry> pending_;    // of the others, the oldest first
+  std::set<std::string> decided_;           // here, of which the room hasn't heard yet
   std::map<std::string, Waiting> waiting_;  // answers of the person here
   static inline Only<QueltQuizReview> instance_;
 };

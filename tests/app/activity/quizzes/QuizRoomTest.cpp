@@ -707,7 +707,7 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
                             R"("who":"Lena","actor":)" + std::to_string(lena->actor()) + "}";
   const auto offer = [&] {
     Net::SetInfo(Net::Me(), "hs", "True");  // she asks a host
-    lena->client->post.RaiseTo(Net::Me()->actor, 71, RoomList{QueltQuizReview::ToHosts, entry});
+    Say(*lena, QueltQuizReview::ToHosts, entry);
     CatchUp();
   };
   offer();
@@ -784,14 +784,12 @@ struct WrittenAnswers : QuizRoomTest {
     Enter();
   }
   void Decide(bool accept) {
-    Json entry;
-    for (const RoomEvent& event : lena->heard) {
-      const RoomList* list = event.content.As<RoomList>();
-      if (event.code == 71 && list && (*list)[0].Or<std::string>("") == QueltQuizReview::ToHosts)
-        entry = ReadJson((*list)[1].Or<std::string>("")).OrDefault();
+    std::string id;
+    for (const auto& [key, value] : lena->client->room()->properties) {
+      if (key.text() && key.text()->starts_with(QueltQuizReview::Prefix))
+        id = key.text()->substr(std::string_view(QueltQuizReview::Prefix).size());
     }
-    ASSERT_TRUE(entry.is_object());
-    const std::string id = TextOf(entry, "id");
+    ASSERT_FALSE(id.empty());
     const Json decision{{"id", id}, {"run", run.run}, {"accepted", accept}};
     if (Net::Decides()) {
       Say(*lena, QueltQuizReview::AskDecide, WriteJson(decision));
