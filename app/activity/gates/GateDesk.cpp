@@ -29,6 +29,7 @@ void GateDesk::OnCreate() {
     QueltGate::Stale();
   };
   GateState::Changed->Listen(Action<const std::string&>(this, stale));
+  GateState::Changed->Listen(this, &GateDesk::BeginCount);
   QueltPlayers::SetupChanged->Listen(Action<>(this, stale));
   QueltPlayers::RoleChanged->Listen(Action<RoomPlayer*, const std::string&>(this, stale));
   QueltBag::Changed->Listen(Action<>(this, stale));
@@ -77,10 +78,19 @@ void GateDesk::Done(RoomPlayer* by, const Ask& ask) {
   if (ask.passed) {
     ++state.n;
     state.l = by->actor;
+    if (!GateState::IsOpenForAll(ask.id, gate->block().StartsOpen())) state.c = state.n;
   }
   state.Write(ask.id);
   const int most = gate->block().turnstile.closeAfterCount;
-  if (ask.passed && most > 0 && state.n >= most) GateState::SetForAll(ask.id, false);
+  if (ask.passed && most > 0 && state.n - state.c >= most) GateState::SetForAll(ask.id, false);
+}
+
+// Each time it is opened, as many may go through.
+void GateDesk::BeginCount(const std::string& id) {
+  const QueltGate* gate = Net::Decides() ? QueltGate::Find(id) : nullptr;
+  if (!gate || !gate->IsTurnstile() || GateState::IsOpenForAll(id, gate->block().StartsOpen())) return;
+  TurnstileState state = TurnstileState::Of(id);
+  if (std::exchange(state.c, state.n) != state.n) state.Write(id);
 }
 
 void GateDesk::Left(RoomPlayer& player) {

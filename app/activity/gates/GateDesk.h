@@ -28,6 +28,7 @@ class GateDesk final : public Component {
   void Unlock(RoomPlayer* by, const Ask& ask);
   static Task<> UnlockOnceKnown(Ref<RoomPlayer> by, std::string id);
   void Left(RoomPlayer& player);
+  void BeginCount(const std::string& id);
   void Close(const QueltGate& gate, double now);
 
   std::map<std::pair<std::string, int>, double> since_;             // turnstile and who is in it

@@ -7,9 +7,10 @@ namespace Quelt::Creator {
 struct TurnstileState {
   static constexpr std::string_view Key = "ts.";  // of the room's values, with the id of the turnstile
   int n = 0;                                      // people who have gone through
+  int c = 0;                                      // how many of them before it was last closed
   int p = 0, l = 0;                               // who came in last, and who went through last; 0: nobody
   std::vector<int> in;                            // everybody who is inside now
-  FIELDS(n, p, l, in)
+  FIELDS(n, c, p, l, in)
 
   static TurnstileState Of(std::string_view id);
   void Write(const std::string& id) const;

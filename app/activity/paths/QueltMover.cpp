@@ -129,6 +129,7 @@ Task<> QueltMover::WaitFor(std::string id, Cancel cancel, float showWithin) {
   }
   if (id.empty() || Ended() || !plays() || (*state_)->done || cancel.Requested()) co_return;
   co_await (*arrival_)->task().Until(cancel);
+  co_await NextFrame();  // whoever waits often sends the thing on, and here this move isn't through yet
 }
 
 // ---- every frame

@@ -184,6 +184,8 @@ void GaugeView::Draw() {
     value_->SetText(QueltGauges::Percent(score_, shown_));
     return;
   }
+  name_->SetText(
+      UI::QueltLoc::Get("common.labelValue", {said_, ScoreHud::Words(score_, QueltGauges::ShownValue(score_.id))}));
   needle_->node().SetLocalRotation(Quaternion::Around(Forward, 90 - 180 * share));
   const int nearest = std::clamp(Numbers::RoundToInt(good * 4), 0, 4), now = score_.highGood ? nearest : 4 - nearest;
   for (int i = 0; i < 5; ++i) {

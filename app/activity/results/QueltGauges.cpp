@@ -3,6 +3,9 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/GaugeDriver.h"
 #include "app/activity/results/ScoreHud.h"
+#include "app/blocks/language/EachBlock.h"
+#include "app/blocks/pages/ProjectRepository.h"
+#include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/room/wrist/QueltWristMenu.h"
 #include "base/Text.h"
@@ -28,6 +31,17 @@ void Obey(RoomPlayer*, const Order& order) {
   if (order.show) now.push_back({order.score, order.character});
   if (now != before)
     Net::SetInfo(Net::Me(), QueltGauges::Key, now.empty() ? RoomValue() : RoomValue(Record::Write(now)));
+}
+
+// Makers who stop a page see the space as it was before.
+void HideGaugesOf(const std::string& page) {
+  const auto document = ProjectRepository::Instance().TryGetPage(page);
+  if (!document) return;
+  const auto hide = [](const UnifiedBlock& block) {
+    const SocketValue* score = block.Type.starts_with("gauge_show") ? block.Find("score") : nullptr;
+    if (score && score->literal.is_string()) QueltGauges::Hide(score->literal.get<std::string>(), std::nullopt);
+  };
+  for (const UnifiedBlock& script : document->Roots) EachBlock(script, hide);
 }
 
 std::string OnWrist() {
@@ -122,6 +136,7 @@ void QueltGauges::Boot() {
   Net::InRoomChanged->Listen(Action<bool>([](bool in) {
     if (!in || !*Net::Rejoined) ClearPreview();
   }));
+  PutBack::Stopped->Listen(Action<const std::string&>(&HideGaugesOf));
   QueltWristMenu::AddStatus("gauges", "speed", &OnWrist);
 }
 

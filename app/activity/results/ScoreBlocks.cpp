@@ -9,6 +9,7 @@
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
+#include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/space/nodes/UseWords.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
@@ -201,6 +202,11 @@ void RegisterScoreBlocks() {
   Blocks::Register("score_end", {}, &EndSession);
   UseWords::Add("score_end", "use.results");
   Blocks::Register<ReachesTrigger>("trigger_score_reaches");
+  BlockDrag::IsCaused->Add([](BlockView& event) {
+    const BlockSlot* chosen = event.definition->blockId == "trigger_score_reaches" ? event.Input("score") : nullptr;
+    const ScoreDef* score = chosen ? Score::Setup().Score(chosen->value) : nullptr;
+    return score && score->IsPersonal();
+  });
   Blocks::Register<BadgeTrigger>("trigger_score_badge");
   Blocks::Register("gauge_show_over", {"score", "character", "audience"}, &ShowOver);
   Blocks::Register("gauge_show_screen", {"score", "audience"}, &ShowOnScreen);

@@ -97,6 +97,14 @@ std::string CaptionOf(const ScoreDef& score) {
              : score.Name();
 }
 
+bool HasEarned() {
+  constexpr int64_t Never = std::numeric_limits<int64_t>::max();
+  const auto changed = [](const ScoreDef& score) {
+    return score.IsPersonal() && Score::When(score.id, Net::Me()) != Never;
+  };
+  return std::ranges::any_of(Score::Setup().scores, changed) || !Score::Badges().empty();
+}
+
 bool IsUntouched(const ScoreDef& score, float value) { return value == 0 && score.start == 0 && score.highGood; }
 
 }  // namespace
@@ -158,12 +166,12 @@ std::string ScoreResults::TimeSpent() {
 }
 bool ScoreResults::IsOpen() { return instance_ && instance_->modal_ && instance_->modal_->IsShown(); }
 
-// People who lead a class get its dashboard instead.
+// People who lead a class get its dashboard instead, unless they have played along.
 void ScoreResults::Show(const std::string& session) {
   ScoreHud::Close();
   const auto isLearner = [](const RoomPlayer* player) { return !QueltPlayers::IsHost(player); };
-  if (!instance_ || (Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner)))
-    return;
+  const bool leads = Net::Online() && QueltPlayers::IsHost() && std::ranges::any_of(Net::EveryoneNow(), isLearner);
+  if (!instance_ || (leads && !HasEarned())) return;
   // A script ended the session, and somebody does so in the same moment: the new one has nothing to show yet. Neither
   // has who comes to a lesson that is over, and still chooses a role.
   constexpr double JustBegun = 30;
@@ -172,7 +180,10 @@ void ScoreResults::Show(const std::string& session) {
   // Over the end of a quiz, neither could be read.
   instance_->kept_.reset();
   instance_->wanted_ = true;
-  instance_->AskFor(ScreenTurns::Results);
+  if (IsOpen())
+    instance_->stale_ = true;  // once they have closed it, they have seen these, too
+  else
+    instance_->AskFor(ScreenTurns::Results);
   instance_->Record(session);
   if (QueltScoreEvents* scene = QueltScoreEvents::Instance()) scene->OnResultsShown(Net::Me());
 }

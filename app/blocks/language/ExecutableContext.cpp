@@ -46,11 +46,14 @@ void ExecutableContext::Execute() {
   Own<BlockProgram> now = program;  // a script may start the page anew
   Cancel token = running_->cancel.token();
   const bool runs = ScriptAuthority::RunsRoomScripts(), begins = runs && LastingScripts::Begins(*this);
+  // All listen before the first one runs: it may send the message for which another one waits.
+  for (const BlockProgram::Script& script : now->scripts) {
+    if (script.trigger) script.trigger->Begin({.Token = token, .Context = this});
+  }
   for (size_t i = 0; i < now->scripts.size() && !token.Requested(); ++i) {
     const BlockProgram::Script& script = now->scripts[i];
-    if (script.trigger)
-      script.trigger->Begin({.Token = token, .Context = this});
-    else if (script.kind == BlockProgram::Script::AsCopy || begins)
+    if (script.trigger) continue;
+    if (script.kind == BlockProgram::Script::AsCopy || begins)
       Launch(script.begin, token);
     else if (!runs)
       notBegun_.push_back(i);

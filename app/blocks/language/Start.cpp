@@ -21,9 +21,7 @@ bool IsVisible(ExecutableContext*, const std::string& target) {
 }
 
 bool IsHidden(ExecutableContext*, const std::string& target) {
-  const Node* thing = ObjectSelectorRegistry::GetObject(target);
-  const auto* element = thing ? thing->Get<RuntimeMadeObject>() : nullptr;
-  return element ? !element->isMeshVisible : thing && !thing->active();
+  return ObjectSelectorRegistry::GetObject(target) && !IsVisible(nullptr, target);
 }
 
 void RegisterLanguage() {

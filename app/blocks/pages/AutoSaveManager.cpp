@@ -52,6 +52,7 @@ void AutoSaveManager::OnCreate() {
 void AutoSaveManager::MarkDirty(const std::string& pageId) {
   if (pageId.empty()) return;
   Page& page = pages_[pageId];
+  if (!page.edited || page.since == 0) page.since = Clock::RealTime();
   page.edited = Clock::RealTime();
   page.edit = ++edits_;
   page.forOthers = page.beside = page.letGo = false;
@@ -90,9 +91,10 @@ void AutoSaveManager::OnFrame() {
       page.saving = false;
       page.edited = Clock::RealTime();
     }
-    if (page.edited && !page.parked && !page.saving && Clock::RealTime() - *page.edited >= DebounceSeconds) {
+    if (!page.edited || page.parked || page.saving) continue;
+    const double now = Clock::RealTime();
+    if (now - *page.edited >= DebounceSeconds || (page.since > 0 && now - page.since >= LongestSeconds))
       due.push_back(id);
-    }
   }
   for (const std::string& id : due) FlushPage(id);
 }
@@ -178,6 +180,7 @@ Task<> AutoSaveManager::Save(std::string pageId, int64_t over, How how) {
   const int64_t last = page.edit;
   page.saving = true;
   page.sent = Clock::RealTime();
+  page.since = 0;
   std::string scene = document->SceneId;
   auto saved = co_await IPageStore::Current().Save(scene, *document);
   if (Ended() || ending_) {  // the person is gone, and can't be asked
@@ -303,6 +306,7 @@ Task<> AutoSaveManager::KeepOurs(std::string pageId) {
   const int64_t last = page.edit;
   page.saving = true;
   page.sent = Clock::RealTime();
+  page.since = 0;
   const bool kept = co_await LeftPages::SaveBeside(std::move(*ours));
   const auto now = Ended() ? pages_.end() : pages_.find(pageId);
   if (now == pages_.end()) co_return;

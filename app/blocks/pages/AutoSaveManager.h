@@ -9,6 +9,7 @@
 class AutoSaveManager final : public Component {
  public:
   static constexpr double DebounceSeconds = 10, StuckSaveTimeoutSeconds = 60;
+  static constexpr double LongestSeconds = 30;  // who works on and on isn't kept waiting
   static inline Only<AutoSaveManager> Instance;
 
   void MarkDirty(const std::string& pageId);      // somebody here has edited it
@@ -39,7 +40,7 @@ class AutoSaveManager final : public Component {
   struct Page {
     std::optional<double> edited;  // while it isn't saved
     int64_t edit = 0;              // the last one's number: several may fall into one frame
-    double sent = 0;
+    double sent = 0, since = 0;    // the second: the first edit that wasn't sent; 0: none
     bool saving = false, parked = false, failed = false, adopted = false, ask = false, asking = false, deleted = false,
          forOthers = false;
     bool letGo = false;

@@ -1,7 +1,9 @@
 #include "app/blocks/pages/SaveSystem.h"
 
 #include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/WorkspaceEditSync.h"
 
 namespace {
 
@@ -29,22 +31,34 @@ std::string SaveSystem::SerializeCurrentPage(bool pretty) {
   return AsText(open ? *manager->Document(manager->CurrentPage->Id) : UnifiedPageDocument(), pretty);
 }
 
-Reading<bool> SaveSystem::DeserializeProject(std::string_view text) {
+Reading<bool> SaveSystem::DeserializeProject(std::string_view text) { return Replace(text, false); }
+
+Reading<bool> SaveSystem::ReplaceForAll(std::string_view text) { return Replace(text, true); }
+
+Reading<bool> SaveSystem::Replace(std::string_view text, bool forAll) {
   auto project = Record::Read<UnifiedProjectDocument>(text);
   if (!project) return Reading<bool>::Failed(project.why);
+  const auto isReserved = [](const UnifiedPageDocument& page) { return ReservedPageIds::IsReserved(page.PageId); };
+  if (forAll && std::ranges::all_of(project->Pages, isReserved)) return Reading<bool>::Failed("it has no pages");
   PageManager* manager = PageManager::Instance.Get();
   if (!manager) return Reading<bool>::Failed("no scene is open");
   MessagesManager::Instance().Clear();
-  if (std::ranges::none_of(project->Pages, &ReservedPageIds::IsReserved, &UnifiedPageDocument::PageId)) {
-    SceneVariablesManager::Instance().Clear();
-  }
+  if (std::ranges::none_of(project->Pages, isReserved)) SceneVariablesManager::Instance().Clear();
   std::vector<std::string> kept;
   for (UnifiedPageDocument& page : project->Pages) {
-    kept.push_back(page.PageId);
+    const std::string& id = kept.emplace_back(page.PageId);
+    // What is counted in this scene goes on, wherever the text comes from.
+    page.Version = ProjectRepository::Instance().GetVersion(id);
+    page.Seq = PageSeqTracker::Instance().PeekOutbound(id);
     manager->Take(std::move(page));
+    if (!forAll) continue;
+    PageSeqTracker::Instance().NextOutbound(id);
+    WorkspaceEditSync::Instance->BroadcastPage(id);
+    AutoSaveManager::Instance->MarkDirty(id);
   }
   for (const Own<PageData>& page : std::vector(manager->Pages())) {
-    if (std::ranges::find(kept, page->Id) == kept.end()) manager->DeletePageWithoutBroadcast(*page);
+    if (std::ranges::find(kept, page->Id) != kept.end()) continue;
+    forAll ? manager->DeletePage(*page) : manager->DeletePageWithoutBroadcast(*page);
   }
   return true;
 }

@@ -56,6 +56,7 @@ Image& Chip(Node& parent, const BlockCategoryDefinition& category) {
 }  // namespace
 
 float BlockPalette::Width() const {
+  if (!typed_.empty() && width_ > 0) return width_;  // the page beside it would jump with what one finds
   return T::PaletteWidth + (std::ranges::any_of(sections_, &Section::open) ? railWidth_ : 0);
 }
 

@@ -16,6 +16,7 @@
 #include "app/blocks/workspace/EditorToolbar.h"
 #include "app/blocks/workspace/EmptyPage.h"
 #include "app/blocks/workspace/HoldBanner.h"
+#include "app/blocks/workspace/MissedNotes.h"
 #include "app/blocks/workspace/PagesBar.h"
 #include "app/blocks/workspace/SaveLoadButtons.h"
 #include "app/blocks/workspace/ScenePane.h"
@@ -463,7 +464,9 @@ void CommandsManager::OnFrame() {
   if (!Covers()) return;
   Scale();
   if (std::exchange(told_, kept()) != kept()) restated();
-  workspace_->ShowRunning(open_ && open_->IsExecuting ? ScriptLights::Of(open_->Id) : std::vector<std::string>());
+  const auto lights = open_ && open_->IsExecuting ? ScriptLights::Of(open_->Id) : ScriptLights::Heads();
+  workspace_->ShowRunning(lights.running);
+  MissedNotes::Show(*workspace_, lights.missed);
   if (FieldTyping::Active() || workspace_->dragging()) PageLockManager::TouchCurrentPage();
   // A dialog or a list over the page has the keys.
   if (!Quelt::Editing::EditTypingFocus::Active() && !FieldTyping::Active() &&

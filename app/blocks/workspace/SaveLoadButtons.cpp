@@ -4,7 +4,9 @@
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
+#include "app/blocks/pages/SaveSystem.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
+#include "app/interface/files/QueltFilePicker.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/widgets/QueltContextMenu.h"
@@ -15,9 +17,8 @@ using namespace Quelt::UI;
 
 namespace {
 
-Task<bool> Sure(std::string text) {
-  std::string title = QueltLoc::Get("flow.load.title"), yes = QueltLoc::Get("flow.load.yes"),
-              no = QueltLoc::Get("common.cancel");
+Task<bool> Sure(std::string text, std::string titleKey = "flow.load.title", std::string yesKey = "flow.load.yes") {
+  std::string title = QueltLoc::Get(titleKey), yes = QueltLoc::Get(yesKey), no = QueltLoc::Get("common.cancel");
   co_return co_await QueltPopup::Ask(
       {.title = title, .message = text, .confirm = yes, .cancel = no, .destructive = true}) == Answer::Yes;
 }
@@ -89,9 +90,37 @@ Task<> SaveLoadButtons::LoadAllPagesLegacy() {
   }
 }
 
+void SaveLoadButtons::ToFile() {
+  QueltFilePicker::SaveText("scripts.json", SaveSystem::SerializeProject(true), "application/json",
+                            Action<const std::string&>([](const std::string& path) {
+                              if (!path.empty()) QueltToasts::ShowKey("flow.file.saved", ToastKind::Success);
+                            }));
+}
+
+Task<> SaveLoadButtons::FromFile(std::string text) {
+  if (!co_await Sure(QueltLoc::Get("flow.file.text"), "flow.file.title", "flow.file.yes")) co_return;
+  if (!PageManager::Instance) co_return;
+  const std::vector<Own<PageData>> before = PageManager::Instance->Pages();
+  if (std::ranges::any_of(before, &PageLockManager::Refuses, [](const auto& page) { return page->Id; })) co_return;
+  for (const Own<PageData>& page : before) {
+    if (page->IsExecuting) PageManager::Instance->StopPage(*page);
+  }
+  if (const auto read = SaveSystem::ReplaceForAll(text); !read) {
+    Log::Warning("[SaveLoadButtons] A file can't be opened: " + read.why);
+    QueltToasts::ShowKey("flow.file.failed", ToastKind::Error);
+  }
+}
+
 void SaveLoadButtons::OpenMenu() {
+  const auto open = [] {
+    QueltFilePicker::PickFiles(false, {".json"}, {[](const std::vector<PickedFile>& files) {
+                                 FromFile(std::string(files[0].bytes.begin(), files[0].bytes.end())).Forget();
+                               }});
+  };
   using Item = QueltContextMenu::Item;
-  QueltContextMenu::Open(Mouse::Current() ? Mouse::Pointer() : Screen::Size() / 2,
-                         {Item::Keyed("flow.load.page", "article", {[] { Load().Forget(); }}),
-                          Item::Keyed("flow.load.all", "menu_book", {[] { LoadAllPagesLegacy().Forget(); }})});
+  QueltContextMenu::Open(
+      Mouse::Current() ? Mouse::Pointer() : Screen::Size() / 2,
+      {Item::Keyed("flow.load.page", "article", {[] { Load().Forget(); }}),
+       Item::Keyed("flow.load.all", "menu_book", {[] { LoadAllPagesLegacy().Forget(); }}),
+       Item::Keyed("flow.file.save", "download", {&ToFile}), Item::Keyed("flow.file.open", "upload", {open})});
 }

@@ -1,12 +1,13 @@
 #include "app/blocks/workspace/ScriptLights.h"
 
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/MissedMessages.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
 
 using Net = Quelt::Creator::QueltCreatorNet;
-using Heads = std::vector<std::string>;
+using Heads = ScriptLights::Heads;
 
 namespace {
 
@@ -37,7 +38,7 @@ PerRoom<Devices> devices;
 
 Heads Here(const std::string& page) {
   const ExecutableContext* context = PageExecutionRegistry::GetContext(page);
-  return context ? context->RunningScripts() : Heads();
+  return context ? Heads{context->RunningScripts(), MissedMessages::Of(page)} : Heads();
 }
 
 void OnAsked(RoomPlayer* by, const std::string& page) {
@@ -54,7 +55,7 @@ void Tell() {
   for (auto& [actor, asker] : devices->askers) {
     if (now < asker.toldAt + TellsEvery) continue;
     Heads heads = Here(asker.page);
-    if (heads == asker.told && (heads.empty() || asker.toldAt > asker.askedAt)) continue;
+    if (heads == asker.told && (!heads.Any() || asker.toldAt > asker.askedAt)) continue;
     asker.told = heads;
     asker.toldAt = now;
     if (RoomPlayer* player = Net::Find(actor)) Net::Notice(TellKind, Lights{asker.page, std::move(heads)}, player);
@@ -76,8 +77,10 @@ Heads ScriptLights::Of(const std::string& page) {
     Net::Notice(AskKind, page);
   }
   for (const auto& [actor, told] : devices->told) {
-    if (told.lights.page == page && told.at + Lasts > now)
-      heads.insert(heads.end(), told.lights.heads.begin(), told.lights.heads.end());
+    if (told.lights.page != page || told.at + Lasts <= now) continue;
+    const auto& [running, missed] = told.lights.heads;
+    heads.running.insert(heads.running.end(), running.begin(), running.end());
+    heads.missed.insert(heads.missed.end(), missed.begin(), missed.end());
   }
   return heads;
 }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "app/backend/access/ScenePermissionService.h"
+#include "app/blocks/language/EachBlock.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/pages/RoomEffects.h"
@@ -41,25 +42,17 @@ constexpr double Patience = 3;   // seconds until it runs anew, though some thin
 using Words = std::set<std::string, std::less<>>;
 
 // All that is chosen or typed in blocks: things go by their names or ids there.
-void Read(const UnifiedBlock& block, Words& words) {
-  if (block.Arguments) {
-    for (const auto& [socket, value] : *block.Arguments) {
-      if (value.block())
-        Read(*value.block(), words);
-      else if (value.literal.is_string())
-        words.insert(value.literal.get<std::string>());
-    }
-  }
-  for (const UnifiedBranch& branch : block.Body) {
-    for (const UnifiedBlock& step : branch.Statements) Read(step, words);
-  }
-}
-
 Words WordsOf(const std::string& pageId) {
   Words words;
   const auto document = ProjectRepository::Instance().TryGetPage(pageId);
   if (!document) return words;
-  for (const UnifiedBlock& script : document->Roots) Read(script, words);
+  const auto read = [&words](const UnifiedBlock& block) {
+    if (!block.Arguments) return;
+    for (const auto& [socket, value] : *block.Arguments) {
+      if (!value.block() && value.literal.is_string()) words.insert(value.literal.get<std::string>());
+    }
+  };
+  for (const UnifiedBlock& script : document->Roots) EachBlock(script, read);
   return words;
 }
 
@@ -211,15 +204,23 @@ void TellWhoStops(const PageData& page) {
   Net::Notice(SayStopped);
 }
 
+PerRoom<bool> toldOfStop;
+
 void HearWhoStopped(RoomPlayer* by, const std::string&) {
-  if (by && by != Net::Me() && PageExecutionRegistry::RunningIds().empty())
-    PlayNotice::ShowKeyWith("flow.stopped.by", Quelt::UI::ToastKind::Info, {Net::NameOf(by)});
+  if (!by || by == Net::Me() || !PageExecutionRegistry::RunningIds().empty()) return;
+  PlayNotice::ShowKeyWith("flow.stopped.by", Quelt::UI::ToastKind::Info, {Net::NameOf(by)});
+  *toldOfStop = true;
+}
+
+void HearStarted(const std::string&) {
+  if (std::exchange(*toldOfStop, false)) PlayNotice::ShowKey("flow.begun.again");
 }
 
 }  // namespace
 
 void PutBack::Boot() {
   Net::OnNotice(SayStopped, &HearWhoStopped, &Net::Anybody);
+  PageExecutionRegistry::OnPageStarted->Listen(Action<const std::string&>(&HearStarted));
   PageExecutionRegistry::OnPageStopped->Listen(Action<const std::string&>(&NoteTraces));
 }
 

@@ -249,8 +249,9 @@ Task<> SpawnObject(ScriptRun, std::string id) {
     made =
         co_await BundleSpawner::Instance->SpawnObject(id, place, {}, RoomList{false, false, true, false, true}, true);
   } else {
-    made = co_await maker->SpawnSavedElement(
-        TileSpawner::NewRecord({.objtype = *kind, .name = id}, {place, Quaternion(), One}), false, true);
+    const auto record = TileSpawner::NewRecord({.objtype = *kind, .name = id}, {place, Quaternion(), One});
+    record->isTrigger = false;  // nobody is there who could make it solid
+    made = co_await maker->SpawnSavedElement(record, false, true);
   }
   --onTheirWay.Get();
   if (!made) co_return;

@@ -196,7 +196,9 @@ Task<> Rotate(ScriptRun run, Choice target, float x, float y, float z, float sec
 Task<> Grow(ScriptRun run, Choice target, float x, float y, float z, float seconds) {
   Node* thing = run.Target(target, "Grow by");
   if (!thing) return {};
-  return TransformMotion::ScaleTo(thing, thing->localScale() + Vector3{x, y, z}, seconds, run.Token);
+  const Vector3 size = thing->localScale();
+  const auto grow = [](float from, float by) { return from < 0 ? from + by : std::max(from + by, 0.0f); };
+  return TransformMotion::ScaleTo(thing, {grow(size.x, x), grow(size.y, y), grow(size.z, z)}, seconds, run.Token);
 }
 
 Task<> Multiply(ScriptRun run, Choice target, float x, float y, float z, float seconds) {

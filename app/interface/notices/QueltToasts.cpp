@@ -208,8 +208,8 @@ void QueltToasts::Raise(const Wanted& wanted) {
   toasts.live_.push_back(made);
   // An offer to try again has no kind of its own, only its sign.
   const bool isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning",
-             ofRoom = RoomNotice::Now();
-  constexpr double News = 10, OfRoom = 30, Offer = 60;  // seconds
+             ofRoom = RoomNotice::Now(), inOrder = ScreenMessage::OneAfterAnother::Now();
+  constexpr double News = 10, Several = 30, Offer = 60;  // seconds
   auto& message = made.node().Add<ScreenMessage>();
   auto& waits = made.node().Add<WaitsBehindWindows>([&](WaitsBehindWindows& one) {
     one.isUrgent = isUrgent;
@@ -219,10 +219,11 @@ void QueltToasts::Raise(const Wanted& wanted) {
   message.Begin({.weight = isUrgent ? ScreenMessage::Urgent
                            : ofRoom ? ScreenMessage::Others
                                     : ScreenMessage::Usual,
-                 .patience = wanted.press ? Offer
-                             : ofRoom     ? OfRoom
-                                          : News,
-                 .offers = bool(wanted.press)});
+                 .patience = wanted.press        ? Offer
+                             : ofRoom || inOrder ? Several
+                                                 : News,
+                 .offers = bool(wanted.press),
+                 .inOrder = inOrder});
   if (!wanted.quiet && (isUrgent || made.node().active())) QueltUISound::Play(LookOf(wanted.kind).cue);
 }
 

@@ -13,7 +13,12 @@ namespace Quelt::UI {
 namespace {
 PerRun<std::vector<Ref<ScreenMessage>>> messages;  // the newest last
 PerRun<uint32_t> count;                            // of all that ever came
+PerRun<int> inOrder;                               // callers who tell something one after another
 }  // namespace
+
+ScreenMessage::OneAfterAnother::OneAfterAnother() { ++*inOrder; }
+ScreenMessage::OneAfterAnother::~OneAfterAnother() { --*inOrder; }
+bool ScreenMessage::OneAfterAnother::Now() { return *inOrder > 0; }
 
 void ScreenMessage::Begin(const Turn& turn) {
   End();
@@ -48,8 +53,16 @@ bool ScreenMessage::IsOver() const {
 bool ScreenMessage::GivesWayTo(const ScreenMessage& other) const {
   if (heldBack_) return true;
   if (isHeld || leaves_) return false;
+  if (turn_.inOrder && other.turn_.inOrder) return WasRead();
   if (other.number_ < newest_) return other.turn_.weight > turn_.weight;
   return other.turn_.weight >= (WasRead() ? std::min(turn_.weight, Usual) : turn_.weight);
+}
+
+bool ScreenMessage::WaitsForEarlier() const {
+  return turn_.inOrder && std::ranges::any_of(*messages, [this](const auto& one) {
+           return one && one->turn_.inOrder && one->waits_ && !one->heldBack_ && !one->IsOver() &&
+                  one->number_ < number_;
+         });
 }
 
 bool ScreenMessage::AnySeen() {
@@ -67,7 +80,8 @@ void ScreenMessage::ChooseOne(bool asks) {
     if (one && one->turn_.asks == asks && !one->waits_) now = one.Get();
   }
   for (const auto& one : *messages) {
-    if (!one || one->turn_.asks != asks || !one->waits_ || one->heldBack_ || (now && !now->GivesWayTo(*one))) continue;
+    if (!one || one->turn_.asks != asks || !one->waits_ || one->heldBack_ || one->WaitsForEarlier()) continue;
+    if (now && !now->GivesWayTo(*one)) continue;
     if (!next || one->turn_.weight >= next->turn_.weight) next = one.Get();
   }
   if (now && (next || now->heldBack_)) {

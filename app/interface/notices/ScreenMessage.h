@@ -23,6 +23,14 @@ class ScreenMessage final : public Component {
     bool asks = false;     // it waits for an answer, and has a place of its own
     double patience = 10;  // seconds out of sight
     bool offers = false;   // something to press: it comes back although it was read
+    bool inOrder = false;  // told one after another: it waits until those before it have been read
+  };
+  // While it lives, all that is shown is told so.
+  struct OneAfterAnother {
+    OneAfterAnother();
+    ~OneAfterAnother();
+    OneAfterAnother(const OneAfterAnother&) = delete;
+    static bool Now();
   };
   void Begin(const Turn& turn);     // again: it is the newest now
   void End();                       // it is gone, and others may come
@@ -39,6 +47,7 @@ class ScreenMessage final : public Component {
 
  private:
   static void ChooseOne(bool asks);
+  bool WaitsForEarlier() const;
   bool GivesWayTo(const ScreenMessage& other) const;
   bool WasRead() const;
 

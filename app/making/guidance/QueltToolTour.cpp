@@ -7,6 +7,7 @@
 #include "app/interface/notices/ScreenNews.h"
 #include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/EditBar.h"
 #include "base/data/Settings.h"
 #include "engine/interface/canvas/LayoutGroup.h"
@@ -95,6 +96,7 @@ void QueltToolTour::Fill(Box& page) {
   CreatorUI::Spring(foot);
   next_ = CreatorUI::Button(foot, "common.next", ButtonVariant::Primary, "", {this, &QueltToolTour::Next},
                             ControlSize::Small);
+  next_->node().Need<UI::QueltPressLock>().cooldown = 0;  // who knows a tip goes on at once
   if (!panel_) return;
   unfold_ = CreatorUI::IconButton(head, "Unfold", "expand_more", "common.moreBelow.tip",
                                   {this, [this] { Fold(false); }}, ControlSize::Small, ButtonVariant::Ghost)

@@ -257,6 +257,11 @@ TEST_F(GatesTest, ATurnstileCountsEverybodyWhoGoesThrough) {
   ask(*two[1], "gate.ts.done", R"({"id":"31","passed":true})");
   EXPECT_EQ(Gate().PassCount(), 2);
   EXPECT_FALSE(GateState::IsOpenForAll("31", true)) << "so many were to go through";
+  GateState::Open("31");
+  CatchUp();
+  ask(*two[0], "gate.ts.ask", R"({"id":"31"})");
+  ask(*two[0], "gate.ts.done", R"({"id":"31","passed":true})");
+  EXPECT_TRUE(Gate().IsOpenFor()) << "as many as before";
 }
 
 TEST_F(GatesTest, WhoIsLetIntoATurnstileGetsThrough) {

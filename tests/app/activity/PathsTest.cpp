@@ -10,6 +10,7 @@
 #include "app/activity/results/NewSession.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
+#include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -155,6 +156,7 @@ struct Ways : testing::Test {
     };
     add("24", ThePath, "0");
     add("25", R"({"spawnpoint":true})", "20");
+    add("26", R"({"point":{}})", "5");
     return level;
   }
   OwnSpace space{Level()};
@@ -238,6 +240,30 @@ TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
   EXPECT_EQ(ends.Int(), 1);
   EXPECT_NEAR(Here(), 20, 0.01f);
   EXPECT_EQ(ValueReporters::Find("reporter_path_progress")(nullptr, "12"), 100);
+}
+
+TEST_F(Ways, AThingThatIsSentOnAsItArrivesWalksThere) {
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  const auto words = [] { return RuntimeMadeObject::WithId("11")->node().Get<WorldPointerListener>(); };
+  for (const char* audience : {"All users connected", "User who triggered event"}) {
+    SCOPED_TRACE(audience);
+    const auto go = [&](const char* point) {
+      return Block("paths_go_to",
+                   {{"target", "12"}, {"point", point}, {"seconds", 1}, {"audience", audience}, {"wait", "Wait"}});
+    };
+    TestPage page;
+    const Variable& arrived = page.Add("arrived", VariableType::Int);
+    page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "11"}},
+                     {go("25"), CountUp("arrived"), go("26"), CountUp("arrived")})});
+    ASSERT_TRUE(space.Until([&] { return words() && words()->HasClick(); }));
+    words()->Clicked();
+    ASSERT_TRUE(space.Until([&] { return arrived.Int() > 0; }, 5));
+    EXPECT_EQ(arrived.Int(), 1);
+    EXPECT_NEAR(Here(), 20, 2);
+    ASSERT_TRUE(space.Until([&] { return arrived.Int() == 2; }, 5));
+    EXPECT_NEAR(Here(), 5, 0.1f);
+  }
 }
 
 // The room remembers where the lamp was sent. That is nothing for its makers to save.

@@ -190,6 +190,16 @@ TEST_F(Editor, DraggedBlocksLandWhereTheyAreSeenAndAllOfItCanBeUndone) {
   }
 }
 
+TEST_F(Editor, NothingComesToStandBelowWhatRunsForever) {
+  Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), WaitSecond("b")}), "hat"),
+        Named(Block("control_forever", {}, {{}}), "ever")});
+  const Vector2 below{16, -82};
+  Drag(At("ever"), At("a", below));
+  EXPECT_EQ(Shape().find("hat[a b]"), 0u) << Shape();
+  Drag(At("ever"), At("b", below));
+  EXPECT_EQ(Shape(), "hat[a b ever[]]");
+}
+
 TEST_F(Editor, NothingTakesABlockOutOfTheHandThatHoldsIt) {
   Show({Named(Script("events_when_page_starts", {}, {WaitSecond("a"), WaitSecond("b")}), "hat"), WaitSecond("x")});
   Drag(At("b"), {900, 300});

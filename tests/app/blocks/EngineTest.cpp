@@ -4,6 +4,7 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/language/MissedMessages.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "engine/input/Input.h"
 #include "engine/input/Keyboard.h"
@@ -303,6 +304,19 @@ TEST_F(Scripts, ShowWhichOfThemRun) {
   EXPECT_TRUE(page.context->RunningScripts().empty());
 }
 
+TEST_F(Scripts, ShowThatTheyHaveMissedAMessage) {
+  MessagesManager::Instance().AddMessage("go");
+  const UnifiedBlock slow = Script("events_receive_message", {{"msg", "go"}}, {Wait(1), Say("done")});
+  page.Run({slow, Script("test_doorbell", {}, {Block("events_broadcast_message", {{"msg", "go"}})})});
+  Ring();
+  stage.Run(0.5);
+  EXPECT_TRUE(MissedMessages::Of(page.context->PageId()).empty());
+  Ring();
+  EXPECT_EQ(MissedMessages::Of(page.context->PageId()), std::vector{slow.Guid});
+  stage.Run(2);
+  EXPECT_EQ(Said(), "done ");
+}
+
 TEST_F(Scripts, HarmNoOthersWhenTheyFail) {
   page.Run({Script("test_doorbell", {}, {Say("a"), Block("test_fail"), Say("b")}), AtStart({Block("test_fail")}),
             AtStart({Wait(0.1), Say("c")})});
@@ -322,6 +336,8 @@ TEST_F(Scripts, CallEachOtherByMessages) {
   EXPECT_EQ(Said(), "first second on ");
   stage.Frame();
   EXPECT_EQ(Said(), "later ");
+  page.Run({AtStart({broadcast("go")}), Script("events_receive_message", {{"msg", "go"}}, {Say("below")})});
+  EXPECT_EQ(Said(), "below ") << "whichever stands first on the page";
   // Under another name it is still the same message to those who know it.
   page.Run({Script("events_receive_message", {{"msg", "go"}}, {Say("heard")}),
             Script("test_doorbell", {}, {broadcast("go")})});

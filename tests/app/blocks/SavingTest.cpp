@@ -102,6 +102,14 @@ TEST_F(Saving, WaitsUntilPeoplePause) {
   EXPECT_FALSE(saves->IsDirty(page));
 }
 
+TEST_F(Saving, ComesMeanwhileForWhoNeverPauses) {
+  for (int second = 0; second < 70; ++second) {
+    saves->MarkDirty(page);
+    stage.Run(1);
+  }
+  EXPECT_EQ(Saved().size(), 2u);
+}
+
 TEST_F(Saving, TriesAgainOrStopsByTheReason) {
   struct Case {
     const char* why;

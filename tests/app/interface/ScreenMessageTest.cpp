@@ -2,8 +2,10 @@
 
 #include "app/activity/zones/QueltZoneHud.h"
 #include "app/interface/kit/QueltUIFactory.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/notices/RoomNotice.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "app/interface/notices/ScreenNews.h"
 #include "app/room/PlayerNotificationManager.h"
 #include "app/together/invites/QueltInviteCard.h"
@@ -75,6 +77,22 @@ TEST_F(ScreenMessageTest, OneIsSeenAtATimeAndAnInvitationBesideIt) {
                             "We need a fourth person!"})
     EXPECT_GT(seen[words], 1) << words;
   EXPECT_EQ(seen["Ann has joined the scene."], 0) << "nobody wants to know that any more";
+}
+
+TEST_F(ScreenMessageTest, WhatAScriptTellsIsReadInItsOrder) {
+  Begin();
+  const std::vector<std::string> words{"You have won!", "The game has a winner", "Stop now"};
+  for (const std::string& line : words) {
+    const ScreenMessage::OneAfterAnother inOrder;
+    PlayNotice::Show(line, line == "Stop now" ? ToastKind::Warning : ToastKind::Info);
+  }
+  std::vector<std::string> read;
+  for (int frame = 0; frame < 60 * 15; ++frame) {
+    stage.Frame();
+    seen.clear();
+    if (Told() == 1 && (read.empty() || read.back() != seen.begin()->first)) read.push_back(seen.begin()->first);
+  }
+  EXPECT_EQ(read, words);
 }
 
 TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongShort) {

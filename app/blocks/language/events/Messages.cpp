@@ -2,13 +2,16 @@
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/MessagesManager.h"
+#include "app/blocks/language/MissedMessages.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/language/ScriptText.h"
 #include "app/blocks/language/events/Events.h"
 #include "app/interface/notices/PlayNotice.h"
+#include "app/interface/notices/ScreenMessage.h"
 #include "base/Text.h"
 
 using Quelt::UI::PlayNotice;
+using Quelt::UI::ScreenMessage;
 using Quelt::UI::ToastKind;
 
 namespace {
@@ -41,8 +44,17 @@ class ReceiveMessageEventCommand final : public EventCommand {
 
  private:
   void OnReceiveMessage(const BlockMessage& message, const ScriptRun* cause) {
+    if (!message_ || message_->Value != message.Value) return;
     ScriptRun nobody;
-    if (message_ && message_->Value == message.Value) Signal(cause ? cause : &nobody);
+    NoteIfMissed();
+    Signal(cause ? cause : &nobody);
+  }
+  void NoteIfMissed() const {
+    const BlockProgram* program = run().Context ? run().Context->program.Get() : nullptr;
+    if (!program) return;
+    for (const BlockProgram::Script& script : program->scripts) {
+      if (script.trigger == this && script.running > 0) MissedMessages::Note(run().Context->PageId(), script.guid);
+    }
   }
   Own<BlockMessage> message_;
 };
@@ -78,6 +90,7 @@ void Show(const std::string& payload, const ScriptRun& cause) {
   auto notice = Record::Read<Notice>(payload);
   if (!notice || notice->Text.empty()) return;
   float seconds = std::clamp(0.06f * static_cast<float>(Text::Length(notice->Text)) + 2.5f, 3.5f, 10.f);
+  const ScreenMessage::OneAfterAnother inOrder;
   PlayNotice::Show(notice->Text, static_cast<ToastKind>(std::clamp(notice->Kind, 0, 3)), seconds);
   (*received)(notice->Text, cause);
 }

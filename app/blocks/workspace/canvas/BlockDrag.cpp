@@ -210,9 +210,11 @@ void BlockDrag::Land(const SnapTarget& target, BlockView::Chain blocks, Vector2 
   }
   bool moved = from_.has_value();
   if (!moved && target) {
-    const BlockDefinition& event = *target.block->stack->blocks.front()->definition;
+    BlockView& head = *target.block->stack->blocks.front();
+    const BlockDefinition& event = *head.definition;
+    const bool isCaused = event.cause == BlockDefinition::Cause::Perhaps && (*IsCaused)(head);
     for (BlockSlot& input : blocks.front()->inputs) {
-      if (input.field) input.value = input.field->Below(event);
+      if (input.field && !isCaused) input.value = input.field->Below(event);
     }
     blocks.front()->Touch();
   }

@@ -1,6 +1,8 @@
 #pragma once
 #include "app/blocks/workspace/canvas/BlockEdit.h"
 #include "app/blocks/workspace/canvas/SnapResolver.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 #include "engine/interface/canvas/Events.h"
 
 class SnapGhost;
@@ -20,6 +22,9 @@ class BlockDrag final : public Component {
   void Drop(PointerEvent& event);
   void Forget();  // the page is shown anew, without it
   const Ref<BlockStack>& held() const { return held_; }
+  // Of events that aren't always somebody's doing: whether this one is, by what is chosen in it. Then a new block below
+  // it may go on speaking of "whoever caused it".
+  static inline PerRun<AnyOf<BlockView&>> IsCaused;
 
   void OnFrame() override;
 

@@ -15,6 +15,12 @@ float Apart(Vector2 a, Vector2 b) {
   return std::sqrt(x * x + y * y);
 }
 
+bool IsLast(const BlockView& block) {
+  const auto ends = [&](const BlockView::Chain& chain) { return !chain.empty() && chain.back() == &block; };
+  if (!block.owner) return ends(block.stack->blocks);
+  return std::ranges::any_of(block.owner->mouths, [&](const BlockView::Mouth& mouth) { return ends(mouth.blocks); });
+}
+
 struct Search {
   const BlockView &head, &tail;
   Vector2 corner;
@@ -34,13 +40,17 @@ struct Search {
     Vector2 at = origin + block.corner;
     if (head.TakesAbove()) {
       Vector2 below = at - Vector2{0, block.size.y};
-      if (block.TakesBelow()) Try(corner, below, {SnapTarget::Below, &block, nullptr, 0, below});
+      // What stood below "repeat forever" would never run.
+      const bool goesOn = tail.TakesBelow();
+      if (block.TakesBelow() && (goesOn || IsLast(block)))
+        Try(corner, below, {SnapTarget::Below, &block, nullptr, 0, below});
       if (block.folded()) return;
       BlockOutline outline = block.outline();
       Vector2 mouth = at + Vector2{T::ArmWidth, 0};
       for (size_t i = 0; i < block.mouths.size(); ++i) {
         mouth.y -= outline.heights[2 * i];
-        Try(corner, mouth, {SnapTarget::IntoMouth, &block, nullptr, i, mouth});
+        if (goesOn || block.mouths[i].blocks.empty())
+          Try(corner, mouth, {SnapTarget::IntoMouth, &block, nullptr, i, mouth});
         mouth.y -= outline.heights[2 * i + 1];
       }
     }

@@ -9,6 +9,7 @@
 #include "app/blocks/world/triggers/TriggerEdge.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
 #include "engine/physics/Collider.h"
@@ -54,11 +55,12 @@ void CollisionEventListener::Hear(Node& part) {
   ear->ended.Listen(this, &CollisionEventListener::End);
 }
 
-// The element or the body that the other collider is a part of. None for our own parts.
+// The element, person or body that the other collider is a part of. None for our own parts.
 Node* CollisionEventListener::OtherOf(const Contact& contact) const {
   Node& touched = contact.other.node();
   if (touched.IsBelow(node())) return nullptr;
   if (auto* element = touched.Above<RuntimeMadeObject>()) return &element->node();
+  if (auto* person = touched.Above<PlayerNetworkSetup>()) return &person->node();
   return contact.otherBody ? &contact.otherBody->node() : &touched;
 }
 

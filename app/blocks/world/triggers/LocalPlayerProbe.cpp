@@ -6,6 +6,7 @@
 #include "app/people/pointing/Presence.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "base/BoxDistance.h"
 #include "base/PerRun.h"
 #include "engine/headset/HeadsetRig.h"
@@ -156,6 +157,31 @@ Bounds LocalPlayerProbe::AreaOf(const Node& thing) {
   return area;
 }
 
+namespace {
+float AngleBetween(Vector3 a, Vector3 b) {
+  const float lengths = a.Length() * b.Length();
+  return lengths > 0 ? std::acos(std::clamp(Dot(a, b) / lengths, -1.0f, 1.0f)) : 0;
+}
+
+// How far off what they look at its middle may be: half of its size, as one sees it from so far away.
+float ConeOf(const Bounds& area, float distance) {
+  return std::atan2(std::max(0.3f * area.size().Length(), 0.1f), distance);
+}
+
+// A view over the shoulder doesn't have in its middle what the person stands before.
+bool IsBeforePerson(const Bounds& area, const Node& eye) {
+  constexpr float AtEyes = 0.4f;                                    // metres
+  constexpr float Aside = 10 * ToRadians, UpDown = 35 * ToRadians;  // heads turn that far up and down by themselves
+  const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
+  const auto body = LocalPlayerProbe::TryGetBody();
+  if (!player || !body || Distance(body->head, eye.position()) < AtEyes) return false;
+  const Vector3 way = area.center() - body->head, flat = AlongGround(way);
+  const float cone = ConeOf(area, flat.Length());
+  return AngleBetween(AlongGround(player->node().forward()), flat) <= std::max(cone, Aside) &&
+         AngleBetween(flat, way) <= std::max(cone, UpDown);
+}
+}  // namespace
+
 bool LocalPlayerProbe::IsLookingAt(Node& thing, float furthest) {
   const Node* eye = QueltViewer::Eye();
   const Bounds area = eye ? AreaOf(thing) : Bounds();
@@ -165,9 +191,8 @@ bool LocalPlayerProbe::IsLookingAt(Node& thing, float furthest) {
   if (distance < 0.01f) return true;
   if (distance > furthest) return false;
   constexpr float Narrowest = 6 * ToRadians;
-  const float cone = std::max(std::atan2(std::max(0.3f * area.size().Length(), 0.1f), distance), Narrowest);
-  const float off = std::acos(std::clamp(Dot(eye->forward(), way) / distance, -1.0f, 1.0f));
-  return off <= cone && QueltSight::Visible(&thing, area);
+  const bool isAhead = AngleBetween(eye->forward(), way) <= std::max(ConeOf(area, distance), Narrowest);
+  return (isAhead || IsBeforePerson(area, *eye)) && QueltSight::Visible(&thing, area);
 }
 
 bool LocalPlayerProbe::IsHolding(const Node& thing) {

@@ -1,13 +1,16 @@
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/EventCommand.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/language/values/ValidKeys.h"
 #include "app/blocks/world/World.h"
 #include "app/blocks/world/triggers/ScriptActionButton.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/QueltInput.h"
+#include "app/people/pointing/QueltSight.h"
 #include "base/Text.h"
 
 using Quelt::Editing::EditTypingFocus;
@@ -118,7 +121,29 @@ class ActionButtonTriggerCommand final : public PressTrigger {
 
 }  // namespace
 
+namespace {
+
+// A small thing that one is to click, catch or walk into is seen, also right before oneself.
+bool IsPlayedWith(const Node& thing) {
+  constexpr float Small = 1.2f;  // metres
+  const Vector3 size = QueltSight::DrawnArea(&thing).size();
+  if (std::max({size.x, size.y, size.z}) > Small) return false;
+  return std::ranges::any_of(PageExecutionRegistry::RunningIds(), [&](const std::string& page) {
+    const ExecutableContext* context = PageExecutionRegistry::GetContext(page);
+    return context && context->document() &&
+           std::ranges::any_of(context->document()->Roots, [&](const UnifiedBlock& head) {
+             const SocketValue* target = head.Type.starts_with("trigger_") ? head.Find("target") : nullptr;
+             if (!target || !target->literal.is_string()) return false;
+             const Node* about = ObjectSelectorRegistry::GetObject(target->literal.get_ref<const std::string&>());
+             return about && about->IsBelow(thing);
+           });
+  });
+}
+
+}  // namespace
+
 void RegisterWorldTriggers() {
+  InTheWay::IsMeant->Add(&IsPlayedWith);
   BlockCommandRegistry::Register<ClickEventCommand>("events_click");
   BlockCommandRegistry::Register<KeyPressedEventCommand>("events_key_pressed");
   BlockCommandRegistry::Register<ActionButtonTriggerCommand>("events_action_button");
