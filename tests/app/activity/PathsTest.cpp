@@ -156,7 +156,6 @@ struct Ways : testing::Test {
     };
     add("24", ThePath, "0");
     add("25", R"({"spawnpoint":true})", "20");
-    add("26", R"({"point":{}})", "5");
     return level;
   }
   OwnSpace space{Level()};
@@ -245,6 +244,9 @@ TEST_F(Ways, ScriptsSendThingsOffAndHearWhereTheyAre) {
 TEST_F(Ways, AThingThatIsSentOnAsItArrivesWalksThere) {
   ASSERT_TRUE(space.Enter());
   QueltEditPresenter::Ensure().Session().SetEditing(false);
+  RuntimeMadeObject& picture = *RuntimeMadeObject::WithId("13");
+  picture.node().SetPosition({5, 1, 0});
+  picture.SetElementBlob(R"({"point":{}})");
   const auto words = [] { return RuntimeMadeObject::WithId("11")->node().Get<WorldPointerListener>(); };
   for (const char* audience : {"All users connected", "User who triggered event"}) {
     SCOPED_TRACE(audience);
@@ -255,7 +257,7 @@ TEST_F(Ways, AThingThatIsSentOnAsItArrivesWalksThere) {
     TestPage page;
     const Variable& arrived = page.Add("arrived", VariableType::Int);
     page.Run({Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", "11"}},
-                     {go("25"), CountUp("arrived"), go("26"), CountUp("arrived")})});
+                     {go("25"), CountUp("arrived"), go("13"), CountUp("arrived")})});
     ASSERT_TRUE(space.Until([&] { return words() && words()->HasClick(); }));
     words()->Clicked();
     ASSERT_TRUE(space.Until([&] { return arrived.Int() > 0; }, 5));

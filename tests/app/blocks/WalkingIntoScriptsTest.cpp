@@ -10,7 +10,7 @@
 namespace {
 
 TEST(ScriptsAboutPeople, StartForWhoStandsBeforeAPictureAndOnceForWhoWalksIntoAThing) {
-  constexpr const char *Globe = "10000158", *Hills = "10000162";
+  static constexpr const char *Globe = "10000158", *Hills = "10000162";
   Visitor mila;
   ASSERT_TRUE(mila.EnterStudio());
   ASSERT_TRUE(mila.Appear());
@@ -27,7 +27,7 @@ TEST(ScriptsAboutPeople, StartForWhoStandsBeforeAPictureAndOnceForWhoWalksIntoAT
                globe("action_physics_set_solid", {{"status", "Off"}})}),
       Script("trigger_player_look", {{"target", Hills}, {"seconds", 1}}, {CountUp("looks")}),
       Script("trigger_collision_on_object_collision", {{"target", Globe}, {"action", "Enter"}}, {CountUp("touches")})};
-  const PageData* page = Quelt::Creator::QueltFlowWriter::AddPage(like, true);
+  const Ref<PageData> page = Quelt::Creator::QueltFlowWriter::AddPage(like, true);
   ASSERT_TRUE(page);
   mila.Run(1.5);
   const auto count = [&](const char* name) { return page->VariablesManager->GetVariableByKey(name)->Int(); };
