@@ -116,6 +116,30 @@ TEST_F(ResultsTest, PillsAndResultsFollowTheScores) {
   EXPECT_TRUE(says("22")) << Value("QueltResults");
 }
 
+TEST_F(AmongLearnersTest, WhoLeadsHasResultsIfTheyPlayedAlong) {
+  PlainWorld::LetHost(backend.service, "tester");
+  TP level = Level();
+  level.Textes[0].properties = Scored;
+  Enter();
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded && QueltScore::Setup().scores.size() == 2; }));
+  Guest& lena = Come("lena");
+  ASSERT_TRUE(Until([&] { return Net::Find(lena.actor()) && !QueltPlayers::IsHost(Net::Find(lena.actor())); }));
+  ASSERT_TRUE(Until([] { return QueltPlayers::IsHost(); }));
+  ScoreResults::Show("");
+  stage.Run(1);
+  EXPECT_FALSE(ScoreResults::IsOpen());
+  QueltScore::Add("points", 10);
+  CatchUp();
+  ScoreResults::Show("");
+  ASSERT_TRUE(Until(&ScoreResults::IsOpen));
+  ScoreResults::Show("");  // the next round is over, too
+  stage.Run(1.5);
+  stage.Click("QueltResults/Card/Footer/score.results.back");
+  stage.Run(2);
+  EXPECT_FALSE(ScoreResults::IsOpen()) << "they have seen both";
+}
+
 TEST_F(ResultsTest, TheCardOfScoresClosesWithTheRoom) {
   Open();
   ScoreHud::Open();

@@ -4,6 +4,7 @@
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStore.h"
+#include "app/blocks/pages/SaveSystem.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -116,6 +117,22 @@ TEST_F(TwoAuthors, HaveThePagesThatToolsAdd) {
   ASSERT_TRUE(Writer::AddPage("Drill", {Writer::WhenPageStarts({step})}, false));
   const std::string id = PageManager::Instance->GetPageByName("Drill")->Id;
   EXPECT_TRUE(Until([&] { return There(nora, "shape " + id).ends_with("[a]"); })) << There(nora, "shape " + id);
+}
+
+TEST_F(TwoAuthors, HaveThePagesOfAFileInPlaceOfTheirOwn) {
+  PageManager& pages = *PageManager::Instance;
+  const std::string file = SaveSystem::SerializeProject();
+  Put("b", "a");
+  const std::string later = pages.CreatePage("Later").Id;
+  ASSERT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a b]" && There(nora, "shape " + later).empty(); }));
+  EXPECT_FALSE(SaveSystem::ReplaceForAll(R"({"some":"file"})"));
+  EXPECT_TRUE(pages.GetPage(later)) << "it has no pages";
+  ASSERT_TRUE(SaveSystem::ReplaceForAll(file));
+  EXPECT_FALSE(pages.GetPage(later));
+  EXPECT_EQ(Shape(), "hat[a]") << "also on the open page";
+  EXPECT_TRUE(Until([&] { return There(nora, "shape Door") == "hat[a]"; })) << There(nora, "shape Door");
+  AutoSaveManager::Instance->FlushAll();
+  EXPECT_TRUE(Until([&] { return Kept() == "hat[a]" && !AutoSaveManager::Instance->IsDirty("Door"); })) << Kept();
 }
 
 // Both take the page before the room has told of the other.

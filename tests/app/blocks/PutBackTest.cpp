@@ -107,7 +107,14 @@ TEST(PutBack, MakersSeeWhatRunsElsewhereAndPlayersHearWhoHasStoppedIt) {
     return ids.empty() ? nullptr : PageManager::Instance->GetPage(ids.front());
   };
   ASSERT_TRUE(space.Until([&] { return running() && SpaceScripts::Count("rounds") == 1; }));
-  EXPECT_TRUE(space.Until([&] { return ScriptLights::Of(running()->Id).size() == 1; })) << "it runs on their device";
-  PutBack::Stop(*running());
-  EXPECT_TRUE(space.Until([&] { return lena.Ask("toasts", space).find("has stopped") != std::string::npos; }, 10));
+  EXPECT_TRUE(space.Until([&] { return ScriptLights::Of(running()->Id).running.size() == 1; }))
+      << "it runs on their device";
+  const auto reads = [&](const char* words) {
+    return space.Until([&] { return lena.Ask("toasts", space).find(words) != std::string::npos; }, 10);
+  };
+  PageData& page = *running();
+  PutBack::Stop(page);
+  EXPECT_TRUE(reads("has stopped"));
+  PutBack::Run(page);
+  EXPECT_TRUE(reads("begins again"));
 }
