@@ -741,7 +741,7 @@ TEST(EditorInARoom, WhatIsDraggedTogetherHappens) {
   EXPECT_EQ(CommandsManager::Instance->kept(), CommandsManager::Kept::Saved);
   EXPECT_FALSE(Workspace::MayEdit());
   ASSERT_TRUE(mila.Until([] { return CommandsManager::Instance->node().Find("Banner")->shown(); }, 2));
-  mila.Run(0.1);
+  mila.Run(1);
   stage.Click("Right/Stop");
   EXPECT_TRUE(mila.Until([&] { return stars.Int() == 2 && Workspace::MayEdit(); }, 10));
   const auto offersToRun = [&] { return stage.Has("Toast/Action"); };
