@@ -8,6 +8,8 @@
 #include "app/activity/results/ScoreResults.h"
 #include "app/activity/results/ScoreSetupPanel.h"
 #include "app/activity/scoring/ScoreEvents.h"
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/workspace/canvas/BlockDrag.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/hub/QueltSessions.h"
@@ -167,6 +169,15 @@ TEST_F(ResultsTest, AGaugeShowsWhatAnAnswerWouldChange) {
 }
 
 // Whoever decides needn't play the quiz.
+TEST_F(ResultsTest, PointsOfOnePersonAreAlwaysSomebodysDoing) {
+  Open(R"({"players":{"scoring":{"used":true,"scores":[{"id":"points"},{"id":"all","scope":"room"}]}}})");
+  for (const auto& [score, isCaused] : {std::pair{"points", true}, {"all", false}}) {
+    const Own<BlockView> event = Make<BlockView>(*BlockCatalog::Find("trigger_score_reaches"));
+    event->Input("score")->value = score;
+    EXPECT_EQ((*BlockDrag::IsCaused)(*event), isCaused) << score;
+  }
+}
+
 TEST_F(ResultsTest, AnAnswerOfALearnerChangesTheirGauge) {
   QuizDef talk = QuizLibrary::Blank("Talk", QuizDef::Graded, "en");
   talk.items[0].text.Set("en", "What do you say?");

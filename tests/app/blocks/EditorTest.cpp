@@ -536,9 +536,11 @@ TEST_F(Editor, NewBlocksComeFromThePalette) {
   stage.Run(0.1);
   EXPECT_FALSE(workspace->dragging());
   EXPECT_EQ(workspace->Count(), 3u);
+  const float width = palette.Width();
   stage.Click("SearchInput/Box");
   stage.Type("seconds");
   stage.Run(0.1);
+  EXPECT_EQ(palette.Width(), width) << "the page beside it stays where it is";
   EXPECT_TRUE(stage.Has("control_wait_seconds"));
   EXPECT_FALSE(stage.Has("control_repeat"));
   // Words that stand on no block.

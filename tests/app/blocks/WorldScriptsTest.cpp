@@ -542,6 +542,12 @@ TEST_F(WorldScripts, MoveThingsEvenlyAndStopWhereTheyAre) {
   EXPECT_LT(Angle(box.rotation(), Quaternion()), 2) << "the shortest way";
   stage.Run(0.6);
   EXPECT_EQ(box.localScale(), (Vector3{4, 3, 2}));
+  const UnifiedBlock shrink = move("action_transform_add_scale", {{"dx", -3}, {"dy", -1}, {"dz", 0}});
+  page.Run({AtStart({shrink, shrink})});
+  stage.Run(0.1);
+  EXPECT_EQ(box.localScale(), (Vector3{0, 1, 2})) << "it ends at nothing";
+  page.Run({AtStart({move("motion_scale_to", {{"x", 4}, {"y", 3}, {"z", 2}})})});
+  stage.Run(0.1);
   // A number that grew beyond all bounds takes nothing away for good.
   const UnifiedBlock endless = Block("operators_multiply", {{"left", 1e30}, {"right", 1e30}});
   page.Run({AtStart({move("motion_move_by", {{"x", endless}}), move("motion_move_to", {{"x", endless}, {"dur", 0.1}}),
@@ -719,6 +725,14 @@ TEST_F(WorldScripts, CopyThings) {
   pages.StopPage(page);
   EXPECT_TRUE(Until([] { return CopiesHere() == 0; })) << CopiesHere();
   EXPECT_TRUE(RuntimeMadeObject::WithId("11"));
+}
+
+TEST_F(WorldScripts, PlaceThingsThatHoldPeople) {
+  Enter();
+  Open({AtStart({Block("action_spawn_object", {{"id", "object"}})})});
+  const auto isPlaced = [](const RuntimeMadeObject* element) { return element->MadeByPlay(); };
+  ASSERT_TRUE(Until([&] { return std::ranges::any_of(*RuntimeMadeObject::All, isPlaced); }));
+  EXPECT_FALSE((*std::ranges::find_if(*RuntimeMadeObject::All, isPlaced))->isTrigger);
 }
 
 TEST_F(WorldScripts, TakeAwayTheCopyThatIsMadeWhileTheyStop) {

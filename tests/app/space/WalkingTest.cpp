@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/BehindWindows.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -32,6 +33,7 @@
 #include "engine/render/Glass.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
+#include "tests/support/app/Blocks.h"
 #include "tests/support/app/Walker.h"
 
 namespace {
@@ -189,6 +191,19 @@ TEST_F(WalkingTest, WhoLooksUpFromBelowSeesPastLowThings) {
   EXPECT_FALSE(IsGlass(globe));
   lookFrom(-35);
   EXPECT_TRUE(IsGlass(globe));
+}
+
+TEST_F(WalkingTest, ASmallThingThatOneIsToCatchStaysBeforeOneself) {
+  stage.Run(3);
+  const MeshRenderer& ball = Drawn(Lerp(orbit->node().position(), player.position() + Up * 1.2f, 0.7f), One * 0.5f);
+  ball.node().Add<ObjectSelectorItem>();
+  stage.Run(3);
+  ASSERT_TRUE(IsGlass(ball));
+  TestPage page;
+  page.Load({Script("trigger_player_near", {{"target", ball.node().name}}, {})});
+  PageExecutionRegistry::Register("Test", page.context);
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(ball));
 }
 
 TEST_F(WalkingTest, OneSeesThroughABoardThatShowsItsBack) {

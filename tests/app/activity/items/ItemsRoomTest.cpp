@@ -800,6 +800,9 @@ TEST_F(ItemsRoomTest, WhoDecidesDoesNotAnswerWithTheirOwnEyes) {
 // Her program asks for a key that nobody has found yet.
 TEST_F(ItemsRoomTest, AScriptThatHidesWallsGivesNoHiddenItemAway) {
   Open(R"(,"hidden":true)");
+  const std::string& key = Key().element().objectApiID;
+  EXPECT_TRUE(BoolReporters::Find("reporter_is_hidden")(nullptr, key, nullptr));
+  EXPECT_FALSE(BoolReporters::Find("reporter_is_visible")(nullptr, key, nullptr));
   const auto addPage = [](const char* block) {
     UnifiedPageDocument page;
     page.PageId = page.PageName = block;
