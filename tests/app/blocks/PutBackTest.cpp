@@ -1,5 +1,6 @@
 // Makers try a page, stop it, and go on with the space that they had made.
 #include "app/activity/results/NewSession.h"
+#include "app/activity/results/QueltGauges.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/blocks/workspace/ScriptLights.h"
 #include "app/blocks/world/PutBack.h"
@@ -49,6 +50,7 @@ TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
           {Writer::Block("action_transform_set_position", {{"target", "12"}, {"x", "9"}, {"y", "3"}, {"z", "1"}}),
            Writer::Block("appearance_set_visibility", {{"action", "Hide"}, {"target", "11"}}),
            Writer::Block("action_delete_object", {{"target", "13"}}),
+           Writer::Block("gauge_show_screen", {{"score", "points"}, {"audience", "All users connected"}}),
            Writer::Block("score_add", {{"n", "20"}, {"score", "points"}, {"audience", "All users connected"}})})},
       true, false));
   ASSERT_TRUE(space.Until([&] {
@@ -57,6 +59,8 @@ TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
   }));
   const auto points = [] { return Quelt::Creator::QueltScore::Get("points"); };
   ASSERT_TRUE(space.Until([&] { return points() == 20; }));
+  const auto gauges = [] { return Quelt::Creator::QueltGauges::Mine().size(); };
+  ASSERT_TRUE(space.Until([&] { return gauges() == 1; }));
   Quelt::Creator::QueltScore::Add("points", 5);
   ASSERT_TRUE(space.Until([&] { return points() == 25; }));
   PageData* page = PageManager::Instance->GetPageByName("Try");
@@ -66,6 +70,7 @@ TEST(PutBack, WhoStopsAPageFindsTheSpaceAsItWasMade) {
       space.Until([&] { return Distance(at("12"), lamp) < 0.01f && SpaceVisit::Element("11").isMeshVisible; }, 10));
   EXPECT_TRUE(space.Until([&] { return Distance(at("13"), hills) < 0.01f; }, 10));
   EXPECT_TRUE(space.Until([&] { return points() == 5; }, 10)) << "what was earned otherwise stays";
+  EXPECT_TRUE(space.Until([&] { return gauges() == 0; }, 10));
   EXPECT_TRUE(space.Until([] { return QueltSceneChanges::Ensure().Count() == 0; }, 10)) << "nothing is to be saved";
 }
 
