@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/Start.h"
+#include "app/blocks/language/ExecutableContext.h"
 #include "app/blocks/language/ObjectSelectorRegistry.h"
 #include "app/interface/focus/QueltMoveLock.h"
 #include "app/interface/notices/BehindWindows.h"
@@ -33,7 +34,6 @@
 #include "engine/render/Glass.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/app/Blocks.h"
 #include "tests/support/app/Walker.h"
 
 namespace {
@@ -199,9 +199,12 @@ TEST_F(WalkingTest, ASmallThingThatOneIsToCatchStaysBeforeOneself) {
   ball.node().Add<ObjectSelectorItem>();
   stage.Run(3);
   ASSERT_TRUE(IsGlass(ball));
-  TestPage page;
-  page.Load({Script("trigger_player_near", {{"target", ball.node().name}}, {})});
-  PageExecutionRegistry::Register("Test", page.context);
+  const auto page = std::make_shared<UnifiedPageDocument>();
+  page->Roots.emplace_back().Type = "trigger_player_near";
+  (*page->Roots[0].Arguments)["target"] = Json(ball.node().name);
+  const auto scripts = Make<ExecutableContext>();
+  scripts->Load(page);
+  PageExecutionRegistry::Register("Catch", scripts);
   stage.Run(3);
   EXPECT_FALSE(IsGlass(ball));
 }
