@@ -242,6 +242,7 @@ Node* QueltSharedHud::ShowTool(Node& panel, const KeptTool& tool, const Node* ne
   if (!node) {
     QueltButton& made = Factory::IconButton(panel, tool->id, 0xE5CD, tool->tip.empty() ? tool->label : tool->tip);
     made.ShowPicture(tool->icon);
+    made.opens = bool(tool->lit);
     made.clicked.Listen(Action<>([tool] { RoomTools::Press(tool); }));
     const std::string& word = tool->wrist.label.empty() ? tool->label : tool->wrist.label;
     if (&panel == &rail_->node())

@@ -113,7 +113,8 @@ struct Input::Apply {
     mouse->up_ |= before.buttons & ~event.state.buttons;
     if (now.mouse != mouse) now.mouseWay.clear();
     now.mouse = mouse;
-    now.mouseWay.push_back({event.state.position, (event.state.buttons & 1) != 0});
+    const bool isHeld = event.state.buttons & 1;
+    now.mouseWay.push_back({event.state.position, isHeld, isHeld && !(before.buttons & 1)});
   }
 
   void operator()(const FingerEvent& event) {
@@ -130,7 +131,7 @@ struct Input::Apply {
       std::erase_if(now.fingers, [id](const Finger& other) { return other.id == id; });
       now.fingers.push_back({id, event.position, event.position, {}, Clock::RealTime(), true});
       if (alone) now.primary = id;
-      if (alone) now.fingerWay = {{event.position, true}};
+      now.fingerWay.push_back({event.position, true, true, id});
       return;
     }
     if (known == now.fingerIds.end()) return;
@@ -139,7 +140,7 @@ struct Input::Apply {
       if (finger.id != id) continue;
       finger.movement += event.position - finger.position;
       finger.position = event.position;
-      if (id == now.primary) now.fingerWay.push_back({event.position, event.what != FingerEvent::End});
+      now.fingerWay.push_back({event.position, event.what != FingerEvent::End, false, id});
       finger.ended = event.what == FingerEvent::End;
     }
     if (event.what == FingerEvent::End) *known = -1;
@@ -262,7 +263,7 @@ Keyboard::Prints Keyboard::UsPrints() {
 }
 
 std::span<const PointerWay::Step> PointerWay::OfMouse() { return state->mouseWay; }
-std::span<const PointerWay::Step> PointerWay::OfFinger() { return state->fingerWay; }
+std::span<const PointerWay::Step> PointerWay::OfFingers() { return state->fingerWay; }
 
 Mouse* Mouse::Current() { return state->mouse.Get(); }
 Mouse* Mouse::Real() { return RealMouse(); }

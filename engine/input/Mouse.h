@@ -14,6 +14,7 @@ class Mouse final : public Object {
 
   explicit Mouse(std::string name) : name(std::move(name)) {}
   const std::string name;
+  float slip = 0;  // pixels that it moves by itself during a press, where a hand in the air plays it
   Vector2 position() const { return state_.position; }
   Vector2 movement() const { return state_.movement; }
   Vector2 scroll() const { return state_.scroll; }

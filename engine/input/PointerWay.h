@@ -9,9 +9,10 @@ namespace PointerWay {
 
 struct Step {
   Vector2 place;  // pixels from the bottom left
-  bool pressed = false;
+  bool pressed = false, began = false;
+  int finger = -1;
 };
-std::span<const Step> OfMouse();   // the current one, with its left button
-std::span<const Step> OfFinger();  // the primary one
+std::span<const Step> OfMouse();    // the current one, with its left button
+std::span<const Step> OfFingers();  // all of them
 
 }  // namespace PointerWay

@@ -133,20 +133,41 @@ void DocPaper::ZoomAt(float factor, std::optional<Vector2> focus) {
   Clamp({at.x - across * after.x, down * after.y + at.y});
 }
 
+// From the upper middle of the viewport.
+std::optional<Vector2> DocPaper::Seen(Vector2 pixel, const ::View* view) const {
+  const Box& viewport = *scroll_->viewport();
+  const std::optional<Vector2> at = viewport.PointAt(pixel, view);
+  if (!at) return {};
+  return Vector2{at->x - viewport.rect().x - viewport.width() / 2, at->y - viewport.rect().y - viewport.height()};
+}
+
 void DocPaper::OnPointerScroll(PointerEvent& event) {
   constexpr float Step = 1.15f, Notch = 90;  // the latter in units
   if (std::abs(event.scroll.y) < 0.01f) return;
   if (goesOn_ && !Keyboard::Control() && !Keyboard::Meta())
     return Clamp(scroll_->content()->anchoredPosition() - Vector2{0, event.scroll.y * Notch});
-  const Box& viewport = *scroll_->viewport();
-  std::optional<Vector2> at = event.PointOn(viewport);
-  if (at) *at = {at->x - viewport.rect().x - viewport.width() / 2, at->y - viewport.rect().y - viewport.height()};
-  ZoomAt(event.scroll.y > 0 ? Step : 1 / Step, at);
+  ZoomAt(event.scroll.y > 0 ? Step : 1 / Step, Seen(event.position, event.view()));
+}
+
+void DocPaper::OnDragBegin(PointerEvent& event) { fingers_.push_back(Ref(event)); }
+
+void DocPaper::OnDrag(PointerEvent& event) {
+  const auto other = std::ranges::find_if(fingers_, [&](const auto& one) { return one && !(one == &event); });
+  if (other == fingers_.end()) return;
+  if (!std::exchange(pinches_, true)) scroll_->OnDragEnd(**other);
+  const Vector2 held = (*other)->position, before = event.position - event.delta;
+  const float was = (before - held).Length(), now = (event.position - held).Length();
+  if (was > 1) ZoomAt(now / was, Seen((event.position + held) / 2, event.pressView()));
 }
 
 void DocPaper::OnDragEnd(PointerEvent& event) {
   constexpr float Shortest = 80, Flatness = 1.5f, ZoomedIn = 1.05f;
-  const Vector2 moved = event.position - from_;
+  std::erase_if(fingers_, [&](const auto& one) { return !one || one == &event; });
+  if (pinches_) {
+    pinches_ = !fingers_.empty();
+    return;
+  }
+  const Vector2 moved = event.position - event.pressPosition;
   if (zoom_ > ZoomedIn || std::abs(moved.x) < Shortest || std::abs(moved.x) < Flatness * std::abs(moved.y)) return;
   Swiped(moved.x < 0 ? 1 : -1);
 }

@@ -4,8 +4,8 @@
 
 namespace Quelt::Creator {
 
-// The page that one reads. Buttons enlarge it, a drag moves it, and a swipe turns it. The wheel moves a page that is
-// longer than the window, and enlarges one that is seen as a whole; with Ctrl it always enlarges.
+// The page that one reads. Buttons and two fingers enlarge it, a drag moves it, and a swipe turns it. The wheel moves a
+// page that is longer than the window, and enlarges one that is seen as a whole; with Ctrl it always enlarges.
 class DocPaper final : public Component,
                        public ScrollHandler,
                        public DragBeginHandler,
@@ -35,13 +35,14 @@ class DocPaper final : public Component,
   void OnLateFrame() override;
   void OnResized() override { Fit(true); }
   void OnPointerScroll(PointerEvent& event) override;
-  void OnDragBegin(PointerEvent& event) override { from_ = event.position; }
-  void OnDrag(PointerEvent&) override {}
+  void OnDragBegin(PointerEvent& event) override;
+  void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
 
  private:
   Task<> Draw(DocPages::View view, int page, std::string highlight, std::optional<float> from);
   void ShowMarked();
+  std::optional<Vector2> Seen(Vector2 pixel, const ::View* view) const;
   void Fit(bool toTop);
   void Clamp(Vector2 place);
   void Refit() { Fit(true); }
@@ -54,7 +55,8 @@ class DocPaper final : public Component,
   float seenTo_ = 0;
   bool anew_ = false;
   bool goesOn_ = false;  // below the window, before anybody enlarges it
-  Vector2 from_;
+  std::vector<Ref<PointerEvent>> fingers_;
+  bool pinches_ = false;  // until all of them are lifted
 };
 
 }  // namespace Quelt::Creator

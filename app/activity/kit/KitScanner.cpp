@@ -140,7 +140,8 @@ void KitScanner::Opened() { at_ = Screen::Size() / 2; }
 bool KitScanner::Tapped() {
   constexpr float Slop = 20;  // pixels
   const Finger* finger = DeviceManager::IsMobile() && Listens() ? Fingers::Primary() : nullptr;
-  if (!finger || !finger->ended || (finger->start - finger->position).Length() > Slop || Hits::First(finger->position))
+  if (!finger || !finger->ended || (finger->start - finger->position).Length() > Screen::Slip(Slop) ||
+      Hits::First(finger->position))
     return false;
   at_ = finger->position;
   return true;

@@ -24,6 +24,7 @@
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -259,14 +260,15 @@ void QueltPathDrawer::Drag(Vector2 point, const Camera&) {
   if (!press_ || !path_) return;
   press_->at = point;
   const std::vector<Vector3> stops = path_->StopPositions();
-  if (!press_->stop || *press_->stop >= stops.size() || (point - press_->from).Length() < TapPixels) return;
+  if (!press_->stop || *press_->stop >= stops.size() || (point - press_->from).Length() < Screen::Slip(TapPixels))
+    return;
   if (const auto floor = DrawingTools::FloorUnder(point)) ShowGhost({stops[*press_->stop], *floor});
 }
 
 void QueltPathDrawer::Release(bool completed) {
   const std::optional<Press> press = std::exchange(press_, std::nullopt);
   if (!press || !completed || !path_) return;
-  const bool tap = (press->at - press->from).Length() < TapPixels;
+  const bool tap = (press->at - press->from).Length() < Screen::Slip(TapPixels);
   if (press->stop && tap) {
     PathTab::OpenStop(*path_, static_cast<int>(*press->stop));
     room_->SetEnabled(false);  // one sees its page, until one draws on

@@ -35,7 +35,8 @@ class PressLight final : public Component, public DownHandler, public UpHandler 
     if (event.button == PointerEvent::Left && button->Usable() && Clock::RealTime() >= button->restsUntil) Light();
   }
   void OnPointerUp(PointerEvent& event) override {
-    if (!lit_ || (event.over() && event.over()->IsBelow(node()))) return;
+    const bool clicks = event.clickable && event.over() && event.over()->IsBelow(node());
+    if (!lit_ || clicks) return;
     lit_ = false;
     QuizLook::Set(*button, rest_);
   }

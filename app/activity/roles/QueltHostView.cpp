@@ -8,6 +8,7 @@
 #include "app/interface/panels/SideScroll.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltContextMenu.h"
+#include "app/interface/widgets/lists/QueltReorder.h"
 #include "app/people/players/PlayerFace.h"
 #include "base/Text.h"
 #include "engine/interface/canvas/Group.h"
@@ -27,19 +28,32 @@ constexpr float BoardWidth = 1400, LeastBoard = 860, EachColumn = 320;
 
 float ColumnWidth() { return UI::QueltPhoneSize::IsPhone() ? 300 : 220; }  // names stand whole, and the rest scrolls
 
-// A card in the hand: the pointer carries a copy of it to the columns.
+// A card in the hand: the pointer carries a copy of it to the columns. A finger that goes up or down without holding it
+// first scrolls the list.
 class PersonCard final : public Component,
+                         public DragReadyHandler,
                          public DragBeginHandler,
                          public DragHandler,
                          public DragEndHandler,
+                         public DragCancelHandler,
                          public ClickHandler {
  public:
   int32_t actor = 0;
   Ref<QueltHostView> board;
   Ref<Box> layer;
 
+  void OnDragReady(PointerEvent& event) override {
+    if (ScrollView* list = node().Above<ScrollView>()) list->OnDragReady(event);
+  }
   void OnDragBegin(PointerEvent& event) override {
     if (!board || !layer) return;
+    ScrollView* list = event.kind == PointerEvent::Touch ? node().Above<ScrollView>() : nullptr;
+    const Vector2 way = event.position - event.pressPosition;
+    const bool isHeld = Clock::RealTime() - event.pressedAt >= UI::QueltReorder::HoldSeconds;
+    if (list && list->Overflow().y > 0 && !isHeld && std::abs(way.y) > std::abs(way.x)) {
+      event.dragged = list->node();
+      return list->OnDragBegin(event);
+    }
     board->dragging = true;
     Node& ghost = node().CopyHidden(&layer->node());
     DestroyNow(*ghost.Get<PersonCard>());
@@ -58,6 +72,7 @@ class PersonCard final : public Component,
     if (at) (*ghost_)->Get<Box>()->SetAnchoredPosition(*at - layer->rect().center());
   }
   void OnDragEnd(PointerEvent&) override { Drop(); }
+  void OnDragCancel(PointerEvent&) override { Drop(); }
   void OnDisable() override { Drop(); }
   void OnPointerClick(PointerEvent& event) override {
     if (board && !event.dragging) board->OpenMenu(actor, event.position);

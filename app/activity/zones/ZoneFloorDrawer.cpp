@@ -18,6 +18,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Creator {
 
@@ -218,7 +219,7 @@ bool ZoneFloorDrawer::TryPress(Vector2 point, const Camera&) {
 void ZoneFloorDrawer::Drag(Vector2 point, const Camera&) {
   if (!press_ || !zone_) return;
   press_->at = point;
-  press_->moved = press_->moved || (point - press_->from).Length() > TapPixels;
+  press_->moved = press_->moved || (point - press_->from).Length() > Screen::Slip(TapPixels);
   if (!closed_ || !press_->moved || press_->corner >= corners_.size()) return;
   const auto floor = DrawingTools::FloorUnder(point);
   if (!floor) return;

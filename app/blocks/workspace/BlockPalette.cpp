@@ -505,6 +505,11 @@ void PaletteHands::OnDrag(PointerEvent& event) {
   if (!scrolls_ && Workspace::Instance) Workspace::Instance->drag().Follow(event);
 }
 
+void PaletteHands::OnDragCancel(PointerEvent& event) {
+  if (scrolls_) return OnDragEnd(event);
+  if (Workspace::Instance) Workspace::Instance->drag().GoBack(event);
+}
+
 void PaletteHands::OnDragEnd(PointerEvent& event) {
   if (scrolls_ && list) Events::Send<DragEndHandler>(&list->node(), &DragEndHandler::OnDragEnd, event);
   if (!scrolls_ && Workspace::Instance) Workspace::Instance->drag().Drop(event);

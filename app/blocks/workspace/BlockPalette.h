@@ -89,12 +89,14 @@ class PaletteHands final : public Component,
                            public DragBeginHandler,
                            public DragHandler,
                            public DragEndHandler,
+                           public DragCancelHandler,
                            public ClickHandler {
  public:
   Ref<ScrollView> list;
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
   void OnPointerClick(PointerEvent& event) override;
 
  private:

@@ -22,6 +22,7 @@
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
 #include "engine/input/PointerWay.h"
 #include "engine/interface/canvas/HitTester.h"
@@ -29,6 +30,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 
@@ -164,7 +166,7 @@ void WhiteboardDesk::Pressed(QueltWhiteboard& board) {
   }
   if (!Instance || Instance->active_ || !CanStart() || !InReach(board)) return;
   const std::span<const PointerWay::Step> way =
-      DeviceManager::IsMobile() ? PointerWay::OfFinger() : PointerWay::OfMouse();
+      DeviceManager::IsMobile() ? PointerWay::OfFingers() : PointerWay::OfMouse();
   if (!way.empty() && QueltPointerMode::IsCursorFree() && Instance->OverInterface(way.back().place)) return;
   Instance->Enter(board);
 }
@@ -178,8 +180,7 @@ void WhiteboardDesk::Enter(QueltWhiteboard& board) {
   activeRoot_ = RootOf(board);
   // A mouse that always points needs no holding, and can still turn the view.
   if (!QueltPointerMode::FreeCursor()) QueltPointerMode::Hold(this);
-  pressed_ = true;  // what is pressed now brought one here
-  onBoard_ = false;
+  onBoard_ = false;  // what is pressed now brought one here
   if (!toolbar_) toolbar_ = WhiteboardToolbar::Create(*this);
   toolbar_->Show(true);
   before_->Watch(&board);
@@ -235,23 +236,32 @@ bool WhiteboardDesk::ReadKeys() {
 
 void WhiteboardDesk::ReadPointer() {
   const std::span<const PointerWay::Step> way =
-      DeviceManager::IsMobile() ? PointerWay::OfFinger() : PointerWay::OfMouse();
+      DeviceManager::IsMobile() ? PointerWay::OfFingers() : PointerWay::OfMouse();
   if (QueltPopup::IsOpen()) {
     writer_.Lift();
     onBoard_ = false;
-    if (!way.empty()) pressed_ = way.back().pressed;
     return;
   }
   for (const PointerWay::Step& step : way) {
-    if (step.pressed && !pressed_) onBoard_ = !OverInterface(step.place);
-    if (!step.pressed) onBoard_ = false;
-    pressed_ = step.pressed;
-    if (pressed_ && onBoard_) {
+    if (step.began && (!onBoard_ || Rests()) && !OverInterface(step.place)) {
+      writer_.Lift();
+      finger_ = step.finger;
+      onBoard_ = true;
+    }
+    if (step.finger != finger_) continue;
+    onBoard_ = onBoard_ && step.pressed;
+    if (onBoard_) {
       Draw(step.place);
     } else {
       writer_.Lift();
     }
   }
+}
+
+// Whoever holds a tablet with a thumb on its glass draws with another finger.
+bool WhiteboardDesk::Rests() const {
+  const Finger* finger = Fingers::Find(finger_);
+  return finger && (finger->position - finger->start).Length() < Screen::Slip();
 }
 
 // A line that leaves the board ends there, and another one begins where the pointer comes back.

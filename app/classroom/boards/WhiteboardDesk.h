@@ -67,6 +67,7 @@ class WhiteboardDesk final : public Component {
   bool MayGoOn();
   bool ReadKeys();
   void ReadPointer();
+  bool Rests() const;
   void Draw(Vector2 pixel);
   std::optional<Vector2> Aim(Vector2 pixel) const;
   bool OverInterface(Vector2 pixel) const;
@@ -80,8 +81,9 @@ class WhiteboardDesk final : public Component {
   Ref<Node> activeRoot_;
   Ref<WhiteboardToolbar> toolbar_;
   Ref<BeforeBoard> before_;
-  bool lookingAround_ = false;              // for what covers the world beside this
-  bool pressed_ = false, onBoard_ = false;  // whether the press began there
+  bool lookingAround_ = false;  // for what covers the world beside this
+  bool onBoard_ = false;        // whether the press began there
+  int finger_ = -1;             // the one that draws
   double quietUntil_ = 0;
 };
 

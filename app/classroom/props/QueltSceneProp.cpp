@@ -23,6 +23,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 using Quelt::UI::PlayNotice, Quelt::UI::ToastKind;
 
@@ -548,6 +549,6 @@ bool QueltSceneProp::PressedInRoom() {
   }
   return std::ranges::any_of(Fingers::All(), [](const Finger& finger) {
     return finger.ended && Clock::RealTime() - finger.startTime < Short &&
-           (finger.position - finger.start).Length() < Still && !Hits::First(finger.start);
+           (finger.position - finger.start).Length() < Screen::Slip(Still) && !Hits::First(finger.start);
   });
 }

@@ -2,6 +2,7 @@
 
 #include "app/interface/cards/QueltLoadQueue.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::UI {
 
@@ -104,7 +105,7 @@ void QueltAssetCard::OnDrag(PointerEvent& event) {
     if (page) page->Carry(*this, event);
     return;
   }
-  if (pressedAt_ >= 0 && (event.position - pressedWhere_).Length() > HoldSlop) pressedAt_ = -1;
+  if (pressedAt_ >= 0 && (event.position - pressedWhere_).Length() > Screen::Slip(HoldSlop)) pressedAt_ = -1;
   if (scrolling_ && List()) List()->OnDrag(event);
 }
 
@@ -117,6 +118,13 @@ void QueltAssetCard::OnDragEnd(PointerEvent& event) {
   } else if (std::exchange(scrolling_, false) && List()) {
     List()->OnDragEnd(event);
   }
+}
+
+// Its page sees that it is no longer carried.
+void QueltAssetCard::OnDragCancel(PointerEvent& event) {
+  carrying_ = false;
+  Paint();
+  OnDragEnd(event);
 }
 
 }  // namespace Quelt::UI

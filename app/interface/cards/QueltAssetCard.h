@@ -42,7 +42,8 @@ class QueltAssetCard final : public Component,
                              public DragReadyHandler,
                              public DragBeginHandler,
                              public DragHandler,
-                             public DragEndHandler {
+                             public DragEndHandler,
+                             public DragCancelHandler {
  public:
   static constexpr float HoldSeconds = 0.45f, HoldSlop = 14;  // slop in pixels
   enum class Mode : int32_t { Asset, Folder, TypeFolder, Upload };
@@ -76,6 +77,7 @@ class QueltAssetCard final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 
  private:
   void Paint() {

@@ -5,8 +5,8 @@
 
 namespace Quelt::UI {
 
-// Lets a button do something for as long as it is held. However that ends, it ends once.
-class HoldPress final : public Component, public DownHandler, public UpHandler, public ExitHandler {
+// Lets a button do something for as long as it is held, until the pointer leaves it. However that ends, it ends once.
+class HoldPress final : public Component, public DownHandler, public UpHandler, public ExitHandler, public DragHandler {
  public:
   Action<> down, up;
   Action<double> held;  // each frame, with the seconds since it went down
@@ -22,6 +22,7 @@ class HoldPress final : public Component, public DownHandler, public UpHandler, 
   }
   void OnPointerUp(PointerEvent&) override { Release(); }
   void OnPointerExit(PointerEvent&) override { Release(); }
+  void OnDrag(PointerEvent&) override {}  // the list around it would take the press
   void OnFrame() override {
     if (since_ < 0 || !held) return Rest();
     held(Clock::RealTime() - since_);

@@ -11,6 +11,7 @@
 #include "engine/input/Keyboard.h"
 #include "engine/input/Mouse.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 
 namespace Quelt::Editing {
 
@@ -152,7 +153,7 @@ void EditWorldInput::Hold(Vector2 point) {
   PressState& press = *press_;
   if (press.ignored) return;
   const bool flies = Fingers::All().size() > 1;  // two fingers push the camera
-  press.moved = press.moved || flies || (point - press.at).Length() > TapSlopPixels;
+  press.moved = press.moved || flies || (point - press.at).Length() > Screen::Slip(TapSlopPixels);
   if (flies && !press.slide) press.thing = false;
   if (press.claim) {
     if (EditPointerClaims::Has(press.claim)) press.claim->Drag(point, *view_);
@@ -238,7 +239,7 @@ void EditWorldInput::Tap(Vector2 point, bool onHandle) {
   const double now = Clock::RealTime();
   const double since = now - std::exchange(tappedLast_, now);
   const float away = (point - std::exchange(tappedAt_, point)).Length();
-  const bool twice = since < DoubleTapSeconds && away <= TapSlopPixels;
+  const bool twice = since < DoubleTapSeconds && away <= 2 * Screen::Slip(TapSlopPixels);
   IEditTarget* target = EditPicker::Pick(*view_, point);
   // One taps beside things to let go of them.
   if (target && Surrounds(*target, *view_) && (!twice || onHandle)) target = nullptr;

@@ -49,7 +49,6 @@ void QueltEditTarget::OnCreate() {
     net->view().Refused.Listen(this, [this] { AuthorityChanged(); });
     net->view().calls.Add("RPC_SetPivot", this, &QueltEditTarget::RPC_SetPivot);
   }
-  Appeared.Get()(*this);
 }
 
 void QueltEditTarget::OnDestroy() {

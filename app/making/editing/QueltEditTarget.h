@@ -14,7 +14,6 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
   using EditObjectState = Quelt::Editing::EditObjectState;
   static std::vector<QueltEditTarget*> All();
   static QueltEditTarget* Find(std::string_view id);
-  static inline PerRun<Event<QueltEditTarget&>> Appeared;
 
   RuntimeMadeObject& element() const;
   bool IsLocked() const { return State().Identity.IsLocked; }

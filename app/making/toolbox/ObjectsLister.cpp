@@ -20,6 +20,7 @@
 #include "app/space/models/ModelClips.h"
 #include "app/space/nodes/QueltHiddenRecord.h"
 #include "base/Text.h"
+#include "engine/interface/canvas/PointerModule.h"
 #include "engine/scene/Clock.h"
 
 using namespace Quelt::Creator;
@@ -122,7 +123,7 @@ void ObjectsLister::Search() {
 }
 
 void ObjectsLister::OnFrame() {
-  if (!canvas_->enabled()) return;
+  if (!canvas_->enabled() || PointerModule::Holds(shelf_->node())) return;
   // A phone has room for one panel: that of the thing that is selected.
   if (!EditMode::IsOn() || (DeviceManager::IsMobile() && QueltInspectorTabs::Selected())) return Open(false);
   RightEdge::Place(*card_, DeviceManager::IsMobile() ? QueltSpawnDock::Width : Width, shelf_->node());

@@ -3,7 +3,6 @@
 #include "app/interface/widgets/QueltContextMenu.h"
 #include "app/making/toolbox/QueltSpawnDock.h"
 #include "engine/device/Texture.h"
-#include "engine/input/Keyboard.h"
 #include "engine/interface/controls/ScrollView.h"
 
 using Quelt::UI::QueltContextMenu;
@@ -94,6 +93,7 @@ void QueltSpawnDrag::Drop() {
   ghost_ = nullptr;
 }
 
-void QueltSpawnDrag::OnFrame() {
-  if (doing_ == Doing::Placing && Keyboard::WentDown(Key::Escape)) Drop();
+void QueltSpawnDrag::OnDragCancel(PointerEvent& event) {
+  if (doing_ == Doing::Scrolling) return OnDragEnd(event);
+  Drop();
 }

@@ -15,7 +15,8 @@ class QueltSpawnDrag final : public Component,
                              public DragReadyHandler,
                              public DragBeginHandler,
                              public DragHandler,
-                             public DragEndHandler {
+                             public DragEndHandler,
+                             public DragCancelHandler {
  public:
   enum class Doing : int32_t { Nothing = 0, Scrolling = 1, Placing = 2 };
   struct Offer {
@@ -33,7 +34,7 @@ class QueltSpawnDrag final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
-  void OnFrame() override;
+  void OnDragCancel(PointerEvent& event) override;
   void OnDisable() override { Drop(); }
 
  private:

@@ -51,7 +51,7 @@ void TopClaim::Drag(Vector2 point, const Camera& view) {
     return;
   }
   if (!dragged_) {
-    if ((point - pressedAt_).Length() <= Slop * std::max(Screen::Size().y / 1080, 1.0f)) {
+    if ((point - pressedAt_).Length() <= Screen::Slip(Slop * std::max(Screen::Size().y / 1080, 1.0f))) {
       last_ = point;
       return;
     }

@@ -419,6 +419,11 @@ void QueltVirtualScreen::FeedMouse() {
   pressed_ = std::exchange(downEvent_, false);
   released_ = std::exchange(upEvent_, false);
   if (!mouse_) return;
+  if (head_) {
+    const Node& panel = panel_->node();
+    mouse_->slip = std::tan(PointerModule::HandSlip * ToRadians) * (panel.position() - head_->position()).Length() /
+                   panel.localScale().x;
+  }
   mouse_->Queue({.position = hasPointer_ ? pointer_ : Vector2{-1, -1},
                  .scroll = std::exchange(scroll_, {}),
                  .buttons = static_cast<uint8_t>(hasPointer_ && held_)});

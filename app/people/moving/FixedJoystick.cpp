@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "engine/interface/graphics/Image.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
 #include "engine/scene/Waits.h"
 
 namespace {
@@ -12,7 +13,9 @@ constexpr double TapSeconds = 0.25, SteersAfter = 0.12;
 constexpr float TapMoves = 12;    // pixels
 constexpr int64_t PassedOn = -2;  // the number of a finger that no system gives
 
-bool IsStill(const PointerEvent& event) { return (event.position - event.pressPosition).Length() <= TapMoves; }
+bool IsStill(const PointerEvent& event) {
+  return (event.position - event.pressPosition).Length() <= Screen::Slip(TapMoves);
+}
 
 }  // namespace
 

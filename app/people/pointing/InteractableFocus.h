@@ -32,4 +32,6 @@ struct InteractableFocus {
   int64_t pickedFrame = -1, clickFrame = -1;
   Vector2 downAt;
   bool downCounts = false;  // the press began on the world, and may become a click
+  Vector2 clickedWhere;
+  double clickedAt = -1;
 };

@@ -106,7 +106,13 @@ void QueltInteractable::ReadClick() {
     now.downCounts = (!finger && !CursorPoints()) || !Hits::First(point);
   }
   if (!(finger ? finger->ended : mouse->WentUp()) || !std::exchange(now.downCounts, false)) return;
-  if ((point - now.downAt).Length() > ClickSlop) return;
+  if ((point - now.downAt).Length() > Screen::Slip(ClickSlop)) return;
+  // Many people double click on everything: what they light would go out again, and what they take go back.
+  constexpr double DoubleClick = 0.3;  // seconds
+  const bool isClose = (point - std::exchange(now.clickedWhere, point)).Length() <= Screen::Slip(ClickSlop);
+  const bool isSecond = isClose && Clock::RealTime() - now.clickedAt < DoubleClick;
+  now.clickedAt = isSecond ? -1 : Clock::RealTime();
+  if (isSecond) return;
   now.clicked = Ref<Node>(Under(point));
   now.clickFrame = Clock::Frame();
 }

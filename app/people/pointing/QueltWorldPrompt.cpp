@@ -25,6 +25,7 @@
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 using Factory = QueltUIFactory;
@@ -141,7 +142,7 @@ class BesideThing final : public Component {
 // Somebody pressed here and let go here, and didn't look around meanwhile.
 bool IsClick(const PointerEvent& event) {
   const bool dragged = event.kind != PointerEvent::Tracked &&
-                       (event.position - event.pressPosition).Length() > QueltInteractable::ClickSlop;
+                       (event.position - event.pressPosition).Length() > Screen::Slip(QueltInteractable::ClickSlop);
   return event.pressed && !dragged && event.button == PointerEvent::Left;
 }
 

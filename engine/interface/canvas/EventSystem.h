@@ -12,7 +12,7 @@ class InputModule : public Component {
 // Passes pointers and keys to the interface. There may be several; only the current one does anything.
 class EventSystem final : public Component {
  public:
-  float dragThreshold = 10;  // pixels
+  float dragThreshold = 10;  // pixels; more where they are small
 
   static EventSystem* Current();
   void MakeCurrent();

@@ -21,6 +21,7 @@ class PointerEvent final : public Object {
   bool useThreshold = true;  // the first few pixels are no drag yet; a handler of the ready drag may refuse that
   int clicks = 0;            // in quick succession on one object
   double pressedAt = 0;      // real time
+  float slip = 10;           // pixels by which it moves by itself while it is pressed
 
   std::optional<Ray> ray;  // of a hand; its position is where the main camera sees it end
 
@@ -68,6 +69,14 @@ struct DragHandler {
 };  // needed to take a drag at all
 struct DragEndHandler {
   virtual void OnDragEnd(PointerEvent& event) = 0;
+};
+// In place of its end: Escape was struck, and all is to be as it was before. Whoever doesn't handle it goes on.
+struct DragCancelHandler {
+  virtual void OnDragCancel(PointerEvent& event) = 0;
+};
+// A press on something that moves only stops it: nothing else hears of it, but it may be dragged.
+struct StopHandler {
+  virtual bool StopsFor(PointerEvent& event) = 0;
 };
 struct DropHandler {
   virtual void OnDrop(PointerEvent& event) = 0;

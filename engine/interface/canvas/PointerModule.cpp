@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/PerRun.h"
 #include "engine/input/Cursor.h"
 #include "engine/input/Fingers.h"
 #include "engine/input/Keyboard.h"
@@ -10,57 +9,13 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/interface/canvas/Layout.h"
-#include "engine/interface/canvas/Visual.h"
-#include "engine/interface/canvas/WordsOf.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
-
-// Tells apart buttons that look alike, such as "Delete" in each row of a list: by all words of their row. A button that
-// has no such neighbours is known by its own words.
-struct Row {
-  int above = 0;                                 // the thing: so many steps below
-  std::vector<std::optional<std::string>> says;  // nothing where somebody is typing
-
-  static Row Of(const Node& thing) {
-    Row row;
-    const Canvas* canvas = Canvas::Of(thing);
-    int above = 0;
-    for (const Node* at = &thing; canvas && at != &canvas->Root().node(); at = at->parent(), ++above) {
-      const auto isLike = [&](const Node* beside) { return beside != at && Holds(*beside, thing); };
-      if (!std::ranges::any_of(at->parent()->children(), isLike)) continue;
-      row.above = above;
-      break;
-    }
-    row.Read(thing);
-    return row;
-  }
-  void Read(const Node& thing) {
-    const Node *row = &thing, *writes = EventSystem::Selected();
-    for (int i = 0; i < above && row->parent(); ++i) row = row->parent();
-    says.clear();
-    for (const Visual* one : row->AllBelow<Visual>(false)) {
-      std::string read = wordsOf ? wordsOf(one->node()) : std::string();
-      if (read.empty()) continue;
-      const bool changes = writes && one->node().IsBelow(*writes);
-      says.push_back(changes ? std::nullopt : std::optional(std::move(read)));
-    }
-  }
-  bool Says(const Row& other) const {
-    return std::ranges::equal(says, other.says, [](const auto& a, const auto& b) { return !a || !b || *a == *b; });
-  }
-
- private:
-  static bool Holds(const Node& node, const Node& thing) {
-    if (!node.active()) return false;
-    const Box *box = node.name == thing.name ? node.Get<Box>() : nullptr, *its = thing.Get<Box>();
-    return (box && its && box->size() == its->size()) ||
-           std::ranges::any_of(node.children(), [&](const Node* child) { return Holds(*child, thing); });
-  }
-};
-PerRun<std::map<std::pair<const PointerModule*, int>, Row>> pressedRows;  // by pointer
+constexpr double Unseen = 0.5;      // seconds; nobody has understood yet what has appeared since
+constexpr float Nearby = 3;         // so many slips lie between two taps on one thing at most
 
 float FromMiddle(const Node& node, Vector2 at, const View* view) {
   const Box* box = node.Get<Box>();
@@ -101,20 +56,6 @@ Hit Touched(Vector2 at) {
 }
 
 }  // namespace
-
-PointerModule::Look PointerModule::Look::Of(const Node& node) {
-  const Box* box = node.Get<Box>();
-  if (!box) return {.name = node.name};
-  const Canvas* canvas = Canvas::Of(node);
-  const Vector3 place = canvas ? canvas->node().world().Inverse().Point(node.position()) : node.position();
-  return {.name = node.name, .size = box->size(), .place = {place.x, place.y}};
-}
-
-// Its neighbours are at least its own size away.
-bool PointerModule::Look::LiesAt(const Look& other) const {
-  const Vector2 away = place - other.place;
-  return std::abs(away.x) * 2 < size.x && std::abs(away.y) * 2 < size.y;
-}
 
 PointerEvent* PointerModule::Pointer(int id) const {
   auto found = pointers_->find(id);
@@ -174,6 +115,7 @@ void PointerModule::OnDisable() {
 }
 
 void PointerModule::Process(EventSystem& system) {
+  if (Keyboard::WentDown(Key::Escape) && CancelDrags()) Keyboard::Take(Key::Escape);
   Keys(system);
   const Node* before = system.selected();
   UseMouse(system);
@@ -203,7 +145,8 @@ void PointerModule::UseMouse(EventSystem& system) {
   Hit hit = hidden ? Hit() : Hits::First(position);
   for (int button = 0; button < 3 && mouse; ++button) {
     Own<PointerEvent> event(&Need(-1 - button, PointerEvent::Mouse, static_cast<PointerEvent::Button>(button)));
-    Move(system, *event, position, hit);
+    event->slip = mouse->slip > 0 ? mouse->slip : Screen::Slip(system.dragThreshold);
+    Move(*event, position, hit);
     if (button == 0 && mouse && mouse->scroll() != Vector2{}) Scroll(*event, mouse->scroll() / 120);
     if (!mouse) return;
     // Both within one frame: held now means it was let go first.
@@ -219,13 +162,13 @@ void PointerModule::UseFingers(EventSystem& system) {
     Finger finger = Fingers::All()[i];
     if (finger.began && Pointer(finger.id)) Forget(finger.id);
     Own<PointerEvent> event(&Need(finger.id, PointerEvent::Touch));
+    event->slip = Screen::Slip(system.dragThreshold);
     if (finger.began) {  // it may have come far since, in a slow frame
       event->position = finger.start;
-      Move(system, *event, finger.start, Touched(finger.start));
+      Move(*event, finger.start, Touched(finger.start));
       Press(system, *event);
     }
-    if (!finger.began || finger.position != finger.start)
-      Move(system, *event, finger.position, Touched(finger.position));
+    if (!finger.began || finger.position != finger.start) Move(*event, finger.position, Touched(finger.position));
     if (!finger.ended) continue;
     Release(*event);
     event->hit = {};
@@ -236,7 +179,7 @@ void PointerModule::UseFingers(EventSystem& system) {
 
 // ---- one pointer
 
-void PointerModule::Move(EventSystem& system, PointerEvent& event, Vector2 position, Hit hit) {
+void PointerModule::Move(PointerEvent& event, Vector2 position, Hit hit) {
   event.delta = position - event.position;
   event.position = position;
   event.hit = std::move(hit);
@@ -248,7 +191,7 @@ void PointerModule::Move(EventSystem& system, PointerEvent& event, Vector2 posit
       Events::Send<MoveHandler>(target, &MoveHandler::OnPointerMove, event);
     }
   }
-  Drag(system, event);
+  Drag(event);
 }
 
 void PointerModule::Enter(PointerEvent& event) {
@@ -268,14 +211,36 @@ void PointerModule::Enter(PointerEvent& event) {
   }
 }
 
-bool PointerModule::Appeared(const EventSystem& system, const PointerEvent& event, const Node* target) const {
-  auto found = clicked_->find(event.id);
-  if (!target || found == clicked_->end() || target == event.clickable.Get()) return false;
-  const Clicked& last = found->second;
-  if (Clock::RealTime() - last.time >= ClickPause || (event.position - last.at).Length() >= system.dragThreshold)
-    return false;
-  // A button that was made anew in its place is still the same one.
-  return !Look::Of(*target).IsLike(last.thing);
+// ---- what is pressed
+
+// How far it has come since the press, as a share of what is no drag yet.
+float PointerModule::Slid(const PointerEvent& event) const {
+  const auto held = held_->find(event.id);
+  if (!event.ray || held == held_->end()) return (event.position - event.pressPosition).Length() / event.slip;
+  const Node* canvas = held->second.canvas.Get();
+  const Vector3 place = canvas ? canvas->world().Point(held->second.place) : event.pressHit.place;
+  const Vector3 way = place - event.ray->origin;
+  return std::atan2(Cross(event.ray->direction, way).Length(), Dot(event.ray->direction, way)) * ToDegrees / HandSlip;
+}
+
+PointerModule::Clicked* PointerModule::LastClick(const PointerEvent& event) {
+  const auto found = clicked_->find(event.id);
+  if (found == clicked_->end() || Clock::RealTime() - found->second.time >= Unseen) return nullptr;
+  const float away = (event.position - found->second.at).Length() / event.slip;
+  const bool isClose = event.kind != PointerEvent::Mouse && away < Nearby && found->second.thing.WasUnder(event);
+  return away < 1 || isClose ? &found->second : nullptr;
+}
+
+bool PointerModule::Stops(PointerEvent& event) {
+  for (Node* at = event.over(); at; at = at->parent()) {
+    for (const Own<Component>& component : at->components()) {
+      auto* moving = component->ActiveAndEnabled() ? As<StopHandler>(*component) : nullptr;
+      if (!moving || !moving->StopsFor(event)) continue;
+      event.dragged = at;
+      return true;
+    }
+  }
+  return false;
 }
 
 // The pressed button is gone, perhaps because the press ended the typing in a field and its page was built anew. The
@@ -286,39 +251,35 @@ void PointerModule::FindAgain(PointerEvent& event) {
   Layout::Update();
   Hit hit = event.ray ? Hits::FirstAlong(*event.ray) : Hits::First(event.position);
   Node* there = Events::Find<ClickHandler>(hit.node.Get());
-  if (!there) return;
-  const Look look = Look::Of(*there);
-  if (!look.IsLike(*held->second.clicks) || !look.LiesAt(*held->second.clicks)) return;
-  Row row = Row::Of(*there);
-  const Row& before = (*pressedRows)[{this, event.id}];
-  if (row.above != before.above) {  // there were more of them, or fewer
-    row.above = std::max(row.above, before.above);
-    row.Read(*there);
-  }
-  if (!row.Says(before)) return;
+  if (!there || !held->second.clicks->IsNow(*there)) return;
   event.clickable = there;
   event.hit = std::move(hit);
 }
 
 void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   Node* over = event.over();
-  if (Appeared(system, event, Events::Find<ClickHandler>(over))) {
-    event.pressed = event.clickable = event.dragged = nullptr;
-    event.pressHit = event.hit;
-    return;
-  }
-  bool near = (event.position - std::exchange(event.pressPosition, event.position)).Length() < system.dragThreshold;
+  event.pressPosition = event.position;
   event.pressHit = event.hit;
+  event.pressed = event.clickable = event.dragged = nullptr;
   event.delta = {};
   event.dragging = false;
   event.useThreshold = true;
-  const Ref<Node> last = event.clickable;
-  event.clickable = Events::Find<ClickHandler>(over);
+  // Whoever double clicks doesn't mean what has appeared there since the first click.
+  const Clicked* last = LastClick(event);
+  Node* target = Events::Find<ClickHandler>(over);
+  if (last && target && last->thing.IsAnother(*target)) return;
+  const Canvas* canvas = over ? Canvas::Of(*over) : nullptr;
   Held& held = (*held_)[event.id] = {.node = over};
-  if (event.clickable) {
-    held.clicks = Look::Of(*event.clickable);
-    (*pressedRows)[{this, event.id}] = Row::Of(*event.clickable);
+  if (canvas) {
+    held.canvas = canvas->Root().node();
+    held.place = held.canvas->world().Inverse().Point(event.hit.place);
   }
+  if (Stops(event)) {
+    Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
+    return;
+  }
+  event.clickable = target;
+  if (target) held.clicks = PressedThing::Of(*target);
   const bool keeps = over && over->Above<KeepsSelection>();
   if (!keeps && Events::Find<SelectHandler>(over) != system.selected()) {
     system.Select(nullptr);
@@ -326,8 +287,8 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
     over = event.over();
   }
 
-  bool again = near && last && last == event.clickable && Clock::RealTime() - event.pressedAt < ClickPause;
-  event.clicks = again ? event.clicks + 1 : 1;
+  const bool again = last && last->thing.Is(event.clickable.Get()) && Clock::RealTime() - last->time < ClickPause;
+  event.clicks = again ? last->clicks + 1 : 1;
   event.pressedAt = Clock::RealTime();
   event.pressed = Events::Find<DownHandler>(over);
   if (event.pressed) {
@@ -340,12 +301,13 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   if (event.dragged) Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
 }
 
-void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
+void PointerModule::Drag(PointerEvent& event) {
   if (!event.dragged || event.delta == Vector2{}) return;
+  // Only fingers move a list by what lies on it. Mice and hands have a wheel or a stick, and slip further.
+  const bool endsPress = event.pressed && event.pressed != event.dragged;
   if (!event.dragging) {
-    float moved = (event.position - event.pressPosition).Length();
-    float least = system.dragThreshold * (event.kind == PointerEvent::Tracked ? 2.0f : 1.0f);  // hands are less steady
-    if (event.useThreshold && moved < least) return;
+    const float most = endsPress && event.kind != PointerEvent::Touch ? 2 : 1;
+    if (event.useThreshold && Slid(event) < most) return;
     event.dragging = true;
     Events::Send<DragBeginHandler>(event.dragged.Get(), &DragBeginHandler::OnDragBegin, event);
   }
@@ -359,14 +321,23 @@ void PointerModule::Drag(EventSystem& system, PointerEvent& event) {
   Events::Send<DragHandler>(event.dragged.Get(), &DragHandler::OnDrag, event);
 }
 
+// A finger on a small button may have slipped over its edge. It still means it, unless something has come between.
+bool PointerModule::IsClick(const PointerEvent& event) const {
+  if (!event.clickable) return false;
+  if (Events::Find<ClickHandler>(event.over()) == event.clickable.Get()) return true;
+  if (Slid(event) >= 1 || !event.clickable->shown()) return false;
+  const Canvas *on = Canvas::Of(*event.clickable), *over = event.over() ? Canvas::Of(*event.over()) : nullptr;
+  return !over || (on && &on->Root() == &over->Root());
+}
+
 void PointerModule::Release(PointerEvent& event) {
   Events::Send<UpHandler>(event.pressed.Get(), &UpHandler::OnPointerUp, event);
   FindAgain(event);
+  const bool clicks = IsClick(event);
   held_->erase(event.id);
-  Node* over = event.over();
   // A control that takes both hears of the click while the event still says that it was dragged.
-  if (event.clickable && Events::Find<ClickHandler>(over) == event.clickable.Get()) {
-    (*clicked_)[event.id] = {Look::Of(*event.clickable), event.pressPosition, event.pressedAt};
+  if (clicks) {
+    (*clicked_)[event.id] = {PressedThing::Of(*event.clickable), event.pressPosition, event.pressedAt, event.clicks};
     Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);
   } else {
     event.clickable = nullptr;
@@ -386,6 +357,21 @@ void PointerModule::Cancel(PointerEvent& event) {
   Events::Send<UpHandler>(pressed.Get(), &UpHandler::OnPointerUp, event);
   if (event.dragging) Events::Send<DragEndHandler>(dragged.Get(), &DragEndHandler::OnDragEnd, event);
   event.dragging = false;
+}
+
+// What is dragged goes back to where it began.
+bool PointerModule::CancelDrags() {
+  bool any = false;
+  for (const auto& [id, kept] : std::map(*pointers_)) {
+    Own<PointerEvent> event = kept;
+    const Ref<Node> dragged = event->dragged;
+    if (!event->dragging || !dragged || !Events::Handles<DragCancelHandler>(*dragged)) continue;
+    any = true;
+    event->dragging = false;
+    Events::Send<DragCancelHandler>(dragged.Get(), &DragCancelHandler::OnDragCancel, *event);
+    Cancel(*event);
+  }
+  return any;
 }
 
 void PointerModule::Scroll(PointerEvent& event, Vector2 notches) {

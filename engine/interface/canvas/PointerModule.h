@@ -2,10 +2,13 @@
 #include <map>
 
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/canvas/PressedThing.h"
 
 // The mouse, the fingers and the keyboard.
 class PointerModule : public InputModule {
  public:
+  static constexpr float HandSlip = 1.2f;  // degrees by which a hand in the air moves by itself while it presses
+
   void Process(EventSystem& system) override;
   void OnDisable() override;
 
@@ -18,7 +21,7 @@ class PointerModule : public InputModule {
 
  protected:
   // For modules with pointers of their own: `hit` is what is under it now.
-  void Move(EventSystem& system, PointerEvent& event, Vector2 position, Hit hit);
+  void Move(PointerEvent& event, Vector2 position, Hit hit);
   void Press(EventSystem& system, PointerEvent& event);
   void Release(PointerEvent& event);
   void Cancel(PointerEvent& event);  // nothing comes of the press
@@ -29,33 +32,31 @@ class PointerModule : public InputModule {
   void Lose(int id);  // it is gone: nothing comes of its press
 
  private:
-  // What a thing looks like to whoever points at it. Pages are often built anew: the button that then lies in its place
-  // is still the same one to them.
-  struct Look {
-    std::string name;
-    Vector2 size, place;  // on its canvas
-    static Look Of(const Node& node);
-    bool IsLike(const Look& other) const { return name == other.name && size == other.size; }
-    bool LiesAt(const Look& other) const;
-  };
-  // What a pointer clicked last. Whoever double clicks it doesn't mean what appears in its place.
+  // What a pointer clicked last.
   struct Clicked {
-    Look thing;
+    PressedThing thing;
     Vector2 at;
     double time = -1;
+    int clicks = 0;
   };
   std::vector<int> HeldBelow(const Node& under) const;
-  bool Appeared(const EventSystem& system, const PointerEvent& event, const Node* target) const;
+  Clicked* LastClick(const PointerEvent& event);  // if this press is close to it
+  bool Stops(PointerEvent& event);
+  bool CancelDrags();
+  float Slid(const PointerEvent& event) const;
+  bool IsClick(const PointerEvent& event) const;
   void FindAgain(PointerEvent& event);
   void Enter(PointerEvent& event);
-  void Drag(EventSystem& system, PointerEvent& event);
+  void Drag(PointerEvent& event);
   void UseMouse(EventSystem& system);
   void UseFingers(EventSystem& system);
   Live<std::map<int, Own<PointerEvent>>> pointers_;
   Live<std::map<int, Clicked>> clicked_;
   struct Held {
-    Ref<Node> node;              // where the press began
-    std::optional<Look> clicks;  // what gets the click, if anything
+    Ref<Node> node;                      // where the press began
+    std::optional<PressedThing> clicks;  // what gets the click, if anything
+    Ref<Node> canvas;
+    Vector3 place;  // on that canvas, which a hand may move meanwhile
   };
   Live<std::map<int, Held>> held_;  // by the pointers that are pressed
 };

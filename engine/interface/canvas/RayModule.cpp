@@ -27,7 +27,7 @@ void RayModule::Process(EventSystem& system) {
     Hit hit = Hits::FirstAlong(*event->ray);
     Vector3 end = hit ? hit.place : event->ray->At(1);
     if (Camera* main = Camera::Main()) end = main->ToScreen(end);
-    Move(system, *event, {end.x, end.y}, hit);
+    Move(*event, {end.x, end.y}, hit);
     bool presses = controller.trigger > (pressed ? ReleaseAt : PressAt);
     if (presses != std::exchange(pressed, presses)) presses ? Press(system, *event) : Release(*event);
     if (scrolls[hand] && controller.stick.Length() > StickRest)

@@ -110,6 +110,9 @@ Routine Control::Fade(Color to) {
   if (target) target->SetTint(to);
 }
 
+// Many people double click on everything.
+static bool IsSecond(const PointerEvent& event) { return event.clicks > 0 && event.clicks % 2 == 0; }
+
 // ---- buttons
 
 void Button::Press() {
@@ -117,7 +120,7 @@ void Button::Press() {
 }
 
 void Button::OnPointerClick(PointerEvent& event) {
-  if (event.button == PointerEvent::Left) Press();
+  if (event.button == PointerEvent::Left && !(opens && IsSecond(event))) Press();
 }
 
 // ---- toggles
@@ -148,7 +151,7 @@ void Toggle::SetOn(bool on) {
 }
 
 void Toggle::OnPointerClick(PointerEvent& event) {
-  if (event.button == PointerEvent::Left && Usable()) SetOn(!isOn_);
+  if (event.button == PointerEvent::Left && Usable() && !IsSecond(event)) SetOn(!isOn_);
 }
 
 void Toggle::OnSubmit() {

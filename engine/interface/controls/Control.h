@@ -69,6 +69,7 @@ class Button : public Control, public ClickHandler, public SubmitHandler {
   Event<> clicked;
   virtual void Press();   // as if clicked; nothing unless it is usable
   double restsUntil = 0;  // real time: it takes no press before, and looks the same
+  bool opens = false;     // another press closes it again: a double click is one press
 
   void OnPointerClick(PointerEvent& event) override;
   void OnSubmit() override { Press(); }

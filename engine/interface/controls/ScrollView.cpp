@@ -205,6 +205,13 @@ void ScrollView::OnLateFrame() {
   changed(now);
 }
 
+bool ScrollView::StopsFor(PointerEvent& event) {
+  constexpr float Fast = 100;  // units a second: nobody reads what goes by
+  if (event.button != PointerEvent::Left || velocity.Length() < Fast) return false;
+  Stop();
+  return true;
+}
+
 // Where all of it is in view, a drag moves the list around it.
 void ScrollView::OnDragReady(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
@@ -216,8 +223,10 @@ void ScrollView::OnDragBegin(PointerEvent& event) {
   if (event.button != PointerEvent::Left || !ActiveAndEnabled() || !content_ || !viewport()) return;
   if (ScrollView* around = ShowsAll(*this) ? ListAround(*this) : nullptr) return around->OnDragBegin(event);
   auto point = event.PointOn(*viewport());
-  if (!point) return;
+  const bool isHeld = *dragging_ && *by_ && !(*by_ == &event) && (*by_)->dragging;
+  if (!point || isHeld) return;
   dragging_ = true;
+  by_ = Ref(event);
   dragStart_ = *point;
   Rect area = ContentArea();
   contentStart_ = Vector2{area.x, area.y};
@@ -228,7 +237,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
     if (ScrollView* around = ListAround(*this)) around->OnDrag(event);
     return;
   }
-  if (!content_ || !viewport()) return;
+  if (!content_ || !viewport() || !(*by_ == &event)) return;
   auto point = event.PointOn(*viewport());
   if (!point) return;
   Rect area = ContentArea();
@@ -253,7 +262,7 @@ void ScrollView::OnDrag(PointerEvent& event) {
 void ScrollView::OnDragEnd(PointerEvent& event) {
   if (event.button != PointerEvent::Left) return;
   if (ScrollView* around = *dragging_ ? nullptr : ListAround(*this)) around->OnDragEnd(event);
-  dragging_ = false;
+  if (*by_ == &event) dragging_ = false;
 }
 
 void ScrollView::OnPointerScroll(PointerEvent& event) {

@@ -8,6 +8,7 @@ class ScrollView : public Component,
                    public DragBeginHandler,
                    public DragHandler,
                    public DragEndHandler,
+                   public StopHandler,
                    public ScrollHandler,
                    public KeysHandler,
                    public SizeHandler {
@@ -41,6 +42,7 @@ class ScrollView : public Component,
   void OnEnable() override;
   void OnLateFrame() override;
   void OnResized() override { Settle(); }
+  bool StopsFor(PointerEvent& event) override;
   void OnDragReady(PointerEvent& event) override;
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
@@ -64,6 +66,7 @@ class ScrollView : public Component,
   Ref<Box> content_, viewport_;
   Bar bar_;
   Live<bool> dragging_, settling_;
+  Live<Ref<PointerEvent>> by_;  // a second finger doesn't move it
   Live<Vector2> dragStart_, contentStart_, seen_, cornerBefore_;
 };
 

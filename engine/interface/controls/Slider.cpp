@@ -152,6 +152,7 @@ ScrollView* Slider::ListAcross() const {
 }
 
 void Slider::OnPointerDown(PointerEvent& event) {
+  before_ = value_;
   list_ = Ref<ScrollView>(event.kind == PointerEvent::Touch ? ListAcross() : nullptr);
   finger_ = *list_ ? Finger::Waits : Finger::None;
   *list_ ? Control::OnPointerDown(event) : TrackControl::OnPointerDown(event);
@@ -187,6 +188,11 @@ void Slider::OnDrag(PointerEvent& event) {
 
 void Slider::OnDragEnd(PointerEvent& event) {
   if (*list_) (*list_)->OnDragEnd(event);
+}
+
+void Slider::OnDragCancel(PointerEvent& event) {
+  OnDragEnd(event);
+  if (*finger_ != Finger::Scrolls) SetValue(*before_);
 }
 
 // ---- scrollbars

@@ -36,7 +36,11 @@ class TrackControl : public Control, public DragReadyHandler, public DragHandler
 
 // A number within a range. The arrows along its track change it by a step, the page keys by several. In a list that
 // scrolls across it, a finger changes nothing before it is known that it doesn't scroll.
-class Slider : public TrackControl, public KeysHandler, public DragBeginHandler, public DragEndHandler {
+class Slider : public TrackControl,
+               public KeysHandler,
+               public DragBeginHandler,
+               public DragEndHandler,
+               public DragCancelHandler {
  public:
   Event<float> changed;
   float value() const { return value_; }
@@ -58,6 +62,7 @@ class Slider : public TrackControl, public KeysHandler, public DragBeginHandler,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 
  protected:
   void Show() override;
@@ -72,6 +77,7 @@ class Slider : public TrackControl, public KeysHandler, public DragBeginHandler,
   Live<Ref<ScrollView>> list_;
   Ref<Box> fill_;
   float value_ = 0, min_ = 0, max_ = 1;
+  Live<float> before_;  // the press
   bool whole_ = false;
 };
 

@@ -370,6 +370,11 @@ void TextField::OnPointerDown(PointerEvent& event) {
   StartTyping();
   if (begins && IsNumber(content_)) return SelectAll();
   PointAt(event, extend);
+  SelectAround(event);
+}
+
+// Two clicks select a word, three a line.
+void TextField::SelectAround(const PointerEvent& event) {
   if (event.clicks < 2 || hidden_) return;
   TextSteps::Range word =
       event.clicks == 2 ? TextSteps::WordAt(text_, *caret_)
@@ -384,6 +389,7 @@ void TextField::OnPointerClick(PointerEvent& event) {
   StartTyping();
   if (begins && IsNumber(content_)) return SelectAll();
   PointAt(event, false);
+  SelectAround(event);
 }
 
 void TextField::OnDragReady(PointerEvent& event) {

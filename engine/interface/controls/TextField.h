@@ -94,6 +94,7 @@ class TextField : public Control,
   size_t Above(int lines) const;  // the place so many lines further up
   void Copy(bool cut);
   void Undo(bool again);
+  void SelectAround(const PointerEvent& event);
   void PointAt(const PointerEvent& event, bool extend);
   void Show();  // the text as it is seen, and its caret
   void KeepInView();

@@ -118,6 +118,14 @@ TEST_F(FilmStudioTest, ADragMovesAClipAndIsWrittenOnce) {
   EXPECT_EQ(writes, 1);
 }
 
+// In a long film, it is hardly wider than the grip at its end.
+TEST_F(FilmStudioTest, AShortClipMovesAsAWhole) {
+  Open(R"({"length":120,"shots":[{"id":"s","len":120}],"fades":[{"id":"f","at":60,"len":1}]})");
+  stage.Drag("Clip_f", Vector2{100, 0});
+  EXPECT_GT(Editor().film().fades[0].at, 65);
+  EXPECT_FLOAT_EQ(Editor().film().fades[0].len, 1);
+}
+
 TEST_F(FilmStudioTest, FingersPullTheEndOfTheChosenClipAlsoWhereAnotherFollows) {
   AsPhone(stage);
   Open(R"({"shots":[{"id":"first","len":4},{"id":"next","at":4,"len":4}]})");

@@ -21,7 +21,10 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 
@@ -180,6 +183,39 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   mila.stage.Press(Key::E);
   EXPECT_FALSE(WhiteboardDesk::Drawing());
   EXPECT_FALSE(body->hiddenByOthers());
+}
+
+// Whoever holds a tablet has a thumb on its glass.
+TEST(Drawing, AThumbThatRestsDoesntStopOtherFingers) {
+  const OrderedDevice tablet(DeviceManager::MOBILE);
+  Visitor mila;
+  Screen::Set({1440, 1080}, 200);
+  if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty() && QueltWhiteboard::All->front()->HasKey(); }));
+  QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
+  PlayerMovement::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
+  ASSERT_TRUE(mila.Until(
+      [] {
+        const auto* focus = QueltInteractable::Focused();
+        return focus && focus->promptKey == "whiteboard.prompt.draw";
+      },
+      20));
+  mila.stage.Press(Key::E);
+  ASSERT_EQ(&board, WhiteboardDesk::Drawing());
+  mila.Run(1);
+  const auto pixel = [&](Vector2 onBoard) {
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(board.ToWorld(onBoard));
+    return Vector2{seen.x, seen.y};
+  };
+  for (const bool thumb : {false, true}) {
+    if (thumb) mila.stage.Touch(pixel({0.5f, 1.1f}), 0);  // above the board
+    for (const Vector2 place : {Vector2{0.3f, 0.4f}, {0.4f, 0.6f}, {0.5f, 0.4f}}) mila.stage.Touch(pixel(place), 1);
+    mila.stage.LiftFinger(1);
+    EXPECT_TRUE(mila.Until([&] { return board.History().Committed().size() == 1u + thumb; }, 3)) << thumb;
+  }
+  mila.stage.LiftFinger(0);
 }
 
 // The one in the catalogue is drawn on from its front, where its pens lie.

@@ -157,6 +157,28 @@ TEST_F(WearerTest, PressesAPictureAndSeesItLarge) {
   EXPECT_TRUE(QueltVirtualScreen::Instance->IsShowing());
 }
 
+TEST_F(WearerTest, AnswersThoughTheHandMovesALittle) {
+  Enter("Sunstroke");
+  ASSERT_TRUE(mila.Until([] { return !QueltVirtualScreen::Instance->IsShowing(); }, 30));
+  QuizDef quiz = QuizLibrary::Blank("Neptune", QuizDef::Graded, "en");
+  quiz.items[0].text.Set("en", "Which is farther away?");
+  quiz.items[0].data = Json::parse(R"({"choices":[{"id":"a","text":{"en":"Neptune"},"right":true},
+                                                  {"id":"b","text":{"en":"Mars"}}]})");
+  QueltQuizzes::Preview(quiz, "", "en");
+  ASSERT_TRUE(mila.Until(&QuizPlayer::IsOpen, 10));
+  mila.Run(1);
+  constexpr float Degrees = 0.8f;
+  constexpr int Steps = 8;
+  const Vector3 answer = OnPanel(mila.stage.Shown("Answer_0")), hand = mila.Rig().RightHand()->position();
+  const Vector3 drift = Up * (Distance(answer, hand) * std::tan(Degrees * ToRadians));
+  for (int i = 0; i <= Steps; ++i) {
+    mila.Reach(Hand::Right, hand, answer - drift * (static_cast<float>(i) / Steps));
+    mila.Run(i ? 0.02 : 0.3);
+    mila.headset.hand(Hand::Right).trigger = i < Steps ? 1 : 0;
+  }
+  EXPECT_TRUE(mila.Until([] { return QuizTaking::Now()->Now() != QuizAttempt::Step::Asking; }, 3));
+}
+
 TEST_F(WearerTest, AnswersAQuestionWithANumber) {
   Enter("Sunstroke");
   if (HasFatalFailure()) return;

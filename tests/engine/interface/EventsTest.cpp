@@ -4,6 +4,7 @@
 #include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/engine/Stage.h"
 
 namespace {
@@ -152,7 +153,7 @@ TEST_F(EventsTest, DragsAreToldInOrder) {
       {"another's drag ends the press",
        true,
        false,
-       {20, 0},
+       {40, 0},
        "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card end!"},
       {"a drop comes before the end",
        true,
@@ -211,6 +212,65 @@ TEST_F(EventsTest, AFingerCloseBesideAButtonPressesItButNoneOfTwo) {
   EXPECT_EQ(touch({440, 505}), "Card down, Card up, Card click");
   Add(card, "Star", {170, 170}, {30, 30}).Add<Pressed>();
   EXPECT_EQ(touch({645, 670}), "Star down, Star up, Star click") << "a small button in the corner of a card";
+}
+
+// Pixels of a phone are small, and a list moves only under a finger that means it.
+TEST_F(EventsTest, APressMaySlipByTwoMillimetres) {
+  const struct {
+    bool finger;
+    float dpi, slip;
+    bool clicks;
+  } cases[] = {{false, 96, 14, true}, {false, 96, 30, false}, {true, 96, 8, true},
+               {true, 96, 12, false}, {true, 400, 28, true},  {true, 400, 40, false}};
+  button.Add<Pressed>();
+  card.Add<Dragged>();
+  stage.ClickAt({1, 1});
+  for (const auto& [finger, dpi, slip, clicks] : cases) {
+    SCOPED_TRACE(std::to_string(finger) + " " + std::to_string(dpi) + " " + std::to_string(slip));
+    Screen::Set({1920, 1080}, dpi);
+    stage.Run(1);
+    Heard();
+    const auto move = [&](Vector2 to) { finger ? stage.Touch(to) : stage.MoveMouse(to); };
+    move({500, 500});
+    if (!finger) stage.HoldMouse(true);
+    move({500 + slip, 500});
+    finger ? stage.LiftFinger() : stage.HoldMouse(false);
+    EXPECT_EQ(Heard().ends_with("click"), clicks);
+  }
+}
+
+TEST_F(EventsTest, TwoTapsAreADoubleClick) {
+  auto& pressed = button.Add<Pressed>();
+  stage.ClickAt({1, 1});
+  stage.Tap("Label");
+  EXPECT_EQ(pressed.clicks, 1);
+  stage.Tap(stage.Reach(label) + Vector2{9, 0});
+  EXPECT_EQ(pressed.clicks, 2);
+  stage.Run(0.5);
+  stage.Tap("Label");
+  EXPECT_EQ(pressed.clicks, 1);
+}
+
+TEST_F(EventsTest, EscapeEndsADragWhereItBegan) {
+  struct Carried : Dragged, DragCancelHandler {
+    void OnDragCancel(PointerEvent&) override { Note(*this, "back"); }
+  };
+  button.Add<Carried>();
+  const Vector2 at = stage.Reach(button);
+  for (const bool hidden : {false, true}) {
+    stage.MoveMouse(at);
+    stage.HoldMouse(true);
+    stage.MoveMouse(at + Vector2{30, 0});
+    EXPECT_EQ(Heard(), "Button ready, Button begin, Button drag");
+    if (hidden) {
+      canvas.SetEnabled(false);
+    } else {
+      stage.Press(Key::Escape);
+    }
+    stage.MoveMouse(at + Vector2{60, 0});
+    stage.HoldMouse(false);
+    EXPECT_EQ(Heard(), hidden ? "Button end!" : "Button back");
+  }
 }
 
 TEST_F(EventsTest, WhatGoesAwayDuringAPressHearsNothing) {
@@ -301,6 +361,56 @@ TEST_F(EventsTest, AListThatMovesUnderAPressLosesNoOtherRow) {
     fill(after);
     stage.HoldMouse(false);
     EXPECT_EQ(Heard(), clicked ? "Delete click" : "");
+  }
+}
+
+// The second click of a double click isn't meant for the row that has moved up, but for the next step of a number.
+TEST_F(EventsTest, ADoubleClickInAListMeetsOneRow) {
+  struct Row {
+    const char *name, *number;
+  };
+  const struct {
+    const char* name;
+    std::vector<Row> before, after;
+    bool anew, again;
+  } cases[] = {{"its row is gone", {{"Anna", "1"}, {"Ben", "1"}}, {{"Ben", "1"}}, true, false},
+               {"rows show others", {{"Anna", "1"}, {"Ben", "1"}}, {{"Ben", "1"}, {"Cleo", "1"}}, false, false},
+               {"rows change places", {{"Anna", "1"}, {"Ben", "2"}}, {{"Ben", "1"}, {"Anna", "2"}}, true, false},
+               {"a number has grown", {{"Anna", "1"}, {"Ben", "1"}}, {{"Anna", "2"}, {"Ben", "1"}}, true, true}};
+  struct Fills : Pressed {
+    std::function<void()> press;
+    void OnPointerClick(PointerEvent& event) override {
+      Pressed::OnPointerClick(event);
+      press();
+    }
+  };
+  stage.ClickAt({1, 1});
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    std::function<void(const std::vector<Row>&, bool)> fill = [&](const std::vector<Row>& rows, bool anew) {
+      while (anew && !card.children().empty()) DestroyNow(*card.children().front());
+      for (size_t i = 0; i < rows.size(); ++i) {
+        if (anew) {
+          Node& row = Add(card, "Row", {0, 150 - 50 * static_cast<float>(i)}, {400, 40});
+          Add(row, "Name", {-100, 0}, {100, 40}).Add<Label>();
+          Add(row, "Number", {0, 0}, {40, 40}).Add<Label>();
+          Add(row, "Press", {100, 0}, {40, 40}).Add<Fills>().press = [&] { fill(each.after, each.anew); };
+        }
+        Node& row = *card.children()[i];
+        row.Child("Name")->Get<Label>()->SetText(rows[i].name);
+        row.Child("Number")->Get<Label>()->SetText(rows[i].number);
+      }
+    };
+    fill(each.before, true);
+    stage.Run(1);
+    Heard();
+    stage.ClickAt({600, 650});
+    stage.ClickAt({600, 650});
+    const std::string once = "Press down, Press up, Press click";
+    EXPECT_EQ(Heard(), each.again ? once + ", " + once : once);
+    stage.Run(0.5);
+    stage.ClickAt({600, 650});
+    EXPECT_EQ(Heard(), once) << "later, it is meant";
   }
 }
 

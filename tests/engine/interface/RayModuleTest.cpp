@@ -49,6 +49,7 @@ TEST_F(RayModuleTest, TheFlatInterfaceWorksInAPicture) {
       stage.Frame();
     }
   };
+  stage.Run(1);  // a double click is one press
   click("Sound");
   EXPECT_FALSE(toggle.isOn());
   click("Language");

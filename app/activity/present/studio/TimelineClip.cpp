@@ -19,12 +19,17 @@ constexpr float LeastForWords = 64;  // below that, a short one would show two l
 constexpr float Resting = 0.78f;     // how solid those are that aren't chosen
 constexpr int Radius = 8;
 
-class ClipHandle final : public Component, public DragReadyHandler, public DragHandler, public DragEndHandler {
+class ClipHandle final : public Component,
+                         public DragReadyHandler,
+                         public DragHandler,
+                         public DragEndHandler,
+                         public DragCancelHandler {
  public:
   Ref<TimelineClip> clip;
   void OnDragReady(PointerEvent& event) override { clip->Grab(event, true); }
   void OnDrag(PointerEvent& event) override { clip->OnDrag(event); }
   void OnDragEnd(PointerEvent& event) override { clip->OnDragEnd(event); }
+  void OnDragCancel(PointerEvent& event) override { clip->OnDragCancel(event); }
 };
 
 }  // namespace
@@ -165,7 +170,9 @@ void TimelineClip::Grab(const PointerEvent& event, bool end) {
 }
 
 void TimelineClip::OnDragReady(PointerEvent& event) {
-  Grab(event, !handle_ && TimeAt(event) > span_.at + span_.len - std::max(GripSeconds, GripPixels / look_.scale));
+  const float width = node().Get<Box>()->width() / look_.scale;  // short ones can still be moved
+  const float grip = std::min(std::max(GripSeconds, GripPixels / look_.scale), width / 3);
+  Grab(event, !handle_ && TimeAt(event) > span_.at + width - grip);
 }
 
 void TimelineClip::OnDrag(PointerEvent& event) {
@@ -176,6 +183,10 @@ void TimelineClip::OnDrag(PointerEvent& event) {
 
 void TimelineClip::OnDragEnd(PointerEvent&) {
   if (std::exchange(dragged_, false)) editor_->MoveClip(id_, span_);
+}
+
+void TimelineClip::OnDragCancel(PointerEvent&) {
+  if (std::exchange(dragged_, false)) Place(wanted_);
 }
 
 }  // namespace Quelt::Creator

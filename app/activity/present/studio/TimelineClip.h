@@ -16,7 +16,8 @@ class TimelineClip final : public Component,
                            public ClickHandler,
                            public DragReadyHandler,
                            public DragHandler,
-                           public DragEndHandler {
+                           public DragEndHandler,
+                           public DragCancelHandler {
  public:
   struct Look {
     float scale = 1;  // units a second
@@ -35,6 +36,7 @@ class TimelineClip final : public Component,
   void OnDragReady(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 
  private:
   using AnyClip = std::variant<std::monostate, ShotClip, ActClip, NarrationClip, MusicClip, CardClip, FadeClip>;

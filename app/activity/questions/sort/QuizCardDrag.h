@@ -10,7 +10,8 @@ class QuizCardDrag final : public Component,
                            public DragReadyHandler,
                            public DragBeginHandler,
                            public DragHandler,
-                           public DragEndHandler {
+                           public DragEndHandler,
+                           public DragCancelHandler {
  public:
   std::function<std::string()> words, picture;  // on the card: its picture, if it has no words
 
@@ -18,6 +19,7 @@ class QuizCardDrag final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent&) override { Drop(); }
+  void OnDragCancel(PointerEvent&) override { Drop(); }
   void OnDisable() override { Drop(); }
   void OnFrame() override;
 

@@ -98,6 +98,15 @@ void BlockDrag::Drop(PointerEvent& event) {
   LetGo();
 }
 
+void BlockDrag::GoBack(PointerEvent& event) {
+  if (!held_ || !(event_ == &event)) return;
+  BlockStack& stack = Free();
+  if (from_) return PutBack(stack);
+  page_->Apply({.kind = BlockEdit::Delete, .first = stack.blocks.front()->Guid, .last = stack.blocks.back()->Guid},
+               false);
+  page_->changed();
+}
+
 BlockStack& BlockDrag::Free() {
   BlockStack& stack = *held_;
   held_ = nullptr;

@@ -20,7 +20,8 @@ class BlockDrag final : public Component {
   void LiftNew(const Own<BlockView>& block, Vector3 corner, PointerEvent& event);
   void Follow(PointerEvent& event);
   void Drop(PointerEvent& event);
-  void Forget();  // the page is shown anew, without it
+  void GoBack(PointerEvent& event);  // as if nothing had been dragged
+  void Forget();                     // the page is shown anew, without it
   const Ref<BlockStack>& held() const { return held_; }
   // Of events that aren't always somebody's doing: whether this one is, by what is chosen in it. Then a new block below
   // it may go on speaking of "whoever caused it".

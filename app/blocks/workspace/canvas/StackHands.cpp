@@ -47,6 +47,10 @@ void StackHands::OnDragEnd(PointerEvent& event) {
   if (Workspace::Instance) Workspace::Instance->drag().Drop(event);
 }
 
+void StackHands::OnDragCancel(PointerEvent& event) {
+  if (Workspace::Instance) Workspace::Instance->drag().GoBack(event);
+}
+
 void StackHands::OnPointerClick(PointerEvent& event) {
   BlockStack::Part part = PartUnder(stack(), event, false);
   if (!part || !Workspace::Instance) return;

@@ -7,6 +7,7 @@ class StackHands final : public Component,
                          public DragBeginHandler,
                          public DragHandler,
                          public DragEndHandler,
+                         public DragCancelHandler,
                          public ClickHandler,
                          public MoveHandler,
                          public ExitHandler {
@@ -14,6 +15,7 @@ class StackHands final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
   void OnPointerClick(PointerEvent& event) override;
   void OnPointerMove(PointerEvent& event) override;
   void OnPointerExit(PointerEvent&) override { Point(nullptr); }

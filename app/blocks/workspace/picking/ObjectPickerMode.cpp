@@ -19,6 +19,7 @@
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Screen.h"
 
 using namespace Quelt::UI;
 using namespace Quelt::Editing;
@@ -146,7 +147,8 @@ void ObjectPickerMode::OnFrame() {
 void ObjectPickerMode::ReadTap() {
   const Finger* finger = Fingers::Primary();
   if (!finger || !finger->ended || EditPointerOverUi::Chrome(finger->start)) return;
-  if ((finger->position - finger->start).Length() <= EditWorldInput::TapSlopPixels) Choose(finger->position);
+  if ((finger->position - finger->start).Length() <= Screen::Slip(EditWorldInput::TapSlopPixels))
+    Choose(finger->position);
 }
 
 // ---- pointing
@@ -175,7 +177,7 @@ bool ObjectPickerMode::TryPress(Vector2 point, const Camera&) {
 }
 
 void ObjectPickerMode::Drag(Vector2 point, const Camera&) {
-  moved_ = moved_ || (point - pressed_).Length() > EditWorldInput::TapSlopPixels;
+  moved_ = moved_ || (point - pressed_).Length() > Screen::Slip(EditWorldInput::TapSlopPixels);
 }
 
 void ObjectPickerMode::Release(bool completed) {

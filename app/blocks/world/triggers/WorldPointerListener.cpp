@@ -32,9 +32,6 @@ struct LastUsed {
 };
 PerRun<LastUsed> lastUsed;
 
-// How far a finger may slide and still tap.
-float DragThreshold() { return std::max(12.f, Screen::Dpi() * 0.08f); }
-
 Bounds Around(const Node& thing) {
   Bounds box;
   bool any = false;
@@ -139,7 +136,7 @@ void WorldPointerListener::Down() {
 
 void WorldPointerListener::UpAsButton() {
   if (!std::exchange(state_->pressed, false)) return;
-  bool slid = (QueltSightGpu::ClickPoint() - state_->pressPoint).Length() > DragThreshold();
+  bool slid = (QueltSightGpu::ClickPoint() - state_->pressPoint).Length() > Screen::Slip(12);
   if (DeviceManager::IsHeadset() || !slid) Fire();
 }
 

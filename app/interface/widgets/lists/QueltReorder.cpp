@@ -137,6 +137,11 @@ void QueltReorder::OnDragEnd(PointerEvent& event) {
   if (std::exchange(drag_->scrolling, false) && Scroll()) Scroll()->OnDragEnd(event);
 }
 
+void QueltReorder::OnDragCancel(PointerEvent& event) {
+  if (drag_->by == &event && drag_->gap) drag_->gap->node().SetIndex(drag_->fromSibling);
+  OnDragEnd(event);
+}
+
 void QueltReorder::OnDisable() {
   drag_->by = nullptr;
   if (drag_->carrying) Drop();

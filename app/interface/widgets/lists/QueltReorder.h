@@ -15,7 +15,8 @@ class QueltReorder final : public Component,
                            public DragReadyHandler,
                            public DragBeginHandler,
                            public DragHandler,
-                           public DragEndHandler {
+                           public DragEndHandler,
+                           public DragCancelHandler {
  public:
   static constexpr float HoldSeconds = 0.35f, EdgeBand = 48;
   std::string group;       // rows change places with those of the same group
@@ -48,6 +49,7 @@ class QueltReorder final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 
  private:
   std::vector<Box*> Rows() const;  // those of the group, in order
