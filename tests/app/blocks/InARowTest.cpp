@@ -1,16 +1,20 @@
 // Each block finds done what the one above it did, also where another device decides.
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/making/documents/QueltFlowWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/space/elements/RuntimeMadeObject.h"
-#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ChosenBlocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SpaceScripts.h"
 #include "tests/support/app/Visitor.h"
+
+using Net = Quelt::Creator::QueltCreatorNet;
 
 namespace {
 
@@ -72,7 +76,7 @@ TEST(BlocksInARow, FindWhatTheDecidingDeviceHasJustDone) {
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   const auto bell = [] { return SpaceVisit::Element(Bell).node().Get<WorldPointerListener>(); };
   ASSERT_TRUE(space.Until([&] { return bell() && bell()->HasClick(); }));
-  ASSERT_FALSE(Quelt::Creator::QueltCreatorNet::Decides());
+  ASSERT_FALSE(Net::Decides());
   bell()->Clicked();
   ASSERT_TRUE(space.Until([&] { return SpaceScripts::Count("clicks") == static_cast<int>(std::size(rows)); }, 10));
   for (const auto& row : rows) EXPECT_EQ(SpaceScripts::Count(row.what), 1) << row.what;
@@ -106,6 +110,64 @@ TEST(BlocksInARow, FindThingsAsTheyWereJustLeft) {
   EXPECT_NEAR(at(Lamp), 5, 0.01f);
   EXPECT_EQ(count("seen"), 0);
   mila.GoHome();
+}
+
+// Every block that does something, and then all that tell something, before and after a moment.
+struct EveryBlockInARow : testing::TestWithParam<bool> {
+  static std::string Name(const testing::TestParamInfo<bool>& one) { return one.param ? "Deciding" : "Asking"; }
+};
+INSTANTIATE_TEST_SUITE_P(Devices, EveryBlockInARow, testing::Bool(), &EveryBlockInARow::Name);
+
+TEST_P(EveryBlockInARow, LeavesNothingForLater) {
+  OwnSpace space(Level());
+  std::optional<OtherDevice> noa;
+  if (!GetParam()) {
+    space.service.AddPerson("noa");
+    noa.emplace(space.service.address(), space.scene, "noa");
+    ASSERT_EQ(noa->Ask("enter", space), "there");
+  }
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter::Ensure().Session().SetEditing(false);
+  ASSERT_TRUE(space.Until([] { return PhotonCobblenewSync::Instance && PhotonCobblenewSync::Instance->IsInStep(); }));
+  ASSERT_EQ(Net::Decides(), GetParam());
+  space.stage.Run(1);  // its documents come
+
+  TestPage page;
+  const Blocks values = ChosenBlocks::Values();
+  Blocks atOnce, later;
+  for (const UnifiedBlock& value : values) {
+    for (auto [row, when] : {std::pair(&atOnce, "at once "), std::pair(&later, "later ")}) {
+      page.Add(when + value.Type);
+      row->push_back(Block("variables_set_variable", {{"variable", when + value.Type}, {"value", value}}));
+    }
+  }
+  const Variable& done = page.Add("done", VariableType::Int);
+  const auto read = [&](const char* when, const UnifiedBlock& value) {
+    return page.context->PageVariables->GetVariableByKey(when + value.Type)->Float();
+  };
+  std::map<std::string, float> before;
+  int count = 0, changes = 0;
+  for (const UnifiedBlock& block : ChosenBlocks::Commands()) {
+    SCOPED_TRACE(block.Type);
+    Blocks row{block};
+    row.insert(row.end(), atOnce.begin(), atOnce.end());
+    row.push_back(Block("control_wait_seconds", {{"seconds", 0.1}}));
+    row.insert(row.end(), later.begin(), later.end());
+    row.push_back(CountUp("done"));
+    page.Load({AtStart(row)});
+    ScriptEngine::Start(page.context->program->scripts[0].begin,
+                        {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
+    ASSERT_TRUE(space.Until([&] { return done.Int() > count; }, 5));
+    page.context->Stop(false);
+    ++count;
+    for (const UnifiedBlock& value : values) {
+      constexpr float Passing = 0.9f;  // of what counts seconds or metres
+      EXPECT_NEAR(read("at once ", value), read("later ", value), Passing) << value.Type;
+      changes += std::exchange(before[value.Type], read("later ", value)) != read("later ", value);
+    }
+  }
+  EXPECT_GT(count, 100);
+  EXPECT_GT(changes, 30);
 }
 
 }  // namespace

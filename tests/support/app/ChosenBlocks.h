@@ -1,0 +1,44 @@
+#pragma once
+#include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/blocks/workspace/canvas/StandardFields.h"
+#include "tests/support/app/Blocks.h"
+
+// Blocks as they come out of the catalogue, with the first of all choices that the scene offers. They wait for nobody.
+namespace ChosenBlocks {
+
+inline UnifiedBlock Of(const BlockDefinition& block, const char* audience = "All users connected") {
+  const auto view = Make<BlockView>(block);
+  for (BlockSlot& input : view->inputs) {
+    const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
+    const auto options = field ? field->Options() : std::vector<ChoiceField::Option>();
+    if (!options.empty()) input.value = options[0].value;
+  }
+  if (BlockSlot* whom = view->Input("audience")) whom->value = audience;
+  if (BlockSlot* wait = view->Input("wait")) wait->value = "Don't wait";
+  return view->Write();
+}
+
+// All that can stand within a script, but for those that end it, its page or the session.
+inline Blocks Commands() {
+  Blocks all;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    const std::string& id = block->blockId;
+    const bool within = block->output.empty() && block->connection & Connection::Top;
+    if (within && block->connection & Connection::Bottom && !id.starts_with("control_") && !id.starts_with("pages_") &&
+        id != "score_end" && id != "action_delete_object")
+      all.push_back(Of(*block));
+  }
+  return all;
+}
+
+// All that tell something of the space or of people.
+inline Blocks Values() {
+  Blocks all;
+  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
+    if (!block->output.empty() && !block->blockId.starts_with("operators_")) all.push_back(Of(*block));
+  }
+  return all;
+}
+
+}  // namespace ChosenBlocks
