@@ -198,7 +198,7 @@ void ScriptEngine::Ready(Own<RunningScript> script) {
 void ScriptEngine::Finish(RunningScript& script) {
   if (!script.program_) return;
   Count(*script.program_, script.place_, -1);
-  std::erase(state->asked, &script);
+  if (!state->asked.empty()) std::erase(state->asked, &script);
   script.program_ = nullptr;
   LastingScripts::OnEnd(script);
   const Action<> again = script.spoken_ == Clock::Frame() ? std::exchange(script.again_, {}) : Action<>();
@@ -342,9 +342,9 @@ float ScriptEngine::Run(BlockProgram& program, const Step* at, RunningScript* sc
   auto stayAt = [&](const Step* place) { script->place_ = static_cast<int32_t>(place - program.steps.data()); };
   // A block builds on what this script, or another one, has asked the room for. It begins once that is done, and
   // doesn't wait for what others ask meanwhile.
-  const Step* begun = script && std::erase(state->asked, script) ? at : nullptr;
-  auto beginsLater = [&](const Step* place, const Step& builds) {
-    stayAt(place);
+  const Step* begun = script && !state->asked.empty() && std::erase(state->asked, script) ? at : nullptr;
+  auto beginsLater = [script, &program, &pause](const Step* place, const Step& builds) {
+    script->place_ = static_cast<int32_t>(place - program.steps.data());
     state->asked.push_back(script);
     LastingScripts::OnBlock(*script);
     script->GoOnAfter(Unanswered::Answered(KindsOf(builds), script->run_.TriggerActor)).Forget();
