@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <set>
 #include <sstream>
 
 #include "app/Start.h"
@@ -52,6 +53,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 #include "rooms/net/NetLoop.h"
+#include "rooms/values/KeptValues.h"
 #include "tests/support/Patience.h"
 #include "tests/support/app/ActivityPlayer.h"
 #include "tests/support/app/Blocks.h"
@@ -129,6 +131,30 @@ std::string TaskNow() {
          std::to_string(QueltEventsScenarios::remainingTime().value_or(0));
 }
 
+// What the room tells this device: notices, and which values have changed, by the names of their rows.
+struct RoomEar final : Object {
+  std::multiset<std::string> heard;
+  RoomEar() { Multiplayer::Client().Happened.Listen(this, &RoomEar::Hear); }
+  void Hear(const RoomEvent& event) {
+    constexpr uint8_t Notice = 71;
+    const RoomList* list = event.code == Notice ? event.content.As<RoomList>() : nullptr;
+    if (list && !list->empty()) heard.insert((*list)[0].Or<std::string>(""));
+    const RoomTable* changes = event.code == RoomEvent::PropertiesCode ? event.content.As<RoomTable>() : nullptr;
+    for (const RoomTable::Entry& entry : changes ? *changes : RoomTable()) {
+      const std::string* key = entry.key.text();
+      for (const KeptValues::Whose whose : {KeptValues::Room, KeptValues::Person}) {
+        const KeptValues::Row* row = key ? KeptValues::Find(whose, *key) : nullptr;
+        if (row) heard.insert(std::string(row->name));
+      }
+    }
+  }
+  std::string Tell() {
+    std::string all;
+    for (const std::string& one : std::exchange(heard, {})) all += one + " ";
+    return all;
+  }
+};
+
 // Somebody who makes a space.
 class Maker {
  public:
@@ -166,6 +192,7 @@ class Maker {
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
     if (what == "film") return FilmNow();
+    if (what == "heard") return ear_->Tell();
     if (what == "frozen") return FreezePlayer::Frozen() ? "yes" : "no";
     if (what == "tell") return Quelt::Creator::QueltCreatorNet::Notice(id, value), "told";
     RuntimeMadeObject* element = RuntimeMadeObject::WithId(id);
@@ -213,6 +240,7 @@ class Maker {
   }
 
   SpaceVisit visit_;
+  const Own<RoomEar> ear_ = Make<RoomEar>();
   ActivityPlayer player_{visit_};
 };
 

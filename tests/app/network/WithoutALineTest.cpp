@@ -15,6 +15,7 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/backend/client/QueltCreatorApi.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
@@ -26,6 +27,7 @@
 #include "app/network/hub/QueltSessions.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "tests/support/Patience.h"
+#include "tests/support/app/ChosenBlocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
@@ -483,6 +485,35 @@ TEST_F(WithoutALine, WhatIsSaidToAllEndsWhatWasSaidToOne) {
   });
   says("Go to the hall", "shown 51");
   says("yes", "may 31");
+}
+
+// All that the catalogue offers, done for everybody. The others hear as much of it as with a good line.
+TEST_F(WithoutALine, EveryBlockForEverybodyReachesTheOthers) {
+  ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
+  Meet();
+  std::vector<std::unique_ptr<TestPage>> pages;
+  for (const UnifiedBlock& block : ChosenBlocks::Commands())
+    pages.emplace_back(std::make_unique<TestPage>())->Load({AtStart({block})});
+  const auto runAll = [&] {
+    for (const auto& page : pages) {
+      ScriptEngine::Start(page->context->program->scripts[0].begin,
+                          {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page->context.Get())});
+    }
+  };
+  const auto heard = [&] {
+    space.Until([] { return false; }, 3);
+    std::map<std::string, int> all;
+    for (const std::string& one : Text::Split(mia->Ask("heard", space), " ")) ++all[one];
+    return all;
+  };
+  runAll();
+  heard();  // what is so already isn't told again
+  runAll();
+  const auto usual = heard();
+  WhileTheLineIsDown(runAll);
+  auto late = heard();
+  EXPECT_GT(usual.size(), 20u);
+  for (const auto& [what, count] : usual) EXPECT_GE(late[what], count) << what;
 }
 
 }  // namespace
