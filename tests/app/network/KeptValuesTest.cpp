@@ -331,6 +331,34 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   mila.GoHome();
 }
 
+// His program crashes after everything that can be done for everybody. He comes back to what the others have.
+TEST(BlocksForEverybody, AreStillSoForWhoComesBack) {
+  Visitor mila;
+  const char* scene = "The eight planets";
+  OtherDevice jonas(Visitor::Service(), "jonas", scene);
+  auto olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
+  mila.Row(mila.FindScene(scene)).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  for (OtherDevice* device : {&jonas, olaf.get()}) ASSERT_EQ(device->Ask("enter", mila), "in step");
+  mila.Run(1);
+  TestPage page;
+  for (const UnifiedBlock& block : ForEverybody(false)) {
+    page.Run({AtStart({block})});
+    mila.Run(0.05);
+    page.context->Stop(false);
+  }
+  const auto alike = [] { return Lasting("olaf") == Lasting("jonas"); };
+  EXPECT_TRUE(mila.Until(alike, 20));
+  EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
+  olaf->Kill();
+  olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
+  ASSERT_EQ(olaf->Ask("enter", mila), "in step");
+  EXPECT_TRUE(mila.Until(alike, 20));
+  EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
+  EXPECT_GT(Lasting("jonas").size(), 7u);
+  mila.GoHome();
+}
+
 // From a learner's device the others only take what a script of the scene does. So each block has to name all that it
 // causes: else nothing happens to them.
 TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
