@@ -17,8 +17,7 @@
 namespace {
 
 // The rooms of a scene ask what its page asks. Without a scene only administrators have more.
-RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, bool localAccounts) {
-  const Person person = Keys::PersonOf(database, ToNumber(user));
+RoomRights RightsIn(Database& database, const Person& person, int64_t scene, bool localAccounts) {
   // Local accounts are anybody's on this machine: those who stroll about share one, each with a name of their own.
   const std::string name = localAccounts ? "" : person.name;
   if (scene == TourRoom) return {true, person.admin, true, true, person.admin, person.admin, false, name};
@@ -30,6 +29,15 @@ RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, 
     const bool gone = !database.Ask("SELECT 1 FROM scenes WHERE id = ? AND space <> ?", scene, Removal::Nowhere).Next();
     return {false, false, false, false, false, false, gone};
   }
+}
+
+RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, bool localAccounts) {
+  const Person person = Keys::PersonOf(database, ToNumber(user));
+  RoomRights rights = RightsIn(database, person, scene, localAccounts);
+  rights.isNew =
+      !person.admin &&
+      database.Ask("SELECT 1 FROM people WHERE id = ? AND signedUp > unixepoch() - 86400", person.id).Next();
+  return rights;
 }
 
 // Files that open rooms use. What stands in a room may not be saved yet.
@@ -141,7 +149,10 @@ std::string Service::Begin(const Settings& settings) {
   backend_->sendmail = settings.sendmail;
   Seed::Stock(*backend_);
   backend_->people = [this] { return rooms_.People(); };
-  backend_->signedOut = [this](int64_t person) { rooms_.SignedOut(person); };
+  backend_->signedOut = [this](int64_t person) {
+    rooms_.SignedOut(person);
+    lines_.SignedOut(person);
+  };
   backend_->rightsChanged = [this](int64_t scene) { rooms_.RightsChanged(scene); };
   backend_->present = [this](const std::string& room) { return rooms_.WhoIsIn(room); };
   backend_->sessionEnded = [this](const std::string& room) { rooms_.SessionEnded(room); };

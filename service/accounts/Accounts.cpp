@@ -32,7 +32,8 @@ constexpr const char* AccountTables[] = {
     "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''",  // in which they last signed in
     // Names that look the same have the same here.
     "ALTER TABLE people ADD COLUMN looks TEXT NOT NULL DEFAULT ''; CREATE INDEX looksOfPeople ON people (looks)",
-    "UPDATE people SET looks = ''"};  // compared more strictly from here on
+    "UPDATE people SET looks = ''",                                       // compared more strictly from here on
+    "ALTER TABLE people ADD COLUMN signedUp INTEGER NOT NULL DEFAULT 0"};  // 0: before this was noted
 
 // The record of an account as clients read it, with new keys.
 Json Record(Call& call, Database& database, int64_t person, Keys::Maker key) {
@@ -170,9 +171,10 @@ HttpResponse Register(Call& call) {
       problems["Email"] = "This address has an account already.";
     }
     if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
-    int64_t person =
-        database.Add("INSERT INTO people (username, email, first, last, password, looks) VALUES (?, ?, ?, ?, ?, ?)",
-                     username, email, first, last, locked, looks);
+    int64_t person = database.Add(
+        "INSERT INTO people (username, email, first, last, password, looks, signedUp)"
+        " VALUES (?, ?, ?, ?, ?, ?, unixepoch())",
+        username, email, first, last, locked, looks);
     Json record = Record(call, database, person, &Keys::Give);
     record["device"] = Keys::Give(database, Keys::Kind::Device, person, DeviceKept);
     return Reply::Whole(record);

@@ -5,8 +5,9 @@
 #include "service/net/Reply.h"
 
 struct AgentLines::Line final : DeviceLine {
-  Line(AgentLines& owner, std::shared_ptr<WebSocket> line, std::string address)
-      : DeviceLine(std::move(line), std::move(address), {LargestOfStrangers, MostUnsent, AskAgain}), all(owner) {}
+  Line(AgentLines& owner, std::shared_ptr<WebSocket> line, const HttpRequest& request, std::shared_ptr<void> asStranger)
+      : DeviceLine(std::move(line), request, std::move(asStranger), {LargestOfStrangers, MostUnsent, AskAgain}),
+        all(owner) {}
   void Send(const Json& message) { socket->Send(Links::Sent(WriteJson(message), own), WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
@@ -47,9 +48,11 @@ struct AgentLines::Delivery {
 };
 
 void AgentLines::Serve(Server& server) {
-  server.Serve(Path, LargestOfStrangers, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
-    Begin(std::move(socket), request);
-  });
+  server.Serve(
+      Path, LargestOfStrangers,
+      [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request, const std::shared_ptr<void>& asStranger) {
+        Begin(std::make_shared<Line>(*this, std::move(socket), request, asStranger));
+      });
   loop_.Do([this] { Look(); });
 }
 
@@ -67,8 +70,7 @@ void AgentLines::Later(double seconds, std::function<void()> work) {
 
 // ---- who is there
 
-void AgentLines::Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
-  auto line = std::make_shared<Line>(*this, std::move(socket), Links::Own(request));
+void AgentLines::Begin(std::shared_ptr<Line> line) {
   loop_.Do([this, line] {
     if (!line->socket->line().open()) return;
     lines_.push_back(line);
@@ -106,10 +108,12 @@ void AgentLines::Hear(Line& line, std::string_view text) {
 void AgentLines::Greet(Line& line, const std::string& key) {
   const int64_t person = service_.holder(key);
   if (!person || (line.person && line.person != person)) return End(line, Line::SignedOut);
-  line.key = key;
-  if (line.person) return;
+  if (line.person) {
+    line.key = key;
+    return;
+  }
   MakeRoom(person);
-  line.person = person;
+  line.Know(person, key);
   line.socket->Allow(LargestMessage);
   line.Send({{"type", "connected"}});
 }

@@ -75,7 +75,7 @@ class AgentLines final {
     double until;
   };
 
-  void Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request);
+  void Begin(std::shared_ptr<Line> line);
   void Hear(Line& line, std::string_view text);
   void Greet(Line& line, const std::string& key);
   void MakeRoom(int64_t person);

@@ -12,6 +12,7 @@
 
 namespace {
 
+bool IsThisMachine(const std::string& network) { return network.starts_with("127.") || network == "::1"; }
 HttpResponse Failure() { return {.status = 500, .body = R"({"error":"The service failed to answer"})"}; }
 
 }  // namespace
@@ -74,7 +75,7 @@ void HttpConnection::Read(std::string_view bytes) {
   Ask(std::move(request));
 }
 
-bool HttpConnection::IsHere() const { return network_.starts_with("127.") || network_ == "::1"; }
+bool HttpConnection::IsHere() const { return IsThisMachine(network_); }
 
 // Only a proxy on this machine is believed. Others could name a new address with each guess at a password.
 std::string HttpConnection::AskerOf(const HttpRequest& request) const {
@@ -180,6 +181,11 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
     Refuse(400);
     return true;
   }
+  const std::shared_ptr<void> asStranger = server_.strangers_.Take(request.from, 1, Server::MostOfNetwork);
+  if (!asStranger && !IsThisMachine(request.from)) {
+    Refuse(503);
+    return true;
+  }
   line_->Write(
       "HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: " +
       WebFrames::AcceptKey(key) + "\r\n\r\n");
@@ -187,10 +193,10 @@ bool HttpConnection::BecomeWebSocket(const HttpRequest& request) {
   if (!line_->open()) return true;
   line_->Leave();
   // The line is still in the middle of a read; it may join its new loop once that has returned.
-  loop_.Do([self = shared_from_this(), path = &found->second, request] {
+  loop_.Do([self = shared_from_this(), path = &found->second, request, asStranger] {
     auto socket =
         std::make_shared<WebSocket>(std::move(self->line_), true, path->largestMessage, std::move(self->rest_));
-    path->welcome(std::move(socket), request);
+    path->welcome(std::move(socket), request, asStranger);
   });
   return true;
 }

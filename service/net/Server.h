@@ -23,9 +23,12 @@ class Server {
   };
   using Answer = std::function<HttpResponse(const HttpRequest&)>;
   // Gets the socket on a thread of the network, between two loops: it joins one of its own.
-  using Welcome = std::function<void(std::shared_ptr<WebSocket>, const HttpRequest&)>;
+  // `asStranger` counts for its network, until it is known whose it is.
+  using Welcome =
+      std::function<void(std::shared_ptr<WebSocket>, const HttpRequest&, const std::shared_ptr<void>& asStranger)>;
 
-  // Plain connections that one network may hold, since each takes memory: a whole school may have one address.
+  // Plain connections that one network may hold, since each takes memory: a whole school may have one address. And as
+  // many WebSockets of people who haven't said who they are.
   static constexpr size_t MostOfNetwork = 4000;
 
   explicit Server(Answer answer);
@@ -82,4 +85,5 @@ class Server {
   HeldBytes unread_;                       // all of them, by who has asked
   static constexpr size_t Huge = 8 << 20;  // after texts of this size, memory is given back to the system
   std::atomic<bool> hadHuge_ = false;
+  HeldBytes strangers_;  // WebSockets, by network
 };

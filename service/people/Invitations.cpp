@@ -18,7 +18,8 @@ constexpr const char* InvitationTables[] = {
          created TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ')), responded TEXT,
          expires TEXT NOT NULL DEFAULT (strftime('%Y-%m-%dT%H:%M:%SZ', 'now', '+1 day')));
        CREATE INDEX invitationsOfRecipient ON invitations (recipient, status);
-       CREATE INDEX invitationsOfSender ON invitations (sender, created);)"};
+       CREATE INDEX invitationsOfSender ON invitations (sender, created);)",
+    "ALTER TABLE invitations ADD COLUMN rang INTEGER NOT NULL DEFAULT 0"};  // when it last did, in seconds since 1970
 
 const Asked& Invitations() {
   static const Asked invitations{
@@ -32,6 +33,17 @@ const Asked& Invitations() {
   return invitations;
 }
 
+// Whoever is asked into several scenes gets a few cards, and none for each room through which somebody walks.
+constexpr int64_t RingsEvery = 60, MostInThatTime = 5;  // seconds
+
+void CheckRings(Database& database, int64_t sender, int64_t recipient) {
+  Rows rings =
+      database.Ask("SELECT count(*) FROM invitations WHERE sender = ? AND recipient = ? AND rang > unixepoch() - ?",
+                   sender, recipient, RingsEvery);
+  if (rings.Next() && rings.Number(0) >= MostInThatTime)
+    throw Refusal{429, "slow_down", "Give them some time.", {{"retryAfter", RingsEvery}}};
+}
+
 HttpResponse Invite(Call& call, Database& database) {
   const SceneRights rights = SceneToEnter(database, call.person, WholeOf(call.body, "sceneId"));
   const std::string message = Invitations().Message(call), room = TextOf(call.body, "room").substr(0, LongestRoom);
@@ -41,31 +53,36 @@ HttpResponse Invite(Call& call, Database& database) {
   } catch (const Refusal&) {
     throw Refusal{403, "forbidden", "This scene is private, and they may not see it."};
   }
-  Rows waiting =
-      database.Ask(std::string("SELECT id FROM invitations WHERE sender = ? AND recipient = ? AND scene = ? AND ") +
-                       Asked::StillPending,
-                   call.person.id, to.id, rights.scene);
+  Rows waiting = database.Ask(
+      std::string("SELECT id, message = '' FROM invitations WHERE sender = ? AND recipient = ? AND scene = ? AND ") +
+          Asked::StillPending,
+      call.person.id, to.id, rights.scene);
   std::string id = waiting.Next() ? std::string(waiting.Text(0)) : "";
-  const bool again = !id.empty();
+  const bool again = !id.empty(), bringsWords = again && !message.empty() && waiting.Number(1);
   const std::string mode = TextOf(call.body, "mode") == "training" ? "training" : "learning";
   if (again) {
     // Their card must lead to where one is now, and have the words that the first one lacked. The same once more brings
-    // it up no second time.
+    // it up no second time, and neither does another room soon after: who accepts is told the latest.
     const bool moved = database.Run(
         "UPDATE invitations SET room = ?1, mode = ?2, message = iif(?4 = '', message, ?4)"
         " WHERE id = ?3 AND (room <> ?1 OR mode <> ?2 OR (message = '' AND ?4 <> ''))",
         room, mode, id, message);
-    if (!moved) {
+    const bool rings = moved && database.Run(
+                                    "UPDATE invitations SET rang = unixepoch() WHERE id = ?1"
+                                    " AND (?2 OR rang <= unixepoch() - ?3)",
+                                    id, bringsWords, RingsEvery);
+    if (!rings) {
       Json known = Invitations().Find(database, "sender = ?1 AND asked.id = ?2", call.person.id, id).at(0);
       known["alreadyPending"] = true;
       return SocialData(std::move(known));
     }
   } else {
     Invitations().MayAsk(database, call.person.id, to.id);
+    CheckRings(database, call.person.id, to.id);
     id = Invitations().idPrefix + Secure::HexId();
     database.Run(
-        "INSERT INTO invitations (id, sender, recipient, scene, room, mode, message, waives)"
-        " VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+        "INSERT INTO invitations (id, sender, recipient, scene, room, mode, message, waives, rang)"
+        " VALUES (?, ?, ?, ?, ?, ?, ?, ?, unixepoch())",
         id, call.person.id, to.id, rights.scene, room, mode, message, rights.mayEdit);
   }
   Json made = Invitations().Made(call, database, id);

@@ -16,8 +16,14 @@ struct DeviceLine : WebSocket::Listener {
     size_t ofStrangers, unsent;  // bytes that wait for it
     double asksAgain;            // seconds until its key is looked at again
   };
-  DeviceLine(std::shared_ptr<WebSocket> line, std::string address, const Limits& most)
-      : socket(std::move(line)), own(std::move(address)), limits(most) {}
+  DeviceLine(std::shared_ptr<WebSocket> line, const HttpRequest& request, std::shared_ptr<void> asStranger,
+             const Limits& most)
+      : socket(std::move(line)), own(Links::Own(request)), limits(most), counted(std::move(asStranger)) {}
+  void Know(int64_t who, const std::string& by) {
+    person = who;
+    key = by;
+    counted = nullptr;
+  }
 
   bool NeverReads() const { return socket->line().Unsent() > (person ? limits.unsent : limits.ofStrangers); }
   void OnPong() override { heard = NetLoop::Now(); }
@@ -34,6 +40,7 @@ struct DeviceLine : WebSocket::Listener {
   const std::shared_ptr<WebSocket> socket;
   const std::string own;  // how this device writes the service's address
   const Limits limits;
+  std::shared_ptr<void> counted;  // as a stranger's; see Server
   std::string key;
   int64_t person = 0;
   const double began = NetLoop::Now();

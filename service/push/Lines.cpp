@@ -4,8 +4,9 @@
 #include "service/net/Reply.h"
 
 struct Lines::Line final : DeviceLine {
-  Line(Lines& owner, std::shared_ptr<WebSocket> line, std::string address)
-      : DeviceLine(std::move(line), std::move(address), {LargestMessage, MostUnsent, AskAgain}), all(owner) {}
+  Line(Lines& owner, std::shared_ptr<WebSocket> line, const HttpRequest& request, std::shared_ptr<void> asStranger)
+      : DeviceLine(std::move(line), request, std::move(asStranger), {LargestMessage, MostUnsent, AskAgain}),
+        all(owner) {}
   void Send(std::string_view text) { socket->Send(text, WebFrames::Text); }
   void OnText(std::string_view text) override {
     heard = NetLoop::Now();
@@ -18,9 +19,11 @@ struct Lines::Line final : DeviceLine {
 };
 
 void Lines::Serve(Server& server) {
-  server.Serve(Path, LargestMessage, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
-    Begin(std::move(socket), request);
-  });
+  server.Serve(
+      Path, LargestMessage,
+      [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request, const std::shared_ptr<void>& asStranger) {
+        Begin(std::make_shared<Line>(*this, std::move(socket), request, asStranger), request);
+      });
   loop_.Do([this] { Look(); });
 }
 
@@ -30,11 +33,10 @@ void Lines::Close() {
   loop_.Drop();
 }
 
-void Lines::Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
+void Lines::Begin(std::shared_ptr<Line> line, const HttpRequest& request) {
   constexpr std::string_view Bearer = "Bearer ";
   std::string key = request.Header("authorization");
   key = key.starts_with(Bearer) ? key.substr(Bearer.size()) : "";
-  auto line = std::make_shared<Line>(*this, std::move(socket), Links::Own(request));
   loop_.Do([this, line, key = std::move(key)] {
     if (!line->socket->line().open()) return;
     lines_[0].push_back(line);
@@ -62,8 +64,7 @@ void Lines::Greet(Line& line, const std::string& key) {
   std::shared_ptr<Line> self = std::move(*at);
   strangers.erase(at);
   MakeRoom(person);
-  line.person = person;
-  line.key = key;
+  line.Know(person, key);
   lines_[person].push_back(std::move(self));
   {
     std::lock_guard hold(lock_);
@@ -95,7 +96,20 @@ void Lines::Tell(int64_t person, std::string_view event, const Json& data) {
   loop_.Do([this, person, text = WriteJson({{"event", event}, {"data", data}})] {
     const auto found = lines_.find(person);
     if (found == lines_.end()) return;
-    for (const auto& line : found->second) line->Send(Links::Sent(text, line->own));
+    for (const auto& line : std::vector(found->second)) {
+      line->Send(Links::Sent(text, line->own));
+      if (line->NeverReads()) End(*line, Line::TooMany);
+    }
+  });
+}
+
+void Lines::SignedOut(int64_t person) {
+  loop_.Do([this, person] {
+    const auto found = lines_.find(person);
+    if (found == lines_.end()) return;
+    for (const auto& line : std::vector(found->second)) {
+      if (holder_(line->key) != person) End(*line, Line::SignedOut);
+    }
   });
 }
 

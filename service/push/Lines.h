@@ -21,11 +21,12 @@ class Lines final {
 
   // From any thread.
   void Tell(int64_t person, std::string_view event, const Json& data);  // on all lines of this person
+  void SignedOut(int64_t person);                                       // ends the lines whose key is no longer good
   std::unordered_set<int64_t> People() const;                           // who has a line
 
  private:
   struct Line;
-  void Begin(std::shared_ptr<WebSocket> socket, const HttpRequest& request);
+  void Begin(std::shared_ptr<Line> line, const HttpRequest& request);
   void Hear(Line& line, std::string_view text);
   void Greet(Line& line, const std::string& key);
   void End(Line& line, int code);  // 0: it has ended already

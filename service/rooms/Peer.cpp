@@ -4,8 +4,13 @@
 
 #include "service/rooms/RoomClock.h"
 
-Peer::Peer(std::shared_ptr<WebSocket> socket, const RoomClock& clock, std::atomic<uint32_t>& online)
-    : socket_(std::move(socket)), clock_(clock), online_(online), heard_(NetLoop::Now()) {
+Peer::Peer(std::shared_ptr<WebSocket> socket, const RoomClock& clock, std::atomic<uint32_t>& online,
+           std::shared_ptr<void> asStranger)
+    : socket_(std::move(socket)),
+      asStranger_(std::move(asStranger)),
+      clock_(clock),
+      online_(online),
+      heard_(NetLoop::Now()) {
   ++online_;
 }
 
@@ -31,6 +36,8 @@ void Peer::MoveTo(NetLoop& to, std::function<void()> arrive) {
 
 void Peer::Trust(std::string who) {
   user = std::move(who);
+  trustedAt = NetLoop::Now();
+  asStranger_ = nullptr;
   socket_->Allow(Protocol::LargestMessage);
 }
 

@@ -24,7 +24,8 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   static constexpr double Slice = 0.002, ShareOfLoop = 0.1;
 
   // Counted in `online` for as long as he is connected.
-  Peer(std::shared_ptr<WebSocket> socket, const class RoomClock& clock, std::atomic<uint32_t>& online);
+  Peer(std::shared_ptr<WebSocket> socket, const class RoomClock& clock, std::atomic<uint32_t>& online,
+       std::shared_ptr<void> asStranger = nullptr);
   ~Peer() { --online_; }
 
   void MoveIn(NetLoop& loop, Home& home);
@@ -54,6 +55,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   uint64_t sentAt() const { return sentAt_; }  // the server's time at which the current message left the client
 
   std::string user;
+  double trustedAt = 0;
   int32_t actor = 0;                           // in his room
   uint32_t version = Protocol::OldestVersion;  // of what he understands
   // Notes of the room in which he is: how far he has read, and how much he may still send.
@@ -81,6 +83,7 @@ class Peer final : public WebSocket::Listener, public std::enable_shared_from_th
   void GoOn();
 
   std::shared_ptr<WebSocket> socket_;
+  std::shared_ptr<void> asStranger_;  // see Server
   const RoomClock& clock_;
   std::atomic<uint32_t>& online_;
   NetLoop* loop_ = nullptr;

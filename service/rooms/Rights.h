@@ -20,6 +20,7 @@ struct RoomRights {
   bool admin = true;
   bool gone = false;      // the scene was deleted
   std::string name = {};  // under which the others know him; empty: the one that his program says
+  bool isNew = false;     // the account: anybody can have many of those
 };
 
 // In place of a scene: of a room in which one person learns how everything works. It is theirs alone.

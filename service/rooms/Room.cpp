@@ -86,7 +86,12 @@ void Room::Handle(Peer& peer, Say what, WireReader& record) {
     case Say::Handled:
       if (peer.actor == master_) state_->Handled(record.Count());
       return;
-    case Say::Heard: return state_->Heard(peer.actor, record.Count());
+    case Say::Heard: {
+      const uint64_t upTo = record.Count();
+      state_->Heard(peer.actor, upTo);
+      if (relieved_ && peer.actor == master_ && upTo >= relieved_) ChooseMaster();
+      return;
+    }
     case Say::Stream: return OnStream(peer, record);
     case Say::Event: return OnEvent(peer, record);
     case Say::Call: return OnCall(peer, record);
@@ -245,6 +250,7 @@ void Room::Look() {
     peer->Close(7);
   }
   for (int32_t actor : lapsed) Lapse(actor);
+  Relieve();
   // Whoever is away for longer doesn't come back to their place, and what they said may be as old as that.
   const uint64_t time = clock_.Now(), longest = 2ull * state_->options().placeKept;
   std::erase_if(lastWords_, [&](const auto& one) { return one.second.at + longest < time; });

@@ -44,6 +44,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   // Limits for one account: half the places here, but at least these; and so many things that he made without being an
   // author or the master.
   static constexpr size_t FewPlaces = 4, MostThings = 3000;
+  static constexpr size_t MostGoneWords = 2000;  // values that were taken away, and when
   // Members pay for their messages by the bytes that go out to others.
   static constexpr double OutPerSecond = 64 << 20;
 
@@ -72,6 +73,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   struct Member {
     std::shared_ptr<Peer> peer, voice;  // none while he is away
     double keptUntil = 0;
+    int drops = 0;        // of his line
+    double steadyAt = 0;  // from when on it is trusted again
     // The room as he finds it, once his place is written: its head, and then what it keeps, from this number to that.
     std::string welcome;
     uint64_t keptFrom = 0, keptTo = 0;
@@ -95,7 +98,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
   uint64_t DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expected);
-  void NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t saidAt);
+  void NoteLastWords(const Peer& peer, const std::vector<std::string>& names, uint64_t saidAt);
   void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
   void EndLearnersLines(int32_t board);
   void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers, int32_t only = 0);
@@ -142,6 +145,10 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
 
   template <class F>
   void Announce(Protocol::Tell kind, F fill, int32_t except = 0, int32_t only = 0);
+  static constexpr int Leading = 3;
+  int FitToDecide(int32_t actor) const;  // 0: not at all
+  int32_t WhoShouldDecide() const;
+  void Relieve();
   void HandOver();
   void TellMaster(uint64_t number, std::string_view event);
   bool KeepUntilHeard(Protocol::To to, std::vector<int32_t> some, int32_t sender, const std::string& event);
@@ -194,6 +201,8 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   std::map<int32_t, Moved> moved_;             // the latest places whose person has come back to another one
   std::unordered_map<int32_t, int32_t> held_;  // views that somebody has in his hands, and who
   int32_t master_ = 0;
+  uint64_t relieved_ = 0;  // once the master has heard the event of this number, another one decides
+  double relievedAt_ = 0;
   // Who was the last to write a value that anybody may write, and when they said so: others may come back and have said
   // something before that, or since.
   struct LastWord {

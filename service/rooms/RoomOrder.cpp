@@ -146,6 +146,7 @@ void Room::Weigh(int32_t actor) {
   Member& member = members_[actor];
   const std::string& user = state_->places().at(actor).user;
   const RoomRights& rights = RightsOf(user);
+  state_->SetNew(user, rights.isNew);
   member.muted = IsMarked(Marks::Muted(user));
   if (member.peer) {
     member.peer->may = Rights::Of(rights, IsMarked(Marks::Promoted(user)));

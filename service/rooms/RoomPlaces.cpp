@@ -175,6 +175,8 @@ void Room::Arrive(Member& member, int32_t actor, const std::string& secret) {
   peer.actor = actor;
   peer.lagging = false;
   peer.movedAt = NetLoop::Now();
+  constexpr double First = 10;  // seconds; after each further drop twice as long
+  member.steadyAt = member.drops ? peer.movedAt + First * (1 << std::min(member.drops - 1, 6)) : 0;
   Weigh(actor);
   const RoomState::Place& own = state_->places().at(actor);
   front_.LineChanged(state_->name(), own.user, true);
@@ -232,6 +234,7 @@ void Room::Away(int32_t actor) {
   uint32_t kept = state_->options().placeKept;
   if (kept == 0) return Lapse(actor);
   member.keptUntil = NetLoop::Now() + kept / 1000.0;
+  ++member.drops;
   Announce(Tell::PlayerLeft, [&](WireWriter& to) { to.Int(actor).Byte(1).Int(0); });
   if (master_ == actor) ChooseMaster();
 }
@@ -290,8 +293,8 @@ void Room::Lapse(int32_t actor, bool keeps) {
   if (voice) SendBack(std::move(voice), Tell::Left, [](WireWriter&) {});
   int32_t before = master_;
   if (master_ == actor) {
-    auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
-    master_ = next == members_.end() ? 0 : next->first;
+    master_ = WhoShouldDecide();
+    relieved_ = 0;
   }
   state_->RemovePlace(actor, master_);
   if (master_ != before) Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
@@ -301,9 +304,44 @@ void Room::Lapse(int32_t actor, bool keeps) {
   front_.PlaceFreed(id());
 }
 
+// Whoever leads comes first, but not while their world still loads, nor soon after their line has dropped.
+int Room::FitToDecide(int32_t actor) const {
+  const auto member = members_.find(actor);
+  if (member == members_.end() || !member->second.peer) return 0;
+  if (state_->BodiesOf(actor).empty()) return 1;
+  return member->second.peer->may & Rights::Lead && NetLoop::Now() >= member->second.steadyAt ? Leading : 2;
+}
+
+// Of several the first that came.
+int32_t Room::WhoShouldDecide() const {
+  int32_t best = 0;
+  for (const auto& [actor, member] : members_) {
+    if (FitToDecide(actor) > FitToDecide(best)) best = actor;
+  }
+  return best;
+}
+
+// Somebody who leads takes over from somebody who doesn't. First the old master is told, and goes on until it has heard
+// that: so what it has decided by then counts, and all else is left to the next one.
+void Room::Relieve() {
+  constexpr uint8_t Echo = 24;       // says nothing
+  constexpr double HangsAfter = 15;  // seconds: a dead line has ended by then
+  if (relieved_ && NetLoop::Now() - relievedAt_ > HangsAfter) return ChooseMaster();
+  if (!master_ || relieved_ || FitToDecide(master_) == Leading) return;
+  const int32_t next = WhoShouldDecide();
+  if (FitToDecide(next) < Leading) return;
+  std::string event;
+  WireWriter(event).Int(0).Byte(Echo).Put(RoomValue());
+  relieved_ = state_->Wait({master_}, event);
+  if (!relieved_) return;
+  relievedAt_ = NetLoop::Now();
+  Announce(Tell::Master, [&](WireWriter& to) { to.Int(next); }, 0, master_);
+  Announce(Tell::Waited, [&](WireWriter& to) { to.Count(relieved_).Raw(event); }, 0, master_);
+}
+
 void Room::ChooseMaster() {
-  auto next = std::find_if(members_.begin(), members_.end(), [](auto& entry) { return bool(entry.second.peer); });
-  master_ = next == members_.end() ? 0 : next->first;
+  relieved_ = 0;
+  master_ = WhoShouldDecide();
   Announce(Tell::Master, [&](WireWriter& to) { to.Int(master_); });
   HandOver();
 }
@@ -316,6 +354,7 @@ void Room::HandOver() {
 }
 
 void Room::TellMaster(uint64_t number, std::string_view event) {
+  if (relieved_) return;  // the next one gets it
   Announce(Tell::Asked, [&](WireWriter& to) { to.Count(number).Raw(event); }, 0, master_);
 }
 

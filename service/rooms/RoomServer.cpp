@@ -67,6 +67,7 @@ void RoomServer::Open(const std::filesystem::path& folder) {
         store_.PutAside(id);
         continue;
       }
+      state->SetAside(false);
       Listed& listed = Enlist(std::move(state), Choose());
       if (!listed.places) CloseWhenEmpty(listed, listed.emptyKept / 1000.0);
     }
@@ -76,9 +77,11 @@ void RoomServer::Open(const std::filesystem::path& folder) {
 
 void RoomServer::Serve(Server& server) {
   for (auto [path, count] : {std::pair(Protocol::RoomPath, &online_), std::pair(Protocol::VoicePath, &speaking_)}) {
-    server.Serve(path, Peer::LargestOfStrangers, [this, count](std::shared_ptr<WebSocket> socket, const HttpRequest&) {
-      ComesBack(std::make_shared<Peer>(std::move(socket), clock_, *count));
-    });
+    server.Serve(
+        path, Peer::LargestOfStrangers,
+        [this, count](std::shared_ptr<WebSocket> socket, const HttpRequest&, const std::shared_ptr<void>& asStranger) {
+          ComesBack(std::make_shared<Peer>(std::move(socket), clock_, *count, asStranger));
+        });
   }
 }
 
@@ -139,8 +142,18 @@ std::vector<std::shared_ptr<Room>> RoomServer::RoomsWith(int64_t person) {
   return rooms;
 }
 
+// Whoever is shown out of a room comes back to the lobby, and is dismissed there.
 void RoomServer::SignedOut(int64_t person) {
-  InEach(RoomsWith(person), [user = std::to_string(person)](Room& room) { room.ShowOut(user); });
+  const std::string user = std::to_string(person);
+  lobby_.DoAndWait([&] {
+    signedOut_[user] = NetLoop::Now();
+    std::vector<std::shared_ptr<Peer>> theirs;
+    for (const auto& [peer, visitor] : visitors_) {
+      if (peer->user == user) theirs.push_back(visitor.peer);
+    }
+    for (auto& peer : theirs) Dismiss(std::move(peer), Cause::AuthenticationRefused);
+  });
+  InEach(RoomsWith(person), [&](Room& room) { room.ShowOut(user); });
 }
 
 void RoomServer::RightsChanged(int64_t scene) {
@@ -293,6 +306,13 @@ void RoomServer::Receive(std::shared_ptr<Peer> peer) {
   if (!peer->connected()) return;
   visitors_[peer.get()] = {peer, NetLoop::Now(), false};
   peer->MoveIn(lobby_, *this);
+  const auto ended = signedOut_.find(peer->user);
+  if (ended != signedOut_.end() && peer->trustedAt <= ended->second) Dismiss(peer, Cause::AuthenticationRefused);
+}
+
+void RoomServer::Dismiss(std::shared_ptr<Peer> peer, Cause why) {
+  Lost(*peer);
+  peer->Close(static_cast<int>(why));
 }
 
 void RoomServer::Lost(Peer& peer) {
@@ -324,6 +344,9 @@ void RoomServer::OnHello(Peer& peer, WireReader& record) {
   } else if ((user = check_(*ticket)).empty()) {
     problem = "The ticket is wrong or no longer valid";
   }
+  const auto lines = std::ranges::count_if(visitors_, [&](const auto& one) { return one.first->user == user; });
+  if (problem.empty() && std::cmp_greater_equal(lines, MostLines))
+    return Dismiss(peer.shared_from_this(), Cause::ServerTimeout);  // it tries again: others may have gone into rooms
   if (problem.empty()) {
     peer.version = version;
     peer.Trust(std::move(user));
@@ -331,8 +354,7 @@ void RoomServer::OnHello(Peer& peer, WireReader& record) {
   }
   Log::Warning("[RoomServer] A client was refused: " + problem + ".");
   peer.Tell(Tell::Refused, [&](WireWriter& to) { to.Text(problem); });
-  Lost(peer);
-  peer.Close(12);
+  Dismiss(peer.shared_from_this(), Cause::AuthenticationRefused);
 }
 
 void RoomServer::OnBack(Peer& peer, WireReader& record, bool voice) {
@@ -362,15 +384,17 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
   options.players = std::clamp<uint32_t>(record.Small(), 1, 100);
   options.placeKept = std::min<uint32_t>(record.Small(), 600000);
   options.emptyKept = std::min<uint32_t>(record.Small(), 600000);
+  const size_t rest = record.rest().size();
   options.properties = record.GetTable();
   options.shown = record.GetList();
+  const bool isShort = rest - record.rest().size() <= LongestOptions;
   std::string nickname(record.Text());
   RoomTable properties = record.GetTable();
   const bool opens = std::ranges::all_of(options.properties.begin(), options.properties.end(), [&](const auto& entry) {
     const std::string_view key = entry.key.text() ? std::string_view(*entry.key.text()) : std::string_view();
     return rights_.Find(Rights::RoomInfo, key).who & (Rights::Opener | Rights::Master | Rights::First | Rights::All);
   });
-  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name) || !opens) {
+  if (!record.Whole() || how > How::Create || !Text::IsValid(nickname) || !Text::IsValid(name) || !opens || !isShort) {
     return Fail(peer, Protocol::NoMatch, "The request makes no sense");
   }
 
@@ -395,7 +419,9 @@ void RoomServer::OnJoin(Peer& peer, WireReader& record) {
     const auto opened = std::ranges::count(rooms_, peer.user, [](const auto& room) { return room.second.opener; });
     if (opened >= static_cast<int64_t>(MostRooms))
       return Fail(peer, Protocol::Full, "You have opened too many rooms; wait until some are closed");
-    listed = &Enlist(std::make_unique<RoomState>(++lastRoom_, name, options, store_), Choose());
+    auto state = std::make_unique<RoomState>(++lastRoom_, name, options, store_);
+    state->SetAside(rights.isNew);
+    listed = &Enlist(std::move(state), Choose());
     listed->opener = peer.user;
   }
   if (listed->places >= listed->most) return Fail(peer, Protocol::Full, "The room is full");
@@ -514,8 +540,7 @@ void RoomServer::Look() {
       TellOnline(*peer);
     }
   }
-  for (auto& peer : gone) {
-    Lost(*peer);
-    peer->Close(7);
-  }
+  for (auto& peer : gone) Dismiss(std::move(peer), Cause::ServerTimeout);
+  constexpr double OnTheirWay = 60;  // seconds
+  std::erase_if(signedOut_, [&](const auto& one) { return now - one.second > OnTheirWay; });
 }

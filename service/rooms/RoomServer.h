@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 
+#include "rooms/Cause.h"
 #include "service/net/Server.h"
 #include "service/rooms/Room.h"
 #include "service/rooms/RoomClock.h"
@@ -24,6 +25,8 @@ class RoomServer final : Peer::Home, Room::Front {
   // no room waits.
   std::function<std::optional<std::vector<std::string>>(int64_t scene)> offers = [](int64_t) { return std::nullopt; };
   static constexpr size_t FewPlaces = 300, MostRooms = 50;  // of one opener
+  static constexpr size_t LongestOptions = 16 << 10;        // bytes with which a room may be opened
+  static constexpr size_t MostLines = 40;                   // of one account in the lobby: a class may share one
   static constexpr double UnsavedKept = 24 * 3600;          // seconds
   static constexpr size_t MostUnsent = 1 << 20;             // bytes for somebody in the lobby who reads nothing
   static constexpr double LobbyNews = 3, HelloWithin = 10, NoteTime = RoomClock::NotedEvery / 1000.0;  // seconds
@@ -47,8 +50,9 @@ class RoomServer final : Peer::Home, Room::Front {
   // From any thread but those of the rooms.
   std::vector<RoomSeat> SeatsOf(int64_t person);
   int64_t WhoEdits(int64_t scene, std::string_view page);
+  // Ends all lines of somebody whose tickets are no longer good. From any thread but those of the rooms.
+  void SignedOut(int64_t person);
   // Applies changed rights in the rooms of a scene before it returns. From any thread but those of the rooms.
-  void SignedOut(int64_t person);  // leaves all rooms
   void RightsChanged(int64_t scene);
   // Forgets what people who left a room had there. From any thread.
   void SessionEnded(const std::string& room);
@@ -94,6 +98,7 @@ class RoomServer final : Peer::Home, Room::Front {
   std::vector<std::shared_ptr<Room>> RoomsWith(int64_t person);  // where he has been, too
   static void InEach(std::vector<std::shared_ptr<Room>> rooms, const std::function<void(Room&)>& work);
   void Receive(std::shared_ptr<Peer> peer);
+  void Dismiss(std::shared_ptr<Peer> peer, Cause why);
   void OnHello(Peer& peer, WireReader& record);
   void OnBack(Peer& peer, WireReader& record, bool voice);
   void OnJoin(Peer& peer, WireReader& record);
@@ -121,6 +126,7 @@ class RoomServer final : Peer::Home, Room::Front {
   uint64_t lastRoom_ = 0;
   std::map<uint64_t, Listed> rooms_;  // by number: the oldest first
   std::unordered_map<Peer*, Visitor> visitors_;
+  std::unordered_map<std::string, double> signedOut_;  // when, by user, for as long as lines may be on their way here
   std::vector<std::unique_ptr<NetLoop>> loops_;
   NetLoop lobby_{"quelt-lobby"};
   std::unique_ptr<WorkPool> readers_ = std::make_unique<WorkPool>(2);

@@ -79,23 +79,58 @@ RoomState::RoomState(uint64_t id, std::string name, Protocol::RoomOptions option
 }
 
 RoomState::~RoomState() {
-  for (const auto& [user, share] : shares_) recorder_->budget.Return(user, share.All());
+  for (const auto& [user, share] : shares_) recorder_->budget.Change(user, share.isNew, share.All(), 0);
+  if (ownPart_) recorder_->budget.GiveBack(*ownPart_);
+}
+
+void RoomState::SetAside(bool isNew) {
+  if (!ownPart_ && recorder_->budget.SetAside(isNew)) ownPart_ = isNew;
+}
+
+void RoomState::SetNew(const std::string& user, bool isNew) {
+  Share& own = shares_[user];
+  if (own.isNew == isNew) return;
+  recorder_->budget.Change(user, own.isNew, own.All(), 0);
+  own.isNew = isNew;
+  recorder_->budget.Change(user, isNew, 0, own.All());
+}
+
+// One account can't take the room's own part alone.
+bool RoomState::HasRoomFor(const std::string& user, size_t bytes) const {
+  const auto found = shares_.find(user);
+  const Share own = found == shares_.end() ? Share() : found->second;
+  bytes += Share::Each;
+  const bool fits =
+      ownPart_ && taken_ + bytes <= RoomBudget::OfRoom && own.All() + bytes <= RoomBudget::OfRoom / Shares;
+  return recorder_->budget.HasRoomFor(user, bytes, own.isNew, fits);
+}
+
+void RoomState::NoteChange(const std::string& user, const Share& own, size_t before) {
+  const size_t now = own.All();
+  taken_ += now - before;
+  recorder_->budget.Change(user, own.isNew, before, now);
 }
 
 void RoomState::Take(const std::string& user, size_t Share::* what, size_t bytes) {
-  shares_[user].*what += bytes;
-  recorder_->budget.Take(user, bytes);
+  if (!bytes) return;
+  Share& own = shares_[user];
+  const size_t before = own.All();
+  own.*what += bytes;
+  ++own.records;
+  NoteChange(user, own, before);
 }
 
 void RoomState::Return(const std::string& user, size_t Share::* what, size_t bytes) {
-  size_t& taken = shares_[user].*what;
-  bytes = std::min(taken, bytes);
-  taken -= bytes;
-  recorder_->budget.Return(user, bytes);
+  if (!bytes) return;
+  Share& own = shares_[user];
+  const size_t before = own.All();
+  own.*what -= std::min(own.*what, bytes);
+  own.records -= std::min<size_t>(own.records, 1);
+  NoteChange(user, own, before);
 }
 
 bool RoomState::Remember(const std::string& user, size_t bytes) {
-  if (!recorder_->budget.HasRoomFor(user, bytes)) return false;
+  if (!HasRoomFor(user, bytes)) return false;
   Take(user, &Share::otherBytes, bytes);
   return true;
 }
@@ -211,6 +246,12 @@ std::unique_ptr<RoomState> RoomState::Restore(uint64_t id, const Rows& rows, Roo
     }
     if (!reader.Whole()) return nullptr;
   }
+  for (const auto& [actor, place] : state->places_) {
+    for (const auto& [key, value] : place.properties) {
+      state->Take(place.user, &Share::propertyBytes, SizeOf(key, value));
+      state->writers_[PropertyKey(actor, key)] = place.user;
+    }
+  }
   return hasHead ? std::move(state) : nullptr;
 }
 
@@ -219,8 +260,20 @@ int32_t RoomState::AddPlace(std::string user, std::string nickname, std::string 
   place = {lastActor_, std::move(user), std::move(nickname), std::move(secretHash), {}};
   SaveHead();
   SavePlace(place);
-  SetProperties(lastActor_, properties, {});
+  Bring(lastActor_, properties);
   return lastActor_;
+}
+
+// What people bring along counts for them. Who has no room left still comes in, with what is short.
+void RoomState::Bring(int32_t actor, const RoomTable& properties) {
+  constexpr size_t Short = 200, Many = 50;
+  const std::string user = places_.at(actor).user;
+  if (ChangeProperties(actor, properties, {}, user) == Outcome::Done) return;
+  RoomTable some;
+  for (const auto& [key, value] : properties) {
+    if (some.size() < Many && SizeOf(key, value) <= Short) some[key] = value;
+  }
+  SetProperties(actor, some, {});
 }
 
 void RoomState::RemovePlace(int32_t actor, int32_t heir) {
@@ -298,7 +351,7 @@ bool RoomState::Ask(std::string event) {
   const std::string user = UserOf(WireReader(event).Int());
   const Share& own = shares_[user];
   if (own.asked >= MostAsked / Shares || own.askedBytes + event.size() > MostAskedBytes / Shares ||
-      !recorder_->budget.HasRoomFor(user, event.size()))
+      !HasRoomFor(user, event.size()))
     return false;
   uint64_t number = ++lastAsked_;
   Put(Part::Asked, Number(number), event);
@@ -335,7 +388,7 @@ uint64_t RoomState::Wait(const std::vector<int32_t>& receivers, const std::strin
       waitingBytes_ + receivers.size() * event.size() > MostWaitingBytes)
     return 0;
   const std::string user = UserOf(WireReader(event).Int());
-  if (!recorder_->budget.HasRoomFor(user, receivers.size() * event.size())) return 0;
+  if (!HasRoomFor(user, receivers.size() * event.size())) return 0;
   ++lastWaiting_;
   for (int32_t actor : receivers) {
     if (!places_.contains(actor) || !waiting_[actor].emplace(lastWaiting_, Waiting{event, user}).second) continue;
@@ -382,14 +435,14 @@ RoomState::Outcome RoomState::ChangeProperties(int32_t actor, const RoomTable& c
   Share* own = user.empty() ? nullptr : &shares_[user];
   size_t added = 0, replaced = 0;
   for (auto& [key, value] : changes) {
+    if (key.text() && key.text()->size() > LongestName) return Outcome::NoRoom;
     added += value.IsNull() ? 0 : SizeOf(key, value);
     const RoomValue* now = table.Find(key);
     if (own && now && WriterOf(actor, key) == user) replaced += SizeOf(key, *now);
   }
   if (added && propertyBytes_ + added > MostPropertyBytes) return Outcome::NoRoom;
   if (own && added > replaced &&
-      (own->propertyBytes + added - replaced > MostPropertyBytes / Shares ||
-       !recorder_->budget.HasRoomFor(user, added - replaced)))
+      (own->propertyBytes + added - replaced > MostPropertyBytes / Shares || !HasRoomFor(user, added - replaced)))
     return Outcome::NoRoom;
   for (auto& [key, value] : changes) {
     std::string name = PropertyKey(actor, key);
@@ -470,7 +523,7 @@ bool RoomState::Keep(Kept kept) {
 
 bool RoomState::HasRoomFor(const Kept& kept) {
   const size_t size = kept.record.size();
-  if (!recorder_->budget.HasRoomFor(kept.user, size)) return false;
+  if (!HasRoomFor(kept.user, size)) return false;
   const Share& own = shares_[kept.user];
   if (kept.code == Drawing::Stroke) {
     const auto board = strokesOn_.find(BoardOf(kept.content));
@@ -483,11 +536,11 @@ bool RoomState::HasRoomFor(const Kept& kept) {
 }
 
 void RoomState::Index(uint64_t number, const Kept& kept) {
-  recorder_->budget.Take(kept.user, kept.record.size());
+  const bool isStroke = kept.code == Drawing::Stroke;
+  Take(kept.user, isStroke ? &Share::strokeBytes : &Share::bytes, kept.record.size());
   Share& own = shares_[kept.user];
-  if (kept.code == Drawing::Stroke) {
+  if (isStroke) {
     ++own.strokes;
-    own.strokeBytes += kept.record.size();
     strokesOn_[BoardOf(kept.content)].insert(number);
     ++strokes_;
     strokeBytes_ += kept.record.size();
@@ -501,18 +554,17 @@ void RoomState::Index(uint64_t number, const Kept& kept) {
   keptBytes_ += kept.record.size();
   NoteObject(kept, true);
   ++own.kept;
-  own.bytes += kept.record.size();
   own.things += kept.code == Protocol::Spawned;
 }
 
 void RoomState::ForgetKept(uint64_t number) {
   auto found = kept_.find(number);
   const size_t size = found->second.record.size();
-  recorder_->budget.Return(found->second.user, size);
+  const bool isStroke = found->second.code == Drawing::Stroke;
+  Return(found->second.user, isStroke ? &Share::strokeBytes : &Share::bytes, size);
   Share& own = shares_[found->second.user];
-  if (found->second.code == Drawing::Stroke) {
+  if (isStroke) {
     --own.strokes;
-    own.strokeBytes -= size;
     --strokes_;
     strokeBytes_ -= size;
     kept_.erase(found);
@@ -520,7 +572,6 @@ void RoomState::ForgetKept(uint64_t number) {
   }
   keptBytes_ -= size;
   --own.kept;
-  own.bytes -= size;
   own.things -= found->second.code == Protocol::Spawned;
   NoteObject(found->second, false);
   kept_.erase(found);
@@ -578,11 +629,15 @@ void RoomState::NoteObject(const Kept& kept, bool exists) {
   if (!table) return;
   auto note = [&](int32_t view, bool body) {
     if (exists) {
-      objects_[view] = body;
+      objects_.insert(view);
       if (body) SetFreeForAll(view, false);
     } else {
       objects_.erase(view);
     }
+    if (exists && body)
+      bodies_.insert(view);
+    else
+      bodies_.erase(view);
   };
   const std::string* made = table->Get<std::string>("prefabname");
   if (const int32_t* view = table->Get<int32_t>("photonviewid")) note(*view, made && *made == Person);
@@ -593,9 +648,9 @@ void RoomState::NoteObject(const Kept& kept, bool exists) {
 
 std::vector<int32_t> RoomState::BodiesOf(int32_t actor) const {
   std::vector<int32_t> bodies;
-  for (auto [view, body] : objects_) {
-    if (body && Protocol::Creator(view) == actor) bodies.push_back(view);
-  }
+  for (auto body = bodies_.lower_bound(actor * Protocol::ViewsPerPlayer);
+       body != bodies_.end() && Protocol::Creator(*body) == actor; ++body)
+    bodies.push_back(*body);
   return bodies;
 }
 

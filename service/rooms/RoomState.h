@@ -1,8 +1,10 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "rooms/wire/Owners.h"
 #include "service/rooms/RoomBudget.h"
@@ -49,7 +51,8 @@ class RoomState {
   static constexpr size_t ManyHeirs = 200;  // of whom those who left nothing behind are forgotten
   static constexpr size_t MostKept = 100000, MostKeptBytes = 64 << 20, MostProperties = 20000,
                           MostPropertyBytes = 16 << 20, MostViews = 200000, MostAsked = 20000,
-                          MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20;
+                          MostAskedBytes = 16 << 20, MostWaiting = 50000, MostWaitingBytes = 32 << 20,
+                          LongestName = 400;  // of a value
   // One account may take a quarter of all that: others need room as well.
   static constexpr size_t Shares = 4;
   // Strokes on boards have room of their own, so that scribbles crowd out no things. Anybody may clear a full board.
@@ -85,6 +88,10 @@ class RoomState {
   int32_t AddPlace(std::string user, std::string nickname, std::string secretHash, RoomTable properties);
   // Its properties go, its content stays; what it owned passes to the heir (0: to whoever is master).
   void RemovePlace(int32_t actor, int32_t heir);
+
+  // The room gets a part of what all may keep, if there is one left. `isNew`: whoever opens it has a new account.
+  void SetAside(bool isNew);
+  void SetNew(const std::string& user, bool isNew);  // how old somebody's account is
 
   // Counts for somebody, until the room closes, what it remembers beside all this. False: they have no room for it.
   bool Remember(const std::string& user, size_t bytes);
@@ -136,10 +143,7 @@ class RoomState {
   // The objects that people made, and which of those are their bodies: what is made of this.
   static constexpr std::string_view Person = "PC/Player";
   bool Exists(int32_t view) const { return objects_.contains(view); }
-  bool IsBody(int32_t view) const {
-    auto found = objects_.find(view);
-    return found != objects_.end() && found->second;
-  }
+  bool IsBody(int32_t view) const { return bodies_.contains(view); }
   std::vector<int32_t> BodiesOf(int32_t actor) const;
 
   bool SetOwner(int32_t view, int32_t actor);
@@ -155,8 +159,10 @@ class RoomState {
   void SaveOwner(int32_t view);
   bool HasRoomForView(const std::string& user);
   void SavePlace(const Place& place);
+  void Bring(int32_t actor, const RoomTable& properties);
   bool Keep(Kept kept);
   bool HasRoomFor(const Kept& kept);
+  bool HasRoomFor(const std::string& user, size_t bytes) const;
   void Index(uint64_t number, const Kept& kept);
   void ForgetKept(uint64_t number);
   void NoteObject(const Kept& kept, bool exists);
@@ -174,7 +180,8 @@ class RoomState {
   std::map<uint8_t, std::set<uint64_t>> eventsOf_;
   std::unordered_map<int32_t, std::set<uint64_t>> strokesOn_;  // by board
   std::map<uint64_t, Asked> asked_;
-  std::unordered_map<int32_t, bool> objects_;               // by view: whether it is a body
+  std::unordered_set<int32_t> objects_;                     // by view
+  std::set<int32_t> bodies_;                                // of these
   std::map<int32_t, std::map<uint64_t, Waiting>> waiting_;  // by receiver
   std::map<std::string, RoomTable> left_;                   // by user
   Owners owners_;
@@ -184,17 +191,23 @@ class RoomState {
   size_t mostViews_ = 0;  // that were given away or are free for all, at any time
   size_t strokes_ = 0, strokeBytes_ = 0;
   size_t keptBytes_ = 0, propertyBytes_ = 0, askedBytes_ = 0, waitingCount_ = 0, waitingBytes_ = 0;
+  // What people have here. Small things take memory, too.
   struct Share {
-    size_t kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0, propertyBytes = 0,
-           waitingBytes = 0, leftBytes = 0, otherBytes = 0;
+    static constexpr size_t Each = 200;  // bytes for each record, beside its own
+    bool isNew = false;
+    size_t records = 0, kept = 0, bytes = 0, strokes = 0, strokeBytes = 0, things = 0, asked = 0, askedBytes = 0,
+           propertyBytes = 0, waitingBytes = 0, leftBytes = 0, otherBytes = 0;
     size_t All() const {
-      return bytes + strokeBytes + askedBytes + propertyBytes + waitingBytes + leftBytes + otherBytes;
+      return bytes + strokeBytes + askedBytes + propertyBytes + waitingBytes + leftBytes + otherBytes + records * Each;
     }
   };
   // Counts for somebody, in this room and in all.
   void Take(const std::string& user, size_t Share::* what, size_t bytes);
   void Return(const std::string& user, size_t Share::* what, size_t bytes);
+  void NoteChange(const std::string& user, const Share& own, size_t before);
   std::map<std::string, Share> shares_;                   // by user
   std::unordered_map<std::string, std::string> writers_;  // of the room's properties, by their keys
+  size_t taken_ = 0;                                      // by all of them
+  std::optional<bool> ownPart_;                           // see SetAside: for a new account or not
   uint64_t changed_ = 0;
 };

@@ -134,7 +134,10 @@ void Add(Call& call, Database& database, const Place& place, const Notebook& cha
     database.Run("INSERT OR REPLACE INTO notebooks VALUES (?, ?, ?, ?, ?)", place.session.id, place.owner,
                  call.person.id, content, std::ssize(content));
   // All who share it hear it, on each of their devices.
-  const Json news{{"place", place.Name()}, {"change", Record::ToTree(change)}};
+  Json news{{"place", place.Name()}, {"change", Record::ToTree(change)}};
+  // It would wait in memory for each device that reads slowly. Without a change they look for themselves.
+  constexpr size_t LargestNews = 64 << 10;
+  if (WriteJson(news).size() > LargestNews) news["change"] = Json::object();
   if (!place.owner.starts_with(Team)) return call.Tell(call.person.id, "notebook.changed", news);
   if (!Owns(call, database, place)) return;
   const std::string team = place.owner.substr(Team.size());

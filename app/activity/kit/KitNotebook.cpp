@@ -233,7 +233,9 @@ void KitNotebook::HearTeam(RoomPlayer*, const Shared& shared) {
 }
 
 void KitNotebook::HearDevice(const News& news) {
-  if (place_ && place_->IsKnown() && news.place == place_->Name()) Take(news.change);
+  if (!place_ || !place_->IsKnown() || news.place != place_->Name()) return;
+  if (news.change.IsEmpty()) loaded_ = false;  // it was too large to be told
+  Take(news.change);
 }
 
 // Somebody else's change, or one from another device of the player here.

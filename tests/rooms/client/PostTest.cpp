@@ -203,3 +203,40 @@ TEST_F(PostTest, TheNewestWordCountsHoweverLateItComes) {
     EXPECT_EQ(all, "Ben Ada Ben Cem 0 ") << "for " << guest->name;
   }
 }
+
+// A learner who came first decides until somebody comes who leads. Nothing is lost or decided twice meanwhile. After a
+// drop the learner goes on: on a bad line it would change hands all the time.
+TEST_F(PostTest, WhoLeadsTakesOver) {
+  house_->rights = [](const std::string& user, int64_t) {
+    const bool leads = user == "Ben";
+    return RoomRights{.keepsOrder = leads, .writes = leads, .edits = leads, .hosts = leads, .admin = false};
+  };
+  Guest &ada = Come("Ada"), &ben = Come("Ben"), &cem = Come("Cem");
+  Decide(ada);
+  Decide(ben);
+  guests_.Run(1.2);
+  EXPECT_TRUE(ada.client->IsMaster()) << "his world still loads";
+  ben.client->Raise(
+      Protocol::Spawned,
+      RoomTable{{"photonviewid", ben.actor() * Protocol::ViewsPerPlayer + 1}, {"prefabname", "PC/Player"}}, To::Others,
+      RoomClient::Keep::Yes);
+  std::vector<int> asked;
+  for (int after = 0; after < 50 && asked.size() < 5000; after += ben.client->IsMaster()) {
+    const int what = static_cast<int>(asked.size());
+    RoomPost& post = (what % 2 ? ada : cem).client->post;
+    if (what % 2 && ada.client->IsMaster())
+      post.Decide(Request, what, [&] { post.Raise(Ruling, what, To::All); });
+    else
+      post.Raise(Request, what, To::Master);
+    asked.push_back(what);
+    guests_.Run(0.002);
+  }
+  ASSERT_TRUE(guests_.Until([&] { return Rulings(cem).size() >= asked.size(); }));
+  Settle();
+  EXPECT_THAT(Rulings(cem), testing::UnorderedElementsAreArray(asked));
+
+  ben.client->line()->Break();
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->IsMaster() && ben.In(); }));
+  guests_.Run(1.5);
+  EXPECT_TRUE(ada.client->IsMaster());
+}

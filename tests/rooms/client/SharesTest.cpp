@@ -22,6 +22,12 @@ class SharesTest : public HouseTest {
     if (enters) EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
     return guest;
   }
+  Guest& Wait(const std::string& name, bool isWelcome = true) {  // in the lobby
+    Guest& guest = guests_.Add(name);
+    guest.Connect(house_->url(), "for " + name);
+    if (isWelcome) EXPECT_TRUE(guests_.Until([&] { return guest.client->ready(); }));
+    return guest;
+  }
   bool Echoes(Guest& guest) {
     const int before = guest.echoes;
     Guest::SayEcho(*guest.client);
@@ -71,6 +77,10 @@ TEST_F(SharesTest, OneAccountFillsNoRoom) {
   }
   EXPECT_THAT(refused_, Contains("more values than a room can keep"));
   refused_.clear();
+  foe.client->SetRoomProperties({{std::string(100'000, 'x'), nullptr}});
+  ASSERT_TRUE(Echoes(foe));
+  EXPECT_THAT(refused_, Contains("more values than a room can keep")) << "names take memory, too";
+  refused_.clear();
   maker.client->Raise(78, "a chair", RoomClient::To::Others, RoomClient::Keep::Yes);
   maker.client->SetProperties(maker.client->me(), {{"av", "hers"}});
   ASSERT_TRUE(Echoes(maker));
@@ -101,10 +111,18 @@ TEST_F(SharesTest, OneAccountTakesNeitherAllPlacesNorAllRooms) {
 
 // A new password ends what somebody else does in their name.
 TEST_F(SharesTest, WhoIsSignedOutLeavesAllRooms) {
-  Guest &ada = Come("1"), &ben = Come("2");
+  Guest &ada = Come("1"), &ben = Come("2"), &thief = Wait("1");
   house_->rooms.SignedOut(1);
-  EXPECT_TRUE(guests_.Until([&] { return !ada.In(); }));
+  EXPECT_TRUE(guests_.Until([&] { return !ada.causes.empty() && !thief.causes.empty(); }));
+  for (const Guest* line : {&ada, &thief}) EXPECT_EQ(line->causes, std::vector{Cause::AuthenticationRefused});
   EXPECT_TRUE(ben.In());
+}
+
+TEST_F(SharesTest, OneAccountTakesNotAllLinesOfTheLobby) {
+  for (size_t i = 0; i < RoomServer::MostLines; ++i) Wait("1");
+  Guest& more = Wait("1", false);
+  EXPECT_TRUE(guests_.Until([&] { return !more.causes.empty(); }));
+  Wait("2");
 }
 
 // Rooms of a program that is older or newer than this one.

@@ -46,7 +46,7 @@ class WebTest : public testing::Test {
   void SetUp() override {
     std::string name = testing::TempDir() + "quelt-web-XXXXXX";
     folder_ = mkdtemp(name.data());
-    server_.Serve("/ws", 1 << 20, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request) {
+    server_.Serve("/ws", 1 << 20, [this](std::shared_ptr<WebSocket> socket, const HttpRequest& request, const auto&) {
       loop_.Do([this, socket, header = request.Header("authorization")] {
         auto& echo = echoes_.emplace_back(std::make_unique<Echo>());
         echo->socket = socket;

@@ -138,7 +138,7 @@ TEST_F(ServerTest, OfManyUnreadPingsOnlyTheLatestIsAnswered) {
   NetLoop loop("test");
   std::shared_ptr<WebSocket> socket;
   Server server([](const HttpRequest&) { return HttpResponse(); });
-  server.Serve("/line", 1000, [&](std::shared_ptr<WebSocket> opened, const HttpRequest&) {
+  server.Serve("/line", 1000, [&](std::shared_ptr<WebSocket> opened, const HttpRequest&, const auto&) {
     loop.Do([&, opened] {
       socket = opened;
       socket->Join(loop, listener);

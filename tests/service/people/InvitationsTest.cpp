@@ -29,6 +29,10 @@ TEST(Invitations, LeadOnePersonInAndSpareThePasswordOnlyWhereTheSenderMay) {
   EXPECT_EQ(told, 0) << "his card comes up only once";
   EXPECT_EQ(again["id"], first);
   EXPECT_EQ(again["alreadyPending"], true);
+  for (const char* room : {"a", "b", "c"})
+    ada.Post("/SceneInvitations/create", {{"to", "bob"}, {"sceneId", number}, {"room", room}});
+  EXPECT_EQ(told, 0) << "nor for each room through which she walks";
+  EXPECT_EQ(bob.Get("/SceneInvitations/pending")["data"][0]["room"], "c");
   EXPECT_FALSE(enters(bob));
 
   const Json waiting = bob.Get("/SceneInvitations/pending")["data"];

@@ -30,7 +30,8 @@ struct Device final : Object {
 struct LinesTest : testing::Test {
   Place place;
   Server server{[](const HttpRequest&) { return HttpResponse{.status = 404}; }};
-  Lines lines{[](const std::string& key) { return key == "ada's" ? 1 : key == "bob's" ? 2 : 0; }};
+  std::atomic<bool> isAdaOut = false;
+  Lines lines{[this](const std::string& key) { return key == "ada's" && !isAdaOut ? 1 : key == "bob's" ? 2 : 0; }};
   Web web;
   std::vector<Own<Device>> devices;
 
@@ -44,6 +45,21 @@ struct LinesTest : testing::Test {
     lines.Close();
   }
   Device& Come(const std::string& key) { return *devices.emplace_back(Make<Device>(web, server.port(), key)); }
+  // Of a program that never reads what it is told.
+  int Open() const {
+    const int line = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server.port()))};
+    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    EXPECT_EQ(connect(line, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
+    const std::string hello = "GET " + std::string(Lines::Path) +
+                              " HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
+                              "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n";
+    send(line, hello.data(), hello.size(), MSG_NOSIGNAL);
+    return line;
+  }
+  static std::string Said(const std::string& text) {
+    return std::string{'\x81', static_cast<char>(0x80 | text.size()), 0, 0, 0, 0} + text;
+  }
   bool Until(const std::function<bool()>& holds) {
     for (Patience patience(30); patience.Lasts();) {
       for (auto& device : devices) device->channel->Pump();
@@ -70,20 +86,35 @@ TEST_F(LinesTest, AllDevicesOfAPersonHearAndNobodyElse) {
 
 // Its messages would wait in memory for ever.
 TEST_F(LinesTest, WhoAsksAndNeverReadsIsSentAway) {
-  const int line = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in to{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server.port()))};
-  to.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  ASSERT_EQ(connect(line, reinterpret_cast<sockaddr*>(&to), sizeof to), 0);
-  const std::string hello = "GET " + std::string(Lines::Path) +
-                            " HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
-                            "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n",
-                    text = R"({"type":"ping"})", ping = std::string("\x81\x8f\0\0\0\0", 6) + text;
+  const int line = Open();
+  const std::string ping = Said(R"({"type":"ping"})");
   std::string many;
   for (int i = 0; i < 10'000; ++i) many += ping;
-  send(line, hello.data(), hello.size(), MSG_NOSIGNAL);
   // It has two seconds to say goodbye.
   EXPECT_TRUE(Until([&] { return send(line, many.data(), many.size(), MSG_NOSIGNAL) < 0; }));
   close(line);
+}
+
+TEST_F(LinesTest, LargeNewsWaitForNobodyWhoNeverReads) {
+  const int line = Open();
+  const std::string hello = Said(R"({"type":"auth","token":"ada's"})");
+  send(line, hello.data(), hello.size(), MSG_NOSIGNAL);
+  EXPECT_TRUE(Until([&] { return lines.People().contains(1); }));
+  for (int i = 0; i < 50; ++i) lines.Tell(1, "large", std::string(1 << 20, 'x'));
+  EXPECT_TRUE(Until([&] { return lines.People().empty(); }));
+  close(line);
+}
+
+// A new password ends the lines of whoever knew the old one.
+TEST_F(LinesTest, WhoseKeyIsNoLongerGoodHearsNothingMore) {
+  Device &thief = Come("ada's"), &bob = Come("bob's");
+  EXPECT_TRUE(Until([&] { return thief.Heard("connected") && bob.Heard("connected"); }));
+  isAdaOut = true;
+  for (const int64_t person : {1, 2}) lines.SignedOut(person);
+  lines.Tell(1, "secret", {});
+  lines.Tell(2, "news", {});
+  EXPECT_TRUE(Until([&] { return thief.ended == DeviceLine::SignedOut && bob.Heard("news"); }));
+  EXPECT_FALSE(thief.Heard("secret"));
 }
 
 TEST_F(LinesTest, TheNinthEndsTheOneThatWasSilentLongest) {

@@ -120,3 +120,43 @@ TEST_F(RoomStoreTest, WhatPeopleLeftBehindCountsForThem) {
   rooms.clear();
   EXPECT_TRUE(store.budget.HasRoomFor("7", RoomBudget::MostOfOne));
 }
+
+// Somebody with many accounts has filled other rooms.
+TEST_F(RoomStoreTest, ALessonGoesOnWhenAllElseIsTaken) {
+  RoomStore store;
+  store.Open(file);
+  RoomState lesson(1, "lesson", {}, store), late(2, "late", {}, store);
+  lesson.SetAside(true);
+  const auto keeps = [&](RoomState& room, const std::string& user, const std::string& name) {
+    const RoomTable value{{name, std::string(100 << 10, 'x')}};
+    return room.ChangeProperties(0, value, {}, user) == RoomState::Outcome::Done;
+  };
+  late.SetNew("1", true);
+  store.budget.Change("new ones", true, 0, RoomBudget::OfNew);
+  EXPECT_FALSE(keeps(late, "1", "a")) << "new accounts have one share together";
+  EXPECT_TRUE(keeps(late, "2", "a"));
+  store.budget.Change("older ones", false, 0, RoomBudget::Common);
+  EXPECT_FALSE(keeps(late, "2", "b"));
+  int kept = 0;
+  while (kept < 100 && keeps(lesson, "3", std::to_string(kept))) ++kept;
+  EXPECT_GT(kept, 5);
+  EXPECT_TRUE(keeps(lesson, "1", "a")) << "one account can't take the lesson's own part";
+}
+
+TEST_F(RoomStoreTest, WhatPeopleBringAlongCountsAndKeepsNobodyOut) {
+  RoomStore store;
+  store.Open(file);
+  const RoomTable brought{{"uid", "7"}, {"av", std::string(3 << 20, 'x')}};
+  std::vector<std::unique_ptr<RoomState>> rooms;
+  int whole = 0;
+  for (uint64_t number = 1; number <= 30; ++number) {
+    rooms.push_back(
+        std::make_unique<RoomState>(number, "room " + std::to_string(number), Protocol::RoomOptions(), store));
+    RoomState& room = *rooms.back();
+    const RoomTable& has = room.places().at(room.AddPlace("7", "Eve", "", brought)).properties;
+    whole += has == brought;
+    EXPECT_TRUE(has.Find("uid"));
+  }
+  EXPECT_LE(static_cast<size_t>(whole) * (3 << 20), RoomBudget::MostOfOne);
+  EXPECT_GT(whole, 10);
+}
