@@ -223,7 +223,10 @@ void RoomServer::LineChanged(const std::string& room, const std::string& user, b
 void RoomServer::Decides(const std::string& room, const std::string& user) {
   std::lock_guard counting(peopleLock_);
   const int64_t now = Numbers::ParseLong(user).value_or(0);
-  for (auto& [person, guest] : guests_[room]) guest.decides = person == now;
+  for (auto& [person, guest] : guests_[room]) {
+    if (std::exchange(guest.decides, person == now) && !guest.decides)
+      guest.decided = Dates::WholeSeconds(Dates::Now());
+  }
 }
 
 Present RoomServer::WhoIsIn(const std::string& room) const {
@@ -237,6 +240,7 @@ Present RoomServer::WhoIsIn(const std::string& room) const {
       present.since[person] = guest.since;
     }
     if (guest.decides) present.decides = person;
+    if (guest.decided) present.decided[person] = guest.decided;
   }
   return present;
 }

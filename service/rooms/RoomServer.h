@@ -137,6 +137,7 @@ class RoomServer final : Peer::Home, Room::Front {
     int lines = 0;      // none: he is away, or has left
     int64_t since = 0;  // when the first of them came, in seconds since 1970
     bool decides = false;
+    int64_t decided = 0;          // until when, if others do since
     std::set<std::string> named;  // documents
   };
   std::map<std::string, std::map<int64_t, Guest>> guests_;  // by the names of rooms

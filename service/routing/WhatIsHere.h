@@ -17,6 +17,8 @@ struct Present {
   int64_t decides = 0;  // whose device does, or did last where nobody is there any more
   // Since when each of them is there without a break, in seconds since 1970.
   std::map<int64_t, int64_t> since = {};
+  // Until when those did whose device decided before, in the same seconds.
+  std::map<int64_t, int64_t> decided = {};
 };
 
 // The room in which somebody is right now.

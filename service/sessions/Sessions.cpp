@@ -128,11 +128,21 @@ bool Leads(const Call& call, Database& database, const Session& session) {
   return LeadsSession(call, database, session.scene, session.id);
 }
 
+constexpr int64_t OnItsWay = 120;  // seconds that the latest news of a device may take
+
+// Until when somebody's device decided in the room: it may still tell of that. 0: it didn't, or long ago.
+int64_t DecidedUntil(const Present& here, int64_t person) {
+  if (here.decides == person) return std::numeric_limits<int64_t>::max();
+  const auto before = here.decided.find(person);
+  const bool isRecent = before != here.decided.end() && Dates::WholeSeconds(Dates::Now()) <= before->second + OnItsWay;
+  return isRecent ? before->second + 1 : 0;
+}
+
 // Who leads the session says what others did, and as long as the session runs also whose device decides in the room.
 // Everybody else speaks for himself.
 bool TellsOfOthers(const Call& call, Database& database, const Session& session) {
   return IsLeader(database, call.person.id, session.scene) ||
-         (!session.ended && call.backend.present(session.room).decides == call.person.id);
+         (!session.ended && DecidedUntil(call.backend.present(session.room), call.person.id));
 }
 
 // When points were made about which the asker's device is believed, in seconds: always where its person leads, and
@@ -143,17 +153,17 @@ struct Believed {
 
 Believed SpeaksOfPoints(const Call& call, Database& database, const Session& session) {
   constexpr Believed Always{0, std::numeric_limits<int64_t>::max()};
-  constexpr int64_t OnItsWay = 120;
   if (Leads(call, database, session)) return Always;
   const Present here = call.backend.present(session.room);
-  if (session.ended || here.decides != call.person.id) return {};
-  Believed when = Always;
+  if (session.ended) return {};
+  Believed when{0, DecidedUntil(here, call.person.id)};
+  const int64_t decided = when.until;
   for (const int64_t one : here.people) {
     const auto came = here.since.find(one);
     if (IsLeader(database, one, session.scene))
       when.until = std::min(when.until, came == here.since.end() ? 0 : came->second);
   }
-  if (when.until == Always.until) return Always;
+  if (when.until == decided) return when;
   if (Dates::WholeSeconds(Dates::Now()) > when.until + OnItsWay) return {};
   return {when.until - OnItsWay, when.until};
 }

@@ -11,7 +11,7 @@ struct Sessions : AdaAndBob {
   std::string room, scene, id;
   std::optional<std::vector<int64_t>> guests;  // of the room, while it is open
   std::vector<int64_t> present;                // who is there right now
-  std::map<int64_t, int64_t> since;            // in seconds
+  std::map<int64_t, int64_t> since, decided;   // in seconds
   int64_t decider = 0;                         // whose device decides there
 
   void SetUp() override {
@@ -19,7 +19,7 @@ struct Sessions : AdaAndBob {
     const std::string space = TextOf(ada.Post("/tps/add", {{"Titre", "Harbour"}, {"See", 1}}), "id");
     scene = TextOf(ada.Post("/scenes/add", {{"idTp", space}, {"Titre", "Quay"}}), "id");
     room = "scene-" + scene + "-together-a1";
-    backend.present = [this](const std::string&) { return Present{present, decider, since}; };
+    backend.present = [this](const std::string&) { return Present{present, decider, since, decided}; };
     backend.guests = [this](const std::string& name) { return name == room ? guests : std::nullopt; };
     guests = {ada.id, bob.id};
     id = Open(ada);
@@ -124,11 +124,18 @@ TEST_F(Sessions, HearOfPointsFromWhoeverLeadsAsSoonAsTheyAreThere) {
   cameAgo(10);
   Add(bob, {scored("4", 20), scored("5", 1), scored("6", 3600)});
   EXPECT_EQ(Ids(ada), "124");
+  decider = ada.id;  // her device has taken over
+  Add(bob, {scored("5", 20)});
+  EXPECT_EQ(Ids(ada), "124");
+  decided = {{bob.id, Dates::WholeSeconds(Dates::Now()) - 5}};
+  Add(bob, {scored("5", 20), scored("6", 1)});
+  EXPECT_EQ(Ids(ada), "1245") << "what he had to tell is still on its way";
+  decider = bob.id;
   cameAgo(300);
   Add(bob, {scored("7", 310)});
-  EXPECT_EQ(Ids(ada), "124") << "it would have come by now";
+  EXPECT_EQ(Ids(ada), "1245") << "it would have come by now";
   Add(ada, {Event("3", bob.id, "score")});
-  EXPECT_EQ(Ids(ada), "1234");
+  EXPECT_EQ(Ids(ada), "12345");
 }
 
 TEST_F(Sessions, KeepHowTheyWereSetUpAndWhatWasLeft) {
