@@ -34,9 +34,8 @@ RoomRights RightsIn(Database& database, const Person& person, int64_t scene, boo
 RoomRights RightsOf(Database& database, const std::string& user, int64_t scene, bool localAccounts) {
   const Person person = Keys::PersonOf(database, ToNumber(user));
   RoomRights rights = RightsIn(database, person, scene, localAccounts);
-  rights.isNew =
-      !person.admin &&
-      database.Ask("SELECT 1 FROM people WHERE id = ? AND signedUp > unixepoch() - 86400", person.id).Next();
+  rights.isNew = !person.admin &&
+                 database.Ask("SELECT 1 FROM people WHERE id = ? AND signedUp > unixepoch() - 86400", person.id).Next();
   return rights;
 }
 

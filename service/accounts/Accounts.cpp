@@ -32,7 +32,7 @@ constexpr const char* AccountTables[] = {
     "ALTER TABLE people ADD COLUMN language TEXT NOT NULL DEFAULT ''",  // in which they last signed in
     // Names that look the same have the same here.
     "ALTER TABLE people ADD COLUMN looks TEXT NOT NULL DEFAULT ''; CREATE INDEX looksOfPeople ON people (looks)",
-    "UPDATE people SET looks = ''",                                       // compared more strictly from here on
+    "UPDATE people SET looks = ''",                                        // compared more strictly from here on
     "ALTER TABLE people ADD COLUMN signedUp INTEGER NOT NULL DEFAULT 0"};  // 0: before this was noted
 
 // The record of an account as clients read it, with new keys.

@@ -308,7 +308,8 @@ void Room::Lapse(int32_t actor, bool keeps) {
 int Room::FitToDecide(int32_t actor) const {
   const auto member = members_.find(actor);
   if (member == members_.end() || !member->second.peer) return 0;
-  if (state_->BodiesOf(actor).empty()) return 1;
+  const bool* isForShow = state_->places().at(actor).properties.Get<bool>("extra");
+  if (state_->BodiesOf(actor).empty() || (isForShow && *isForShow)) return 1;
   return member->second.peer->may & Rights::Lead && NetLoop::Now() >= member->second.steadyAt ? Leading : 2;
 }
 
