@@ -430,12 +430,15 @@ std::string Moment(std::string_view stored) {
   return moment + "Z";
 }
 
-// When its first learner did something. Before that, somebody may have built the scene for an hour.
+// When its first learner came, as far as their results say how long they were there, else when one did something.
+// Before that, somebody may have built the scene for an hour.
 Json PlayedFrom(Database& database, std::string_view session) {
   Rows rows = database.Ask(
-      "SELECT content ->> 'at' FROM sessionEvents WHERE session = ?1 AND sender IN"
+      "SELECT CASE WHEN content ->> 'type' = 'grade' AND content ->> '$.data.seconds' > 0"
+      " THEN strftime('%Y-%m-%dT%H:%M:%SZ', content ->> 'at', '-' || (content ->> '$.data.seconds') || ' seconds')"
+      " ELSE content ->> 'at' END AS since FROM sessionEvents WHERE session = ?1 AND sender IN"
       " (SELECT person FROM sessionPlayers WHERE session = ?1 AND NOT coalesce(state ->> 'host', 0))"
-      " ORDER BY coalesce(content ->> 'at', ''), id LIMIT 1",
+      " ORDER BY coalesce(since, ''), id LIMIT 1",
       session);
   return rows.Next() ? Json(rows.Text(0)) : Json();
 }

@@ -201,15 +201,19 @@ void GuideArrow::Point(const Aim& aim, float fade) {
   const auto onScreen = [](Vector3 at) {
     return at.z > 0 && at.x > 0.04f && at.x < 0.96f && at.y > 0.06f && at.y < 0.94f;
   };
-  constexpr float Far = 3;  // metres
-  // A thing that is near shows itself. Nothing but the mark says where a place is.
-  const bool needsMark = !aim.shape || aim.away > Far;
+  constexpr float Far = 3, Reach = 1.5f;  // metres
   const float height = aim.shape ? HeightOf(*aim.shape) : 0;
+  const Vector3 middle = seen(aim.place + Up * (height / 2));
+  const std::optional<Rect> own = HeadsInView::OwnBack(*camera);
+  const bool isHidden = own && own->Contains(Vector2{middle.x, middle.y});
+  // A thing right before somebody shows itself, unless their own figure hides it. Nothing but the mark says where a
+  // place is.
+  const bool needsMark = !aim.shape || aim.away > Reach || isHidden;
   const Vector3 above = seen(aim.place + Up * (aim.shape ? height + OverThings : OverPlaces));
   bool inView = onScreen(above);
   // A thing has to be seen itself, not only the air above it. One that is near may reach beyond the upper edge.
-  if (aim.shape) inView = (inView || aim.away <= Far) && onScreen(seen(aim.place + Up * (height / 2)));
-  Vector2 mark{above.x * screen.x, above.y * screen.y + 18};
+  if (aim.shape) inView = (inView || aim.away <= Far) && onScreen(middle);
+  Vector2 mark{above.x * screen.x, std::min(above.y * screen.y + 18, screen.y - Chevron - Air)};
   if (inView && needsMark) {  // under a card, nobody would see it
     for (const float lowest = std::max(seen(aim.place).y, 0.0f) * screen.y; IsCovered(mark, screen) && mark.y > lowest;)
       mark.y -= Chevron / 2;

@@ -4,11 +4,14 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/documents/DocumentsHere.h"
+#include "app/making/panels/CreatorEdit.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 
 namespace Quelt::Creator {
@@ -35,24 +38,31 @@ std::string ProblemOf(const QueltObjectives& list, const TaskDef& task) {
   return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";
 }
 
+// The list is an invisible thing on the floor: one gets to the task itself, where the fault is.
+void GoTo(const Ref<QueltObjectives>& list, const std::string& task) {
+  if (!list) return;
+  CreatorEdit::choose.Get()(list->element(), false);
+  QueltInspectorTabs::OpenSoon(QueltObjectives::Kind);
+  TaskWindow::Open(*list, task);
+}
+
 // "Take a photo of the sign (Tasks 1)". What has steps is done with them.
 All TasksThatNobodyCanDo() {
   All found;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
+  for (QueltObjectives* list : QueltObjectives::Present()) {
     for (const TaskDef* task : list->block().All()) {
       if (!task->steps.empty()) continue;
       std::string problem = ProblemOf(*list, *task);
       if (problem.empty()) continue;
       const QueltCharacter* silent =
           problem == BuiltInConditions::NoTalk ? QueltCharacter::Find(task->done.Target()) : nullptr;
-      const Action<> mend = TaskConditions::Get(task->done.kind).Mend(task->done);
+      Action<> show = TaskConditions::Get(task->done.kind).Mend(task->done);
+      if (!show && !silent) show = Action<>([list = Ref<QueltObjectives>(*list), id = task->id] { GoTo(list, id); });
       found.push_back({.name = task->Title() + " (" + list->Name() + ")",
-                       .element = Ref<RuntimeMadeObject>(mend     ? nullptr
-                                                         : silent ? &silent->element()
-                                                                  : &list->element()),
-                       .tab = silent ? CharacterPlacement::Block : QueltObjectives::Kind,
+                       .element = Ref<RuntimeMadeObject>(show ? nullptr : &silent->element()),
+                       .tab = silent ? CharacterPlacement::Block : "",
                        .lineKey = std::move(problem),
-                       .show = mend});
+                       .show = show});
     }
   }
   return found;

@@ -3,11 +3,14 @@
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/EndMoment.h"
+#include "app/activity/scoring/QueltScore.h"
+#include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/interface/panels/CloseButton.h"
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/panels/PlayPaper.h"
 #include "app/interface/screen/DeviceManager.h"
+#include "base/Text.h"
 #include "engine/scene/Clock.h"
 
 namespace Quelt::Creator {
@@ -43,6 +46,30 @@ std::string TimeTaken(const ObjectiveProgress& progress, const std::string& task
   const auto done = progress.done.find(task);
   return done == progress.done.end() ? "" : ObjectivesHud::Duration(done->second - progress.Began(task));
 }
+
+// What somebody has of the scores that they see while they play. Those for the last task may come a moment after it.
+class OwnScores final : public Component {
+ public:
+  void OnCreate() override {
+    QueltScore::Changed->Listen(this, &OwnScores::Hear);
+    Say();
+  }
+
+ private:
+  void Hear(const std::string&, const std::string&, float, const std::string&) { Say(); }
+  void Say() {
+    std::vector<std::string> all;
+    bool any = false;
+    for (const ScoreDef& score : QueltScore::Setup().scores) {
+      if (!score.IsPersonal() || !score.onHud) continue;
+      const float value = QueltScore::Get(score.id);
+      any |= value != score.start;
+      all.push_back(QueltLoc::Get("common.labelValue", {score.Name(), UI::QueltNumbers::Say(value, "0.##")}));
+    }
+    node().Get<Label>()->SetText(Text::Join(all, Separator));
+    node().SetActive(any && QueltScore::Visibility().own == ScoringSetup::Live);
+  }
+};
 
 void AddClose(CreatorModal& modal) {
   CreatorUI::Clear(*modal.footer);
@@ -173,6 +200,7 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
       *modal.body,
       QueltLoc::Get("objectives.finished.total", {ObjectivesHud::Duration(progress.finished - progress.started)}),
       TextRole::Heading);
+  CreatorUI::Words(*modal.body, "", TextRole::Heading).SetTags(false).node().Add<OwnScores>();
   if (!didAll) {  // else the title says it
     const auto done = static_cast<int>(progress.done.size()), missed = static_cast<int>(progress.missed.size());
     CreatorUI::Words(*modal.body,

@@ -27,7 +27,7 @@ void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCh
     for (const std::string_view key : type->Validate(item))
       checks.push_back({item.id, std::string(key), quiz.IsGraded()});
   }
-  if (HasEmptyAnswer(item)) checks.push_back({item.id, "quiz.check.emptyAnswer", false});
+  if (HasEmptyAnswer(item)) checks.push_back({item.id, QuizCheck::EmptyAnswer, false});
   for (const std::string& language : quiz.languages) {
     if (language != quiz.mainLanguage && item.text.In(language).empty() && QuizChecks::IsWrittenIn(quiz, language))
       checks.push_back({item.id, "quiz.check.translation." + language, false});

@@ -8,6 +8,8 @@ struct QuizCheck {
   std::string item;  // of which question, pool or link; empty: the quiz as a whole
   std::string key;   // the text that says what
   bool blocks;       // the quiz can't be started with it
+  static constexpr const char* EmptyAnswer = "quiz.check.emptyAnswer";
+  bool IsToDo() const { return blocks || key == EmptyAnswer; }  // else it may stay so
   bool operator==(const QuizCheck&) const = default;
 };
 

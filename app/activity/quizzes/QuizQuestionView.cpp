@@ -164,8 +164,12 @@ void QuizQuestionView::DrawTop() {
   const int number = attempt_->Number(), all = static_cast<int>(attempt_->plan.size());
   Box& top = CreatorUI::Row(isLow ? head : body, "Top", 8, 28);
   top_ = top.node();
-  ::Label& place = CreatorUI::Label(isLow ? *modal_->title->node().parent() : top.node(), "quiz.play.questionOf",
-                                    TextRole::BodyStrong, ColorRole::TextSecondary, {number, all});
+  // Whoever begins knows what it takes.
+  const QuizSettings& settings = attempt_->def->settings;
+  const int mark = attempt_->def->IsGraded() && settings.endShows != QuizSettings::Nothing ? settings.passMark : 0;
+  ::Label& place = CreatorUI::Label(isLow ? *modal_->title->node().parent() : top.node(),
+                                    number == 1 && mark > 0 ? "quiz.play.questionOfMark" : "quiz.play.questionOf",
+                                    TextRole::BodyStrong, ColorRole::TextSecondary, {number, all, mark});
   Factory::Size(place, -1, 24, 1).SetMinWidth(10);
   place_ = place.node();
   if (isLow) {

@@ -76,6 +76,9 @@ void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>&
                            changed();
                          }),
                          "objectives.field.minScore.unit");
+  const auto quiz = condition.Target().empty() ? nullptr : QueltQuizzes::Known(std::string(condition.Target()));
+  if (quiz && quiz->IsGraded() && quiz->settings.passMark > 0)
+    CreatorUI::Hint(page, "objectives.field.passMark.hint", {quiz->settings.passMark});
   CreatorUI::SwitchRow(page, "objectives.field.quizOpens", "objectives.field.quizOpens.hint",
                        condition.Extra() != ByHost, Action<bool>([&condition, changed](bool on) {
                          condition.extra = on ? std::nullopt : std::optional<std::string>(ByHost);

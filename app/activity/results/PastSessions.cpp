@@ -407,7 +407,7 @@ void PastSessions::DrawList() {
     any = true;
     Box& card = CreatorUI::Card(list, "Session_" + one.id, ColorRole::SurfaceSunken, 10, 12, 2);
     ShowChosen(card, one.id == chosen_);
-    CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.opened)), TextRole::BodyStrong)
+    CreatorUI::Words(card, UI::QueltDates::DayTime(Dates::FromSeconds(one.played)), TextRole::BodyStrong)
         .SetWrap(false);
     ::Label& about = CreatorUI::Words(card, About(one), TextRole::Caption, ColorRole::TextSecondary);
     about.SetTags(false).SetWrap(true).SetMaxLines(2).SetOverflow(Overflow::Ellipsis);
@@ -442,7 +442,7 @@ void PastSessions::DrawSession() {
   page.content.node().Get<ColumnLayout>()->SetPadding({20, 20, 20, 20});
   Node& body = page.content;
   if (!session_) return void(CreatorUI::Hint(body, "score.past.loading"));
-  CreatorUI::Words(body, UI::QueltDates::DayTime(Dates::FromSeconds(session_->opened)), TextRole::Subheading);
+  CreatorUI::Words(body, UI::QueltDates::DayTime(Dates::FromSeconds(session_->played)), TextRole::Subheading);
   for (Ref<Box>* part : {&summary_, &players_, &quizzes_}) *part = CreatorUI::Column(body, "Part", 8);
   DrawSummary();
   DrawPlayers();

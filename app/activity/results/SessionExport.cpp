@@ -174,6 +174,8 @@ void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& even
   table.EndRow();
   for (const Json& event : events) {
     if (!IsAnswer(event)) continue;
+    const int64_t user = AsWhole(PartOf(event, "user")).value_or(0);
+    if (const PastSession::Player* who = session.Find(user); who && who->host) continue;  // a host has only tried it
     const Json& data = PartOf(event, "data");
     const std::string quiz = TextOf(event, "name"), question = TextOf(data, "question");
     const bool isRead = TextOf(data, "review") == QuizAnswer::Pending;
@@ -182,7 +184,7 @@ void WriteAnswers(CsvWriter& table, const PastSession& session, const Json& even
       accepted = theirs.front();
       theirs.pop_front();
     }
-    Who(table, session, AsWhole(PartOf(event, "user")).value_or(0));
+    Who(table, session, user);
     table.Add(quiz.empty() ? TextOf(event, "ref") : quiz);
     table.Add(question.empty() ? TextOf(data, "q") : question);
     table.Add(TextOf(data, "text"));
@@ -236,7 +238,7 @@ Task<> SessionExport::Pdf(PastSession session) {
   KitPdf pdf;
   pdf.Text(UI::QueltLoc::Get("score.results.kicker", {maker && maker->myTP ? maker->myTP->Titre.value_or("") : ""}), 10,
            KitPdf::Bold, 0.4f);
-  pdf.Text(UI::QueltLoc::Get("score.past.pdfTitle", {UI::QueltDates::DayTime(Dates::FromSeconds(session.opened))}), 18,
+  pdf.Text(UI::QueltLoc::Get("score.past.pdfTitle", {UI::QueltDates::DayTime(Dates::FromSeconds(session.played))}), 18,
            KitPdf::Bold);
   pdf.Rule();
   for (const PastSession::Player* player : session.Learners()) {

@@ -1,5 +1,7 @@
 #include "app/home/lists/QueltHomeFit.h"
 
+#include "app/interface/kit/LocalizedText.h"
+#include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -32,6 +34,46 @@ class Gaps {
   static float Narrow() { return QueltPhoneSize::IsTablet() ? Wide : QueltPhoneSize::IsPhone() ? 10 : 2; }
   LineLayout& row_;
   float count_ = 1;
+};
+
+// A second label for a button that has its words beside its sign: below that, as quiet buttons have theirs, it needs
+// less room.
+class WordBelow final : public Component {
+ public:
+  void OnCreate() override {
+    const QueltButton& button = *node().Get<QueltButton>();
+    beside_ = node().Get<RowLayout>()->padding();
+    Node& words = button.label->node();
+    const bool shown = words.active();
+    words.SetActive(false);
+    plain_ = Layout::Preferred(*node().Get<Box>(), 0);
+    words.SetActive(shown);
+    const auto* text = words.Get<LocalizedText>();
+    Label& word =
+        QueltUIFactory::Text(node(), "WordBelow", TextRole::Caption, text ? text->key : "", "", Align::MiddleCenter);
+    auto& themed = *word.node().Get<QueltThemedText>();
+    themed.keepAuthoredSize = true;
+    themed.SetColor(ColorRole::TextPrimary);
+    word.SetSize(Letters).SetWrap(false);
+    QueltUIFactory::Size(word).SetIgnored(true);
+    word.box().SetAnchors({0, 0}, {1, 0}).SetPivot({0.5f, 0}).SetOffsetMin({-4, Foot}).SetOffsetMax({4, Foot + High});
+    word.node().SetActive(false);
+    word_ = word;
+  }
+  bool IsShown() const { return word_->node().active(); }
+  float Wider() const { return std::max(Width(), plain_) - plain_; }  // than with the sign alone
+  void Show(bool below) {
+    word_->node().SetActive(below);
+    node().Get<RowLayout>()->SetPadding(below ? Padding{0, 0, 0, High} : beside_);
+    node().Need<LayoutSize>().SetMinWidth(below ? std::max(Width(), plain_) : -1);
+  }
+
+ private:
+  static constexpr float Letters = 13, High = 16, Foot = 3, Beside = 11;
+  float Width() const { return word_->Preferred().x + 2 * Beside; }
+  Ref<Label> word_;
+  Padding beside_;
+  float plain_ = 0;
 };
 
 bool IsQuiet(const QueltButton& button) { return button.variant > ButtonVariant::Secondary; }
@@ -71,13 +113,26 @@ void QueltHomeFit::OnLateFrame() {
 float QueltHomeFit::ShareAmongWords(float free) {
   if (DeviceManager::IsMobile()) return free;  // there, they stand below the pictures
   constexpr float Spacing = 8;                 // between a button's picture and its words
+  constexpr float MostShrunk = 60;             // all of the bar may shrink by so much for words that one needs
   const auto width = [](const QueltButton* button) { return button->label->Preferred().x + Spacing; };
   std::vector<QueltButton*> buttons = node().AllBelow<QueltButton>(false);
   std::erase_if(buttons, [](const QueltButton* button) {
     return IsQuiet(*button) || !button->label || button->label->text().empty() || (!button->icon && !button->iconImage);
   });
   std::ranges::reverse(buttons);  // the first one has to wait: a plus is understood without words
-  for (const QueltButton* button : buttons) free += button->label->node().active() ? width(button) : 0;
+  float beside = 0, below = 0;
+  for (QueltButton* button : buttons) {
+    const auto& word = button->node().Need<WordBelow>();
+    free += button->label->node().active() ? width(button) : word.IsShown() ? word.Wider() : 0;
+    beside += width(button);
+    below += word.Wider();
+  }
+  const bool areBelow = beside > free && below <= free + MostShrunk;
+  for (QueltButton* button : buttons) {
+    button->node().Need<WordBelow>().Show(areBelow);
+    if (areBelow) button->label->node().SetActive(false);
+  }
+  if (areBelow) return free - below;
   for (QueltButton* button : buttons) {
     Node& words = button->label->node();
     const bool fit = width(button) <= free;

@@ -9,6 +9,7 @@
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/RoomyFloor.h"
+#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/ElementKind.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -49,6 +50,18 @@ float TurnToMaker(const Node& thing, Vector3 place) {
   const auto* board = thing.Below<DrawingFace>();
   const Node *face = board ? &board->node() : thing.Find(QueltSpawnLanding::Lettering), *eye = QueltViewer::Eye();
   return face && eye ? QuarterTurn(face->rotation() * -Forward, eye->position() - place) : 0;
+}
+
+// Nobody walks through a sofa, a table or a wall. What one could take in one hand is in nobody's way, and what one
+// stands in holds nobody there.
+bool IsFurniture(const RuntimeMadeObject& element, const Bounds& box, const EditPose& pose) {
+  constexpr float Large = 0.6f, Thick = 0.25f;  // metres: along the longest side, and the one after that
+  if (!ElementKind::Named(element.mytype).isModel || element.mytype == "mychar") return false;
+  std::array sides{box.size().x, box.size().y, box.size().z};
+  std::ranges::sort(sides, std::greater());
+  if (sides[0] < Large || sides[1] < Thick) return false;
+  const auto* person = PlayerNetworkSetup::Instance.Get();
+  return !person || !box.Contains(pose.Rotation.Inverse() * (person->node().position() + Up - pose.Position));
 }
 
 Vector3 InFullView(Vector3 place, Vector3 size) {
@@ -98,6 +111,10 @@ void QueltSpawnLanding::OnFrame() {
   }
   thing->MoveTo(pose);
   auto& element = *node().Get<RuntimeMadeObject>();
+  if (IsFurniture(element, {box->min * pose.Scale, box->max * pose.Scale}, pose)) {
+    const QueltEditRecorder::Quietly nothingToUndo;
+    element.Tell("RPC_Set_Object_Trigger", false);
+  }
   (*Landed)(element);
   TurnToThing::WhereItLanded(element);
   Destroy(*this);

@@ -61,6 +61,10 @@ bool IsGoal(const QueltInteractable& one) {
   return QueltInteractable::IsWanted(one.node()) || QueltInteractable::IsWanted(one.Target());
 }
 
+// The lower, the more a thing is meant. What a task leads to comes right after what one points at, wherever it stands
+// before somebody: they have come for that, and not for what happens to lie straight ahead.
+constexpr float AfterPointing = -0.9f;
+
 // In degrees; 0 where one of them has no length.
 float Between(Vector3 a, Vector3 b) {
   float lengths = a.Length() * b.Length();
@@ -165,13 +169,15 @@ float QueltInteractable::Score() const {
       faced = AlongGround(player->forward());
     }
   }
+  constexpr float Before = 75, AtFeet = 0.8f;  // degrees, metres
   Vector3 way = place - from, flatAhead = AlongGround(ahead), flatWay = AlongGround(way);
   bool upright = flatAhead.LengthSquared() < 1e-4f || flatWay.LengthSquared() < 1e-4f;
   float around = upright ? 0 : Between(flatAhead, flatWay);
   const float upOrDown = std::abs(Between(ahead, way) - around);
   if (!upright && faced.LengthSquared() > 1e-4f) around = std::min(around, Between(faced, flatWay));
   const float score = way.Length() * 8 + around + 0.3f * upOrDown + yields;
-  if (IsGoal(*this)) return score - 30;
+  if (IsGoal(*this))
+    return std::min(score - 30, around < Before || Away(Anchor()) < AtFeet ? AfterPointing + score / 1000 : Never);
   return about == About::Seat && InteractableFocus::Now->hasGoalNear ? score + AfterGoals : score;
 }
 

@@ -1,6 +1,7 @@
 // Writing dialogues: what happens to steps and links, and the studio with the keyboard alone.
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/studio/DialogueChecks.h"
+#include "app/activity/dialogues/studio/DialogueKinds.h"
 #include "app/activity/dialogues/studio/DialogueScriptRows.h"
 #include "app/activity/dialogues/studio/DialogueSteps.h"
 #include "app/activity/dialogues/studio/DialogueWording.h"
@@ -79,6 +80,17 @@ TEST(DialogueSteps, FollowTheChosenOneWhereTheTalkWouldEnd) {
     DialogueSteps(dialogue).Add(type, {}, beside, {});
     EXPECT_EQ(Links(dialogue), links) << type << " beside " << beside;
   }
+}
+
+TEST(DialogueSteps, AnswerOneReplyAfterTheOther) {
+  DialogueDef dialogue = Linked({{"n1", "choice"}, {"n2", "end"}}, {{"n1", "A", "n2"}, {"n1", "B", "n2"}});
+  DialogueSteps steps(dialogue);
+  steps.Add("line", {}, "n1", {});
+  EXPECT_EQ(Links(dialogue), "n1/B>n2 n1/A>n3 n3>n2");
+  steps.Add("line", {}, "n1", {});
+  EXPECT_EQ(Links(dialogue), "n1/A>n3 n3>n2 n1/B>n4 n4>n2");
+  steps.Add("line", {}, "n1", {});
+  EXPECT_EQ(Links(dialogue), "n1/A>n3 n3>n2 n1/B>n4 n4>n2") << "both have their answers";
 }
 
 TEST(DialogueSteps, LinkEachExitOnce) {
@@ -230,6 +242,43 @@ TEST_F(DialogueStudioTest, WhoeverOpensANewOneWritesItsFirstLineAtOnce) {
   stage->Run(0.3);
   Write("Show me.");
   EXPECT_EQ(studio->dialogue().Node(studio->selected())->replies.front().text.Get("en"), "Show me.");
+}
+
+TEST_F(DialogueStudioTest, AReplyAndItsAnswerAreWrittenInOnePlace) {
+  Write("This kettle leaks!");
+  stage->Click("Add_choice");
+  stage->Run(0.3);
+  const std::string choice = studio->selected();
+  const std::pair<const char*, const char*> answers[]{{"A", "Thank you."}, {"B", "That is no help."}};
+  for (const auto& [reply, answer] : answers) {
+    stage->Click(stage->Shown("Reply_" + std::string(reply) + "/Answer").Below<TextField>()->node());
+    Write(answer);
+    stage->Run(0.3);
+  }
+  for (const auto& [reply, answer] : answers) {
+    const std::string line = studio->dialogue().Next(choice, reply);
+    ASSERT_TRUE(studio->dialogue().Node(line)) << reply;
+    EXPECT_EQ(Words(line), answer);
+  }
+  EXPECT_EQ(studio->selected(), choice);
+}
+
+TEST_F(DialogueStudioTest, ADotThatIsDroppedInTheEmptyOffersWhatFollows) {
+  studio->Do([](DialogueDef& dialogue) { DialogueSteps(dialogue).Add("end", Vector2{480, 300}, "n1", {}); });
+  stage->Run(0.2);
+  const std::string end = studio->dialogue().Next("n1");
+  ASSERT_FALSE(end.empty());
+  stage->Drag("Node_n1/Port_", Vector2{60, -160});
+  EXPECT_EQ(studio->dialogue().Next("n1"), end) << "nothing is cut before somebody says so";
+  stage->Run(0.2);
+  ASSERT_TRUE(stage->Find("Picker").shown());
+  stage->Type(DialogueKinds::Name("line"));
+  stage->Run(0.2);
+  stage->Press(Key::Enter);
+  stage->Run(0.3);
+  const std::string line = studio->dialogue().Next("n1");
+  EXPECT_NE(line, end);
+  EXPECT_EQ(studio->dialogue().Next(line), end);
 }
 
 TEST_F(DialogueStudioTest, ADialogueIsWrittenWithTheKeysAlone) {

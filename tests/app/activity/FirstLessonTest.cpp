@@ -271,6 +271,10 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
     EXPECT_TRUE(Until([&] { return problems() == problem; })) << done << ": " << problems();
   }
 
+  QueltSceneCheck::Find().at(0).show();
+  stage.Run(0.3);
+  EXPECT_TRUE(stage.Find("QueltObjectiveTask").shown()) << "one gets to the task itself";
+
   // What can stay so is no fault.
   Give("11", "{}");
   QueltOrganizer::UsedHere(QuizDef::Kind, quiz);

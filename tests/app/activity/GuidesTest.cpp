@@ -102,6 +102,9 @@ TEST_F(GuidesTest, APlaceIsMarkedUntilOneIsThere) {
   EXPECT_TRUE(stage.Find("GuideChevron").shown());
   arrow.Point({{}, &lamp, 1.2f}, 1);
   EXPECT_FALSE(stage.Find("GuideChevron").shown()) << "it stands before one's eyes";
+  stage.Find("Eye").SetLocalPose({0, 1.6f, -2.5f}, {}, One);
+  arrow.Point({{0, 1, 0}, &lamp, 2.5f}, 1);
+  EXPECT_TRUE(stage.Find("GuideChevron").shown()) << "too far away to be used, it still has to be found";
 }
 
 TEST_F(GuidesTest, AMarkLeavesTheNamesBesideItsThingInSight) {

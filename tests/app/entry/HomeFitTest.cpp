@@ -2,7 +2,6 @@
 
 #include "app/Start.h"
 #include "app/interface/kit/QueltLoc.h"
-#include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "engine/interface/canvas/Box.h"
@@ -31,7 +30,10 @@ TEST(HomeFit, TabsAndButtonsHaveRoomSideBySideHoweverLargeTheWords) {
     const auto brand = stage.Find("Brand").Get<Box>()->Corners();
     const float once = 36 * window.y / 1080 * QueltUiScale::FactorOf(size);
     EXPECT_NEAR(brand[1].y - brand[0].y, once, 1) << "letters are enlarged once";
-    if (!says) EXPECT_EQ(stage.Find("home.createSpace").Get<QueltTooltipTarget>()->Say(), "Nouvel espace");
+    for (const char* button : {"JoinCode", "home.createSpace"}) {
+      const Node* below = stage.Find(button).Child("WordBelow");
+      EXPECT_EQ(below && below->shown(), !says) << button << " has its words below its sign where that is narrower";
+    }
   }
 }
 

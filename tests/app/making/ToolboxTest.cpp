@@ -500,6 +500,8 @@ TEST_F(ToolboxTest, ADraggedTileLandsWhereItsGhostStood) {
         5))
         << stands.center().y << " " << seen.center().y;
     EXPECT_LT(Distance(stands.size(), seen.size()), 0.05f) << seen.size().x << " " << seen.size().y;
+    made.OnClickDelete();  // the next one would stand on it
+    EXPECT_TRUE(Until([&] { return RuntimeMadeObject::All->size() == before; }));
     return stands;
   };
   EXPECT_NEAR(drag(floor).min.y, floor.y, 0.02f);
@@ -728,6 +730,16 @@ TEST_F(ToolboxTest, AModelOfTheCatalogueKeepsItsSizeAndWhatIsSetOfIt) {
   ASSERT_TRUE(Until([&] { return made->objectData->RecordProps() == properties; }));
   const std::string text = SavedElement::Write(*made->objectData);
   EXPECT_EQ(SavedElement::Read("myenv", text)->RecordProps(), properties);
+}
+
+TEST_F(ToolboxTest, FurnitureIsSolidAndSmallThingsAreInNobodysWay) {
+  Open();
+  for (const auto& [size, solid] : {std::pair(1.8f, true), {0.3f, false}}) {
+    RuntimeMadeObject* made = Place({.name = "Thing", .link = Tile("Cube").link, .scale = size});
+    ASSERT_TRUE(made && Until([&] { return !made->node().Get<QueltSpawnLanding>(); }, 10));
+    EXPECT_TRUE(Until([&] { return made->isTrigger != solid; }, 5)) << size;
+    EXPECT_EQ(made->objectData->isTrigger, !solid) << "so it is saved";
+  }
 }
 
 TEST(ToolboxOfTheStudio, HasOneTileForEachFile) {

@@ -216,6 +216,19 @@ TEST_F(Interactables, WhatOneHasTurnedToIsMeantBeforeWhatTheViewShowsAhead) {
   EXPECT_EQ(QueltInteractable::Focused(), &button);
 }
 
+TEST_F(Interactables, WhatATaskLeadsToIsMeantBeforeWhatLiesStraightAhead) {
+  stage.MoveMouse({5, 5});
+  QueltInteractable &plate = Thing({0, 1.2f, 1.2f}), &brandt = Thing({1.2f, 1.5f, 1.4f});
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &plate);
+  QueltInteractable::Wanted->emplace_back(brandt.node());
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &brandt);
+  stage.MoveMouse(PixelOf(plate));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &plate) << "whoever points at it means it all the same";
+}
+
 // The floor before one's feet may be below the picture, as on a phone.
 TEST_F(Interactables, WhatLiesAtOnesFeetIsOffered) {
   QueltInteractable& ball = Thing({0, 0.2f, 0.6f});

@@ -104,6 +104,15 @@ TEST_F(Sessions, KeepWhatBecameOfEachPlayer) {
   EXPECT_EQ(listed["endedAt"], Json());
   EXPECT_EQ(listed["playedFrom"], TextOf(grade, "at")) << "she did something before, and leads";
   EXPECT_EQ(eve.Get("/Sessions/list?scene=" + scene)["data"]["items"], Json::array());
+
+  // Bob's results say that he was there for a minute and a half before them.
+  Json results = Event("3", bob.id, "score");
+  results["type"] = "grade";
+  results["at"] = "2026-01-01T10:00:01Z";
+  results["data"] = {{"seconds", 90}};
+  Add(bob, {results});
+  EXPECT_EQ(ada.Get("/Sessions/list?scene=" + scene + "&limit=50")["data"]["items"][0]["playedFrom"],
+            "2026-01-01T09:58:31Z");
 }
 
 // His device decides in the room, and may run a program of his own. What it had to tell may come late.

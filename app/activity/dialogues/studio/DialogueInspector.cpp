@@ -76,7 +76,7 @@ std::string DialogueInspector::Shape() const {
   const DialogueNode* node = dialogue.Node(studio_->selected());
   if (!node || studio_->view() == DialogueStudio::Script) return shape;
   shape += "|" + node->id + node->type + node->speaker + node->gesture + std::to_string(node->variants.size());
-  for (const DialogueReply& reply : node->replies) shape += "|" + reply.id;
+  for (const DialogueReply& reply : node->replies) shape += "|" + reply.id + dialogue.Next(node->id, reply.id);
   for (const DialogueAction& action : node->actions) shape += "|" + action.kind + action.anim;
   if (node->condition) shape += "|" + node->condition->kind + node->condition->dialogue + node->condition->choice;
   return shape;
@@ -325,6 +325,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
        }},
       ControlSize::Small, ButtonVariant::Ghost)
       .SetInteractable(node.replies.size() > DialogueSteps::Fewest);
+  Answer(card, place);
 
   Box& more = CreatorUI::Column(card, "More", 8);
   Box& points = CreatorUI::LabelledRow(more, "dialogues.reply.points", ReplyLabel, "dialogues.reply.points.tip");
@@ -369,6 +370,34 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
       if (Node* fields = other->Child("More"); fields && other->name.starts_with("Reply_"))
         fields->SetActive(other->name == "Reply_" + id);
     }
+  }));
+}
+
+// What is said to a reply is written right below it. Its first letter makes the line.
+void DialogueInspector::Answer(Node& card, const DialoguePlace& reply) {
+  const auto lineOf = [reply](const DialogueDef& dialogue) {
+    const DialogueNode* next = dialogue.Node(dialogue.Next(reply.step, reply.reply));
+    return next && next->type == DialogueNode::Line ? next->id : std::string();
+  };
+  const DialogueKinds::Kind& kind = DialogueKinds::Of(DialogueNode::Line);
+  Box& row = CreatorUI::Row(card, "Answer", 8);
+  CreatorUI::Icon(row, kind.icon, 18, ColorRole::TextSecondary);
+  const std::string line = lineOf(studio_->dialogue()), language = studio_->language();
+  TextField& words = line.empty()
+                         ? CreatorUI::Area(row, "dialogues.reply.answer.placeholder", "", {}, AsHighAsWords::Least)
+                         : DialogueFields::Words(row, *studio_, {line}, language, AsHighAsWords::Least);
+  words.node().Add<AsHighAsWords>();
+  CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
+  if (!line.empty()) return;
+  words.limit = static_cast<int>(DialogueFields::LongestText);
+  words.changed.Listen(Action<const std::string&>(this, [this, reply, lineOf, language](const std::string& typed) {
+    if (Text::IsBlank(typed) && lineOf(studio_->dialogue()).empty()) return;
+    studio_->Type(reply.Key() + "/answer", [&](DialogueDef& dialogue) {
+      if (!dialogue.Node(reply.step) || !dialogue.Node(reply.step)->Reply(reply.reply)) return;
+      std::string answer = lineOf(dialogue);
+      if (answer.empty()) answer = DialogueSteps(dialogue).Insert(DialogueNode::Line, {reply.step, reply.reply});
+      dialogue.Node(answer)->text.Set(language, typed);
+    });
   }));
 }
 

@@ -27,6 +27,7 @@ class DialogueInspector final : public Object {
   void Line(Node& page, const DialogueNode& node);
   void Choice(Node& page, const DialogueNode& node);
   void Reply(Node& page, const DialogueNode& node, const DialogueReply& reply);
+  void Answer(Node& card, const DialoguePlace& reply);
   void Random(Node& page, const DialogueNode& node);
   void End(Node& page, const DialogueNode& node);
 

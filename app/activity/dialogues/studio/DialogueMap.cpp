@@ -371,8 +371,6 @@ void DialogueMap::Let(const DialoguePort& port, const PointerEvent& event) {
   if (!place) return;
   const std::string target = StepAt(*place);
   if (!target.empty()) return Link(port.step, port.port, target);
-  const bool leads = port.step == DialogueDef::StartMarker || !studio_->dialogue().Next(port.step, port.port).empty();
-  if (leads) return Link(port.step, port.port, {});
   OfferSteps(port.step, port.port, event.position, Flipped(*place));
 }
 
@@ -394,10 +392,14 @@ void DialogueMap::OfferSteps(const std::string& step, const std::string& port, V
     groups[1].rows.push_back({node.id, DialogueWording::Summary(studio_->language(), dialogue, node), "",
                               std::string(DialogueKinds::Of(node.type).icon)});
   }
-  const std::string now = step == DialogueDef::StartMarker ? dialogue.start : dialogue.Next(step, port);
+  const bool isStart = step == DialogueDef::StartMarker;
+  const std::string now = isStart ? dialogue.start : dialogue.Next(step, port);
+  std::optional<Picker::Row> nowhere;
+  if (!isStart && !now.empty()) nowhere = {"", QueltLoc::Get("dialogues.map.nowhere"), "", "close"};
   Picker::OpenAt(*board_, pixel,
                  {.groups = std::move(groups),
                   .chosen = now,
+                  .last = std::move(nowhere),
                   .pick = {this, [this, step, port, place](const std::string& picked) {
                              if (!picked.starts_with('+')) return Link(step, port, picked);
                              std::string added;

@@ -93,17 +93,27 @@ std::string DialogueSteps::Add(const std::string& type, std::optional<Vector2> p
   DialogueNode node = New(type);
   const std::string id = node.id;
   const DialogueNode* before = dialogue_.Node(beside);
-  // If the conversation ended here, the end now comes after the new step.
-  const std::string end = before ? dialogue_.Next(beside) : "";
-  const bool ends = dialogue_.Node(end) && dialogue_.Node(end)->type == DialogueNode::End && !node.Exits().empty();
-  const bool follows = before && before->Exits() == std::vector<std::string>{""} && (end.empty() || ends);
+  // It follows where the conversation stopped or ended: after the first reply without an answer, for example. An end
+  // then comes after the new step.
+  const std::vector<std::string> exits = before ? before->Exits() : std::vector<std::string>();
+  const auto isEnd = [&](const std::string& step) {
+    const DialogueNode* there = dialogue_.Node(step);
+    return there && there->type == DialogueNode::End && !node.Exits().empty();
+  };
+  const auto open = std::ranges::find_if(exits, [&](const std::string& exit) {
+    const std::string next = dialogue_.Next(beside, exit);
+    return next.empty() || isEnd(next);
+  });
+  const bool follows = open != exits.end();
+  const std::string end = follows ? dialogue_.Next(beside, *open) : "";
+  const bool ends = !end.empty();
   if (!place) {
     const Vector2 next = before ? PlaceOf(dialogue_, beside) + Vector2{Beside, 0} : middle;
-    if (follows && ends && (PlaceOf(dialogue_, end) - next).Length() < CardWidth) Put(end, next + Vector2{Beside, 0});
+    if (ends && (PlaceOf(dialogue_, end) - next).Length() < CardWidth) Put(end, next + Vector2{Beside, 0});
     place = FreeSpot(next);
   }
-  if (follows) Link(beside, "", id);
-  if (follows && ends) {
+  if (follows) Link(beside, *open, id);
+  if (ends) {
     for (const std::string& exit : node.Exits()) dialogue_.links.push_back({id, exit, end});
   }
   dialogue_.nodes.push_back(std::move(node));
@@ -123,6 +133,10 @@ std::string DialogueSteps::Insert(const std::string& type, const Exit& after, co
     place = PlaceOf(dialogue_, replaced);
   else if (dialogue_.Node(after.step))
     place = FreeSpot(PlaceOf(dialogue_, after.step) + Vector2{Beside, 40});
+  // An end stays to the right of what comes before it.
+  const std::string last = replaced.empty() ? dialogue_.Next(after.step, after.port) : "";
+  if (const DialogueNode* end = dialogue_.Node(last); exit && end && end->type == DialogueNode::End)
+    Put(last, {std::max(PlaceOf(dialogue_, last).x, place.x + Beside), PlaceOf(dialogue_, last).y});
   dialogue_.nodes.push_back(std::move(node));
   Put(id, place);
 

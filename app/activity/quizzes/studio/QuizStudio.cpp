@@ -191,7 +191,7 @@ void QuizStudio::Check() {
                          SetLanguage(check.key.substr(language));
                        if (quiz().Item(check.item)) ShowInList(check.item);
                      }},
-                    !check.blocks});
+                    !check.IsToDo()});
   }
   window_->SetToDo(std::move(open));
   ShowLanguages();
