@@ -59,7 +59,8 @@ void LeftMenuManager::AddTools() {
 
 LeftMenuManager& LeftMenuManager::Build(Node& rail) {
   constexpr char32_t WaveGlyph = 0xE766, ToolsGlyph = 0xE5D3;
-  LeftMenuManager& menu = rail.Add<LeftMenuManager>();
+  LeftMenuManager& menu = rail.parent()->Add<LeftMenuManager>();
+  menu.rail_ = rail;
   QueltButton& reactions = Factory::IconButton(rail, "Animations", WaveGlyph, "scene.reactions.tip");
   reactions.clicked.Listen(&menu, &LeftMenuManager::OnClickAnimations);
   BarWord::AddToRail(reactions, "scene.reactions.word");
@@ -80,14 +81,14 @@ void LeftMenuManager::OnFrame() {
   const bool editing = EditMode::IsOn();
   if (editing && QueltToolsPanel::IsOpen()) QueltToolsPanel::Toggle();
   const auto show = [&](const char* name, bool shown) {
-    if (Node* part = node().Child(name); part && part->active() != shown) part->SetActive(shown);
+    if (Node* part = rail_->Child(name); part && part->active() != shown) part->SetActive(shown);
   };
   const bool works = editing || WordsInRoom::IsCloseWork();                                 // with both hands
   show("Animations", !works && !(*PlayerMovement::Led)() && !QueltSharedHud::RailRests());  // who sits can't play any
   show("Tools", !works);
   // The line parts them from what features have added below.
-  const Node* line = node().Child("Divider");
-  const bool more = std::ranges::any_of(node().children(), [line](const Node* child) {
+  const Node* line = rail_->Child("Divider");
+  const bool more = std::ranges::any_of(rail_->children(), [line](const Node* child) {
     return child->active() && child->index() > line->index() && child->Get<QueltButton>();
   });
   show("Divider", !works && more);

@@ -140,7 +140,8 @@ void MainSceneUI::Build(Node& root) {
 
   QueltSoloBadge::Build(bar);
 
-  screen.leftMenu = LeftMenuManager::Build(hud.Panel(Hud::Bar::Rail)).node();
+  screen.leftMenu = hud.Panel(Hud::Bar::Rail).node();
+  LeftMenuManager::Build(*screen.leftMenu);
   QueltToolsPanel::Build(root);
   root.Add<QueltOnePanel>();
   InteractionSaver& reactions = root.Add<InteractionSaver>([](InteractionSaver& saver) {

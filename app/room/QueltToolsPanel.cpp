@@ -93,6 +93,9 @@ void QueltToolsPanel::Open(bool open) {
   }
   card_->node().SetActive(open);
   OnFrame();
+  if (!open) return;
+  view_->Stop();
+  view_->SetPosition({0, 1});
 }
 
 void QueltToolsPanel::AddRow(const KeptTool& tool) {

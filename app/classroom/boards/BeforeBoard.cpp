@@ -5,6 +5,7 @@
 #include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
+#include "app/people/moving/InTheWay.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
@@ -38,6 +39,8 @@ BeforeBoard::Aside::~Aside() {
 
 void BeforeBoard::OnCreate() {
   UI::MeantInRoom::Asked->Listen(this, [this](UI::MeantInRoom& meant) { meant.isCloseWork |= board_ && !isTaken_; });
+  // From where they stand, the board may hide something, and would fade away.
+  InTheWay::AllStays->Add(this, &BeforeBoard::IsAtWork);
 }
 
 void BeforeBoard::Watch(QueltWhiteboard* board) {

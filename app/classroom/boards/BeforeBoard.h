@@ -33,6 +33,7 @@ class BeforeBoard final : public Component {
     Quaternion turn;
   };
   static Pose CloseTo(const QueltWhiteboard& board, const Camera& camera);
+  bool IsAtWork() const { return bool(board_); }
   bool Acts();
   void MoveView();
   static bool Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board);

@@ -346,7 +346,7 @@ void QueltCoach::PlaceCard(bool now) {
   CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
   if (place.caret == CoachLayout::Edge::None) {
     static std::vector<Rect> seen;  // its room serves the next frame
-    seen.clear();
+    seen = avoid;                   // the first of them counts most
     for (const std::optional<Rect>& area : {LightArea(), OwnBackArea()}) {
       if (area) seen.push_back(*area);
     }

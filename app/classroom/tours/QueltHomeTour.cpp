@@ -148,11 +148,7 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .target = &FirstScene,
        .done = &SceneChosen,
        .skipIf = no(&InScenes)},
-      {.line = "tut_home_05_ways",
-       .icon = "directions_walk",
-       .target = Named("WaysIn"),
-       .skipIf = no(&SceneChosen),
-       .afterVoice = true},
+      {.line = "tut_home_05_ways", .icon = "directions_walk", .target = Named("WaysIn"), .skipIf = no(&SceneChosen)},
       {.line = "tut_home_06_close",
        .icon = "touch_app",
        .target = Named("Details/Close"),
@@ -228,15 +224,15 @@ Routine QueltHomeTour::Welcome(int total) {
 }
 
 Routine QueltHomeTour::Show(Step step, int number, int total) {
-  constexpr double Patience = 4, AfterWords = 0.6;  // seconds
-  constexpr int64_t LookEvery = 15;                 // frames
+  constexpr double Patience = 4;     // seconds
+  constexpr int64_t LookEvery = 15;  // frames
   Box* target = step.target ? step.target() : nullptr;
   for (const double until = Clock::RealTime() + Patience; step.target && !target; target = step.target()) {
     if (Clock::RealTime() > until) co_return;
     co_await NextFrame();
   }
   nextPressed_ = skipPressed_ = false;
-  const bool reads = !step.done && !step.afterVoice, acts = bool(step.done);
+  const bool acts = bool(step.done), reads = !acts;
   QueltCoach& coach = QueltCoach::Instance();
   coach.Show({.lineId = step.line,
               .icon = step.icon,
@@ -250,8 +246,7 @@ Routine QueltHomeTour::Show(Step step, int number, int total) {
   Say(step.line);
   const double began = Clock::RealTime();
   bool moved = false;
-  while (!skipPressed_ && !(acts && step.done()) && !(reads && nextPressed_) &&
-         !(step.afterVoice && Clock::RealTime() > began + spoken_ + AfterWords)) {
+  while (!skipPressed_ && !(acts && step.done()) && !(reads && nextPressed_)) {
     const bool moves = step.then && Clock::RealTime() > began + spoken_ / 2;
     if (step.target && (Clock::Frame() % LookEvery == 0 || moves != moved))
       coach.Retarget(TourTargets::One(moves ? step.then() : step.target()));

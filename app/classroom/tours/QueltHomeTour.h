@@ -24,7 +24,6 @@ class QueltHomeTour final : public Component {
     std::function<bool()> done;          // none: one reads it, and goes on
     std::function<bool()> skipIf;        // asked once, when its turn comes
     std::function<void()> onSkip;
-    bool afterVoice = false;  // it goes on by itself
     bool dim = true;
   };
   static std::vector<Step> Steps();

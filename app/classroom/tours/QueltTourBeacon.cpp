@@ -1,5 +1,9 @@
 #include "app/classroom/tours/QueltTourBeacon.h"
 
+#include "app/classroom/tours/QueltCoach.h"
+#include "app/people/moving/InTheWay.h"
+#include "app/people/players/MyFeet.h"
+#include "base/AlongGround.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
 
@@ -58,6 +62,19 @@ void QueltTourBeacon::OnCreate() {
   flat.SetParent(&ring, Keep::Local);
   flat.SetLocalPose({}, Quaternion::Around(Right, 90), One * (2 * RingRadius));
   Part("Column", Column(), columnMat_);
+  // What it stands on, such as a lookout, doesn't fade away before who is to go there.
+  InTheWay::FeetAsked->Listen(this, [this](std::vector<Vector3>& feet) {
+    if (leads_) feet.push_back(node().position());
+  });
+}
+
+void QueltTourBeacon::OnLateFrame() {
+  constexpr float There = 1.5f;  // metres
+  const Vector3 place = node().position();
+  const float away = FlatDistance(MyFeet().value_or(place), place);
+  if (!leads_ || away < There) return arrow_->reset();
+  if (!*arrow_) *arrow_ = std::make_unique<Creator::GuideArrow>(QueltCoach::Accent(UI::ColorRole::Accent));
+  (*arrow_)->Point({place, nullptr, away}, *shown_);
 }
 
 Node& QueltTourBeacon::Part(const char* name, const Own<Mesh>& mesh, const Own<Material>& material) {
@@ -72,6 +89,7 @@ Node& QueltTourBeacon::Part(const char* name, const Own<Mesh>& mesh, const Own<M
 }
 
 void QueltTourBeacon::ShowAt(Vector3 ground, float radius) {
+  leads_ = true;
   node().SetActive(true);
   node().SetLocalPose(ground, {}, One * (radius / RingRadius));
   SetFade(0);
@@ -82,6 +100,7 @@ void QueltTourBeacon::ShowAt(Vector3 ground, float radius) {
 }
 
 void QueltTourBeacon::Burst() {
+  leads_ = false;
   if (!node().active()) return;
   Tween::StopAll(*ring_);
   Tween::ScaleTo(*ring_, 2.2f, 0.7f).SetEase(Ease::OutCubic).InRealTime();
@@ -89,6 +108,7 @@ void QueltTourBeacon::Burst() {
 }
 
 void QueltTourBeacon::Hide() {
+  leads_ = false;
   if (node().active()) FadeTo(0, 0.35f, true);
 }
 

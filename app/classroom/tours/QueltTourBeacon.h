@@ -1,4 +1,7 @@
 #pragma once
+#include <memory>
+
+#include "app/activity/guides/GuideArrow.h"
 #include "engine/animation/Tween.h"
 #include "engine/render/Material.h"
 
@@ -6,7 +9,8 @@ class Mesh;
 
 namespace Quelt::Tutorial {
 
-// A ring of light on the ground with a column above it, where somebody is to go. It bursts when they have done it.
+// A ring of light on the ground with a column above it, where somebody is to go. While it is out of view, an arrow
+// points there. It bursts when they have done it.
 class QueltTourBeacon final : public Component {
  public:
   static constexpr float RingRadius = 0.9f;  // metres, at its usual size
@@ -17,6 +21,8 @@ class QueltTourBeacon final : public Component {
   void Hide();
 
   void OnCreate() override;
+  void OnLateFrame() override;
+  void OnDisable() override { arrow_->reset(); }
 
  private:
   Node& Part(const char* name, const Own<Mesh>& mesh, const Own<Material>& material);
@@ -26,6 +32,8 @@ class QueltTourBeacon final : public Component {
   Ref<Node> ring_;
   Ref<Tween> fade_;
   Live<float> shown_;
+  Live<std::unique_ptr<Creator::GuideArrow>> arrow_;
+  bool leads_ = false;  // they are still on their way
 };
 
 }  // namespace Quelt::Tutorial

@@ -1,5 +1,6 @@
 #include "app/backend/access/ScenePermissionService.h"
 #include "app/backend/session/QueltTutorialSession.h"
+#include "app/classroom/tours/LanternPost.h"
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltTutorialDirector.h"
 #include "app/classroom/tours/QueltTutorialVoice.h"
@@ -42,6 +43,7 @@ void StartClassroomTours(Start& start) {
   start.BeforeFirstScene([] { PCPlayerUiManager::TellsOfLegs->Add(&QueltWorldTour::IsRunning); });
   start.BeforeFirstScene(&QueltWorldTourEntry::Boot);
   start.BeforeFirstScene(&QueltTutorialDirector::Boot);
+  start.BeforeFirstScene(&LanternPost::Boot);
   start.Loaded([] {
     Quelt::UI::QueltSettingsPanel::AddTour(
         {"HomeTour", "home", "tutorial.ui.homeTour", Action<>(&QueltTutorialDirector::RequestHomeTour)});

@@ -2,7 +2,7 @@
 
 #include "app/classroom/tours/TourIsland.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/people/headset/QueltXRRig.h"
+#include "app/people/headset/QueltXRMoves.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
 #include "app/room/InteractionsManager.h"
@@ -40,6 +40,18 @@ bool TourLearner::OnPodium() {
   constexpr float High = 0.8f;  // metres
   const std::optional<Vector3> feet = MyFeet();
   return feet && feet->y > High && (Near("Platform", 5.5f) || Near("Nook", 9));
+}
+
+void TourLearner::JumpHigher(bool higher) {
+  static PerRun<std::optional<float>> usual, usualInHeadset;
+  PlayerMovement* legs = PlayerMovement::Instance();
+  const auto set = [higher](float& height, std::optional<float>& before) {
+    constexpr float High = 1.3f;  // metres
+    if (higher && !before) before = std::exchange(height, High);
+    if (!higher && before) height = *std::exchange(before, std::nullopt);
+  };
+  set(*QueltXRMoves::JumpHeight, *usualInHeadset);
+  if (legs) set(legs->jumpHeight, *usual);
 }
 
 // ---- looking around and running

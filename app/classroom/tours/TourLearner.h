@@ -17,6 +17,7 @@ class TourLearner final : public Object {
   // ---- where they are
   static bool Near(std::string_view anchor, float radius);  // metres along the ground
   static bool OnPodium();
+  static void JumpHigher(bool higher);  // than usual
 
   // ---- looking around and running
   void BeginLooking();

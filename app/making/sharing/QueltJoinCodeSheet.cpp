@@ -67,7 +67,7 @@ void QueltJoinCodeSheet::Open() {
                                          {sheet.Get(), &QueltJoinCodeSheet::Submit});
   sheet->RefreshButton();
   modal.Show(true);
-  if (!DeviceManager::IsMobile()) field.StartTyping();
+  field.StartTyping();
 }
 
 void QueltJoinCodeSheet::Close() { CreatorModal::LetGo(std::exchange(*open, nullptr), &QueltJoinCodeSheet::modal_); }

@@ -58,7 +58,7 @@ void QueltXRMoves::Buttons() {
   // A hand that holds something uses it with its buttons.
   if (QueltInput::ControllerPressed(QueltHand::Right, QueltControllerButton::Primary) && !rig->Holds(Hand::Right) &&
       QueltInteractable::Showing() == 0 && !BetweenRooms::AreThere() && Grounded())
-    fall_ = std::sqrt(2 * JumpHeight * -Gravity);
+    fall_ = std::sqrt(2 * *JumpHeight * -Gravity);
 }
 
 // Nobody puts their head into the table they are under.

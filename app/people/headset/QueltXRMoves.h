@@ -9,8 +9,9 @@ class TeleportArc;
 // teleport. The right hand's buttons jump and crouch.
 class QueltXRMoves final : public Component {
  public:
-  static constexpr float Speed = 1.8f, JumpHeight = 0.9f;  // metres a second, metres
-  static inline PerRun<float> AvatarEyeHeight;             // of who plays here, in metres; 0: not known
+  static constexpr float Speed = 1.8f;           // metres a second
+  static inline PerRun<float> JumpHeight{0.9f};  // metres
+  static inline PerRun<float> AvatarEyeHeight;   // of who plays here, in metres; 0: not known
   Ref<QueltXRRig> rig;
 
   // One question for all of it, asked anew in each frame.

@@ -39,7 +39,8 @@ void ExtendPlayers() {
   });
 }
 
-// A ray slips easily onto the sign. In a class, the trainer would have to start that headset again.
+// A ray or a finger slips easily onto the sign. In a class, the trainer would have to start that headset again, and on
+// a phone one would have to sign in again.
 Task<> AskToQuit() {
   using namespace Quelt::UI;
   const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("hud.quitTitle"),
@@ -49,7 +50,7 @@ Task<> AskToQuit() {
 }
 
 bool AsksBeforeQuitting() {
-  if (!DeviceManager::IsHeadset()) return false;
+  if (DeviceManager::IsDesktop()) return false;
   AskToQuit().Forget();
   return true;
 }

@@ -397,7 +397,8 @@ void CameraOrbit::OnLateFrame() {
   const bool isForemost = TalkView::Face() && toBody < clear;
   OwnBodyFade::At(own->node(), *view_, isForemost ? 0 : toBody);
   others_->Hide(node(), clear);
-  if (EditMode::IsOn()) return InTheWay::Leave();  // who furnishes the room wants to see all of it
+  // Who furnishes the room wants to see all of it.
+  if (EditMode::IsOn() || (*InTheWay::AllStays)()) return InTheWay::Leave();
   // A thing that one looks at closely is seen already, and what stands around it belongs to it.
   constexpr float Chest = 0.4f, Trunk = 0.35f, Head = 0.15f;  // metres: below the eyes; half their heights
   InTheWay::Person seen{head - Up * Chest, looksAtOwn && !stand_.isNowhere() ? Trunk : 0, own->node().position().y};

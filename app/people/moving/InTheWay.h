@@ -32,7 +32,8 @@ class InTheWay {
   static bool MayPass(const Collider& thing, Vector3 person);
   static void Leave();  // everything is whole again
   static inline PerRun<Event<std::vector<Goal>&>> GoalsAsked;
-  static inline PerRun<AnyOf<const Node&>> IsMeant;              // one uses it now, or is about to: it stays
+  static inline PerRun<AnyOf<const Node&>> IsMeant;  // one uses it now, or is about to: it stays
+  static inline PerRun<AnyOf<>> AllStays;  // somebody works on a thing from close by: the view isn't about them
   static inline PerRun<Event<std::vector<Vector3>&>> FeetAsked;  // of all that is meant: it stays, and what carries it
 };
 

@@ -304,7 +304,7 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
         mila.stage.ClickAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
         mila.Run(0.8);
       }
-    } else if (!step->afterVoice) {
+    } else {
       mila.stage.Click("Footer/Primary");
     }
     ASSERT_TRUE(mila.Until([&] { return Line() != line; }, 15)) << line;

@@ -25,6 +25,7 @@
 #include "app/space/carrying/QueltFlatGrab.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/data/Assets.h"
+#include "engine/render/Camera.h"
 #include "tests/support/app/Learners.h"
 #include "tests/support/app/Meanwhile.h"
 
@@ -102,6 +103,39 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   mila.Run(1.5);
   mila.stage.Press(Key::E);
   ASSERT_TRUE(Comes("tut_pc_09_enlarge"));
+}
+
+TEST_F(TourTest, TheLookoutIsAsHighAsOneCanJump) {
+  Enter();
+  if (HasFatalFailure()) return;
+  const float usual = PlayerMovement::Instance()->jumpHeight;
+  ASSERT_TRUE(SkipTo("tut_pc_04_jump"));
+  StandAt("Platform", {0, -1, 2.7f});
+  CameraOrbit::Current()->xDeg = 180;
+  mila.Run(0.4);
+  mila.stage.Hold(Key::W);
+  mila.Run(0.3);
+  mila.stage.Press(Key::Space);
+  mila.Run(1);
+  mila.stage.Hold(Key::W, false);
+  EXPECT_TRUE(Comes("tut_pc_05_zoom_in"));
+  EXPECT_EQ(PlayerMovement::Instance()->jumpHeight, usual);
+}
+
+// A finger on the post means it, as the card says.
+TEST_F(TourTest, WhoTouchesThePostPutsTheLanternOnIt) {
+  Enter();
+  if (HasFatalFailure()) return;
+  ASSERT_TRUE(SkipTo("tut_pc_11_pickup"));
+  QueltFlatGrab::Instance->Carry(*TourIsland::Piece("TUT_Lantern"));
+  ASSERT_TRUE(Comes("tut_pc_12_drop"));
+  StandAt("Stand", {1.5f, 0, 1.1f});  // the lantern isn't above it
+  PlayerMovement::Instance()->node().SetRotation(Quaternion::Looking(-Forward));
+  CameraOrbit::Current()->xDeg = 180;
+  mila.Run(1.5);
+  const Vector3 post = Camera::Main()->ToScreen(TourIsland::Anchor("Stand")->position + Up * 0.6f);
+  mila.stage.ClickAt({post.x, post.y});
+  EXPECT_TRUE(mila.Until(&TourLearner::LanternOnStand, 3));
 }
 
 // What keeps people out of the water can't be seen: nor may it push the camera into their back.

@@ -3,6 +3,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/FaintFrame.h"
+#include "app/interface/notices/MeantInRoom.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/screen/VisualArea.h"
@@ -638,6 +639,20 @@ TEST_F(RoomScreenTest, OnPhonesTheRailFoldsWhileNobodyUsesIt) {
   stage.Run(2);
   stage.Click("ToolRail/Animations");
   EXPECT_TRUE(MainSceneUI::Instance->reactions->shown());
+}
+
+TEST_F(RoomScreenTest, AfterWorkFromCloseByAFoldedRailIsBack) {
+  Open(DeviceManager::MOBILE);
+  using Quelt::UI::MeantInRoom;
+  bool works = false;
+  MeantInRoom::Asked->Listen(Action<MeantInRoom&>([&](MeantInRoom& meant) { meant.isCloseWork |= works; }));
+  stage.Run(8);
+  works = true;
+  stage.Run(1);
+  EXPECT_FALSE(stage.Find("ToolRail").shown());
+  works = false;
+  stage.Run(3);
+  EXPECT_TRUE(stage.Find("ToolRail/Tools").shown());
 }
 
 TEST_F(RoomScreenTest, InTheCardWhatOneDoesOneselfComesFirstAndWhatOnlyMakersUseLast) {

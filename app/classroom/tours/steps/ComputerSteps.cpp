@@ -1,5 +1,6 @@
 // What a newcomer with a mouse and a keyboard is shown on the island.
 #include "app/classroom/props/SittingBtn.h"
+#include "app/classroom/tours/LanternPost.h"
 #include "app/classroom/tours/TourIsland.h"
 #include "app/classroom/tours/TourTargets.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
@@ -54,12 +55,9 @@ void SharedSteps::AddMoving(TourLearner& learner, std::vector<TourStep>& steps) 
                    .walking = true,
                    .enter = [&learner] { learner.BeginRunning(); },
                    .tick = [&learner](float seconds) { learner.Watch(seconds); }});
-  steps.push_back({.line = "tut_pc_04_jump",
-                   .icon = "arrow_upward",
-                   .keys = {Word("tutorial.ui.space")},
-                   .beacon = "Platform",
-                   .done = &TourLearner::OnPodium,
-                   .walking = true});
+  TourStep jump = SharedSteps::Jump("tut_pc_04_jump");
+  jump.keys = {Word("tutorial.ui.space")};
+  steps.push_back(std::move(jump));
   steps.push_back(
       {.line = "tut_pc_05_zoom_in", .icon = "mouse", .keys = {Mouse("tutorial.ui.wheel")}, .done = &OwnEyes});
   const auto fromBehind = [] { return CameraManager::Instance && !OwnEyes(); };
@@ -119,7 +117,8 @@ void SharedSteps::AddThings(std::vector<TourStep>& steps) {
                    .skipIf = [] { return !TourLearner::LanternHeld(); },
                    .walking = true,
                    .enter = [] { QueltFlatGrab::Arranging = true; },
-                   .exit = [] { QueltFlatGrab::Arranging = false; }});
+                   .exit = [] { QueltFlatGrab::Arranging = false; },
+                   .tick = [](float) { LanternPost::HearTouch(); }});
 }
 
 void SharedSteps::AddTalking(TourLearner& learner, std::vector<TourStep>& steps) {

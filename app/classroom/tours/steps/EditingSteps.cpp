@@ -27,6 +27,12 @@ struct Building {
   float flown = 0, looked = 0;
 
   bool Ready() const { return cube && cube->node().shown() && QueltEditPresenter::IsEditing(); }
+  void Begin() {
+    const Node& now = cube->node();
+    stood = now.position();
+    turned = now.rotation();
+    size = now.localScale();
+  }
   float Grown() const { return cube->node().localScale().Length() / std::max(size.Length(), 0.001f) - 1; }
 };
 using SharedBuilding = std::shared_ptr<Building>;
@@ -45,6 +51,13 @@ void FindCube(Building& built) {
   }
 }
 
+// Whoever deletes the cube and adds another goes on with that.
+void TakeAnother(Building& built) {
+  built.cube = nullptr;
+  FindCube(built);
+  if (built.cube) built.Begin();
+}
+
 TourStep ToolStep(const SharedBuilding& built, std::string line, std::string icon, EditTool tool,
                   std::string_view button, const char* digit, std::function<bool()> done) {
   return {.line = std::move(line),
@@ -56,15 +69,13 @@ TourStep ToolStep(const SharedBuilding& built, std::string line, std::string ico
                 const auto* editor = QueltEditPresenter::Instance.Get();
                 return editor && editor->Session().Tool() == tool ? TourStep::Boxes{} : Targets::Ui({button});
               },
-          .done = [built, done = std::move(done)] { return built->cube && done(); },
+          .done =
+              [built, done = std::move(done)] {
+                if (!built->cube || !built->cube->node().shown()) TakeAnother(*built);
+                return built->cube && done();
+              },
           .skipIf = [built] { return !built->Ready(); },
-          .enter =
-              [built] {
-                const Node& cube = built->cube->node();
-                built->stood = cube.position();
-                built->turned = cube.rotation();
-                built->size = cube.localScale();
-              }};
+          .enter = [built] { built->Begin(); }};
 }
 
 void AddFlying(const SharedBuilding& built, std::vector<TourStep>& steps) {

@@ -76,12 +76,9 @@ void AddWays(const SharedDoing& doing, std::vector<TourStep>& steps) {
                    .walking = true});
   steps.push_back(Turning(doing));
   steps.push_back(Teleporting(doing));
-  steps.push_back({.line = "tut_vr_04_jump",
-                   .icon = "arrow_upward",
-                   .keys = {KeyCap::Key("A")},
-                   .beacon = "Platform",
-                   .done = &TourLearner::OnPodium,
-                   .walking = true});
+  TourStep jump = SharedSteps::Jump("tut_vr_04_jump");
+  jump.keys = {KeyCap::Key("A")};
+  steps.push_back(std::move(jump));
   steps.push_back({.line = "tut_vr_05_crouch",
                    .icon = "keyboard",
                    .keys = {KeyCap::Key("B")},

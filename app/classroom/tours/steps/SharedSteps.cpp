@@ -110,6 +110,17 @@ KeyCap SharedSteps::WalkKeys() {
   return KeyCap::Key(keys, true);
 }
 
+// It is higher than people usually jump.
+TourStep SharedSteps::Jump(std::string line) {
+  return {.line = std::move(line),
+          .icon = "arrow_upward",
+          .beacon = "Platform",
+          .done = &TourLearner::OnPodium,
+          .walking = true,
+          .enter = [] { TourLearner::JumpHigher(true); },
+          .exit = [] { TourLearner::JumpHigher(false); }};
+}
+
 TourStep SharedSteps::Lamp(std::string line) {
   return {.line = std::move(line),
           .icon = "touch_app",

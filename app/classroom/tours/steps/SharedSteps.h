@@ -23,6 +23,7 @@ class SharedSteps {
   // For all devices.
   static void AddButtons(TourLearner& learner, std::vector<TourStep>& steps);  // waving, the way back, settings
   static TourStep MicrophonePick(TourLearner& learner, std::string line);
+  static TourStep Jump(std::string line);  // onto the lookout
   static TourStep Lamp(std::string line);  // and its switch
   static TourStep Gate();                  // the last one
 };
