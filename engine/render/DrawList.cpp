@@ -157,7 +157,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.ambient = purpose_.lights ? AmbientFor(renderer, *item.material) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
-  if (throughGlass_ && !paint_) return AddWithGlass(item, renderer);
+  if (throughGlass_) return AddWithGlass(item, renderer);
   AddItem(item, renderer.WorldBounds().center(), item.material->queue(), renderer.order);
 }
 
@@ -190,7 +190,7 @@ uint16_t DrawList::Keep(const Cut& cut) {
 void DrawList::AddGlass(Item item, const Glass& glass, Mesh::Part triangles, int order) {
   constexpr int Queue = 3000;
   constexpr float Least = 0.2f;
-  if (glass.seen == 0) return;
+  if (glass.seen == 0 || paint_) return;  // paint tells what is seen, and through this one sees
   // What is transparent by itself, such as the glass of goggles, is there or not.
   if (item.material->transparent()) {
     item.cut = Keep({triangles});

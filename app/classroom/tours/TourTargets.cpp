@@ -63,7 +63,7 @@ Box* FirstBelow(const Node& node, const Test& test) {
 template <class Test>
 Box* First(const Test& test) {
   for (const Canvas* canvas : Canvas::Sorted()) {
-    if (!canvas->isRoot() || !canvas->ActiveAndEnabled()) continue;
+    if (!canvas->ActiveAndEnabled()) continue;  // one in another may be all that shows, as that of a picture
     if (Box* found = FirstBelow(canvas->node(), test)) return found;
   }
   return nullptr;

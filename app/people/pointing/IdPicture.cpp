@@ -48,6 +48,7 @@ void IdPicture::Begin(const Camera& camera, const Rect& window) {
   crop(1, 3) = (all.height + 2 * (all.y - window.center().y)) / window.height;
   Sight sight;
   sight.Set(camera.ViewMatrix(), crop * camera.ProjectionMatrix());
+  sight.camera = const_cast<Camera*>(&camera);  // what has faded away before it hides nothing
   DrawList::Purpose purpose;
   purpose.lights = false;
   list_ = &DrawList::Take();
