@@ -174,11 +174,94 @@ struct WithMouse final : Newcomer {
   }
 };
 
+struct WithFingers final : Newcomer {
+  using Newcomer::Newcomer;
+  void TurnBy(float degrees) override {
+    const Vector2 middle = Screen::Size() * 0.5f - Vector2{0, 60};
+    who.stage.Touch(middle);
+    who.Run(0.05);
+    for (int i = 1; i <= 4; ++i) {
+      who.stage.Touch(middle + Vector2{std::clamp(degrees * 2, -300.0f, 300.0f) * static_cast<float>(i) / 4, 0});
+      who.Run(0.03);
+    }
+    who.stage.LiftFinger();
+    who.Run(0.05);
+  }
+  void Push(double seconds) {
+    const Vector2 stick = who.stage.Reach("JoystickCanvas/Move");
+    who.stage.Touch(stick);
+    who.Run(0.03);
+    who.stage.Touch(stick + Vector2{0, 70});
+    who.Run(seconds);
+  }
+  void Go(double seconds, bool runs) override {
+    if (runs && !PlayerMovement::Instance()->isRunning) who.stage.Tap("JoystickCanvas/Run");
+    Push(seconds);
+    who.stage.LiftFinger();
+    who.Run(0.05);
+  }
+  void GoAndJump() override {
+    Push(0.5);
+    const Vector2 jump = who.stage.Aim(who.stage.Find("JoystickCanvas/Jump"));
+    who.stage.Touch(jump, 1);
+    who.Run(0.05);
+    who.stage.LiftFinger(1);
+    who.Run(0.7);
+    who.stage.LiftFinger();
+  }
+  void Press(Vector2 at) override { who.stage.Tap(at); }
+  void Use(Vector3 at) override {
+    const QueltInteractable* offered = QueltInteractable::Focused();
+    // A seat beside the table is offered as well. Whoever wants the lantern taps that.
+    const bool isMeant = offered && (offered->about != QueltInteractable::About::Seat || Line().ends_with("_sit"));
+    Node* prompt = isMeant ? offered->PromptTransform() : nullptr;
+    if (prompt) return who.stage.Tap(who.stage.Aim(*prompt));
+    const Node* lantern = &TourIsland::Piece("TUT_Lantern")->node();
+    const Vector3 thing = Line().ends_with("_pickup") ? QueltSight::DrawnArea(lantern).center() : at + Up * 0.6f;
+    const Vector3 pixel = Camera::Main()->ToScreen(thing);
+    who.stage.Tap({pixel.x, pixel.y});
+  }
+  bool Does(const std::string& line) override {
+    if (line == "tut_mob_01_look") {
+      for (int i = 0; i < 20 && Line() == line; ++i) TurnBy(i % 4 < 2 ? 60 : -60);
+    } else if (line == "tut_mob_05_zoom_in" || line == "tut_mob_06_zoom_out") {
+      const Vector2 middle = Screen::Size() / 2 - Vector2{0, 60};
+      for (int i = 0; i < 12 && Line() == line; ++i) {
+        for (int far = 0; far <= 10; ++far) {
+          const float apart = 20 + 16 * static_cast<float>(line == "tut_mob_05_zoom_in" ? far : 10 - far);
+          who.stage.Touch(middle - Vector2{apart, 0}, 0);
+          who.stage.Touch(middle + Vector2{apart, 0}, 1);
+          who.Run(0.03);
+        }
+        who.stage.LiftFinger(0);
+        who.stage.LiftFinger(1);
+        who.Run(0.1);
+      }
+    } else if (line == "tut_mob_08_stand") {
+      who.Run(2);
+      Use(*MyFeet());
+    } else {
+      return DoesWithButtons(line);
+    }
+    return true;
+  }
+};
+
 TEST(NewcomerTest, TakesTheTourWithAMouse) {
   Visitor mila;
   WithMouse newcomer(mila);
   newcomer.Enter();
   if (!testing::Test::HasFatalFailure()) newcomer.TakeAll("tut_pc_19_edit");
+}
+
+TEST(NewcomerTest, TakesTheTourWithFingers) {
+  const OrderedDevice phone(DeviceManager::MOBILE);
+  Visitor mila;
+  if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
+  Screen::Set({1200, 540});
+  WithFingers newcomer(mila);
+  newcomer.Enter();
+  if (!testing::Test::HasFatalFailure()) newcomer.TakeAll("tut_mob_11_pickup");
 }
 
 }  // namespace
