@@ -176,15 +176,19 @@ void InfoTab::AddWays(Node& page, const InfoBlock& block) {
 void InfoTab::AddClue(Node& page, const InfoBlock& block) {
   Factory::Divider(page);
   const std::string text = block.text.Get();
-  ClueEditor::Build(
-      page,
-      {.now = block.clue,
-       .save = {this,
-                [this](const std::optional<ClueDef>& clue) { Change([&](InfoBlock& card) { card.clue = clue; }); }},
-       .redraw = {this, [this] { QueltInspectorTabs::Rebuild(Id()); }},
-       .words = text.empty() ? block.title.Get() : text,
-       .hasPicture = !block.pictures.empty(),
-       .hintKey = "kit.clue.adds.info.hint"});
+  ClueEditor::Build(page, {.now = block.clue,
+                           .save = {this,
+                                    [this](const std::optional<ClueDef>& clue) {
+                                      const bool wasSought = feature() && feature()->block().ClueIsSought();
+                                      Change([&](InfoBlock& card) { card.clue = clue; });
+                                      // A row below is there only for those.
+                                      if (feature() && feature()->block().ClueIsSought() != wasSought)
+                                        QueltInspectorTabs::Rebuild(Id());
+                                    }},
+                           .redraw = {this, [this] { QueltInspectorTabs::Rebuild(Id()); }},
+                           .words = text.empty() ? block.title.Get() : text,
+                           .hasPicture = !block.pictures.empty(),
+                           .hintKey = "kit.clue.adds.info.hint"});
   if (!block.clue) return;
   auto rule = [&](const char* key, std::string InfoBlock::* word) {
     FormRows(page, 150).Word(

@@ -95,11 +95,23 @@ void TaskConditions::Keep(Options& options, std::string_view chosen, const std::
     options.push_back({.id = std::string(chosen), .words = name});
 }
 
-void TaskConditions::Choose(std::optional<std::string>& target, const Options& options) {
-  if (target && std::ranges::count(options, *target, &CreatorPick::Option::id)) return;
-  const auto here = std::ranges::find_if(options, &CreatorPick::Option::here);
-  const auto first = here == options.end() ? options.begin() : here;
-  target = first == options.end() ? std::nullopt : std::optional(first->id);
+void TaskConditions::Choose(TaskCondition& condition, std::optional<std::string> TaskCondition::* field,
+                            const Options& options) {
+  if (condition.*field && std::ranges::count(options, *(condition.*field), &CreatorPick::Option::id)) return;
+  const ITaskCondition& kind = Get(condition.kind);
+  const auto rank = [&](const CreatorPick::Option& option) {
+    condition.*field = option.id;
+    return (kind.Problem(condition).empty() ? 2 : 0) + (option.here ? 1 : 0);
+  };
+  std::optional<std::string> best;
+  int most = -1;
+  for (const CreatorPick::Option& option : options) {
+    const int now = rank(option);
+    if (now > most) best = option.id;
+    most = std::max(most, now);
+    if (most == 3) break;
+  }
+  condition.*field = best;
 }
 
 }  // namespace Quelt::Creator

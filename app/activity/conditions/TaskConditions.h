@@ -80,8 +80,10 @@ class TaskConditions {
   static void SortByName(Options& options);
   // What is chosen stays among them, though it can't be chosen anew.
   static void Keep(Options& options, std::string_view chosen, const std::string& name);
-  // Most `Defaults` use this: a target that isn't there becomes the first that is; one of this space, if there is any.
-  static void Choose(std::optional<std::string>& target, const Options& options);
+  // Most `Defaults` use this: what isn't there becomes the first with which people can do it, as `Problem` says; one of
+  // this space, if there is any.
+  static void Choose(TaskCondition& condition, std::optional<std::string> TaskCondition::* field,
+                     const Options& options);
   static constexpr const char* Gone = "check.task.gone";  // the usual problem: it isn't chosen what, or that is gone
 
   // The title that learners read until a maker writes another: "Take a photo of the warning sign". Empty while the

@@ -39,7 +39,8 @@ void Takeable::Each(Vector3 around, float away, bool byHand, const std::function
   const auto near = [&](const Node& node) { return Distance(node.position(), around) <= away; };
   for (QueltItem* item : QueltItem::Present()) {
     if (!near(item->node()) || !item->Def()) continue;
-    const bool usual = item->TakenByPrompt() || (!byHand && item->TakenByClick());
+    const bool usual =
+        (item->TakenByPrompt() || (!byHand && item->TakenByClick())) && !QueltHunt::StaysForOthers(*item);
     if (!usual && (byHand || !QueltHunt::IsClickTarget(*item))) continue;
     if (item->ShownForMe() && item->TakeableNow()) visit({.node = item->node(), .item = item});
   }

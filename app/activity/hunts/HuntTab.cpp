@@ -65,7 +65,8 @@ void HuntTab::Show(Node& page, QueltHunt& hunt) {
                                         {this,
                                          [this](const std::string& typed) {
                                            Change([&](HuntBlock& block) {
-                                             block.title.Set(language_, Text::Cut(Text::Trim(typed), LongestTitle));
+                                             UI::WriteForAll(block.title, language_,
+                                                             Text::Cut(Text::Trim(typed), LongestTitle));
                                            });
                                          }}),
                        hunt.block().title, language_)

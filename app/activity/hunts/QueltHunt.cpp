@@ -130,6 +130,16 @@ bool QueltHunt::IsClickTarget(const QueltItem& item) {
   });
 }
 
+bool QueltHunt::StaysForOthers(const QueltItem& item) {
+  if (!item.block().IsSingle() || item.block().IsPersonal()) return false;
+  const ItemUnit unit = item.Unit();
+  const bool isListed = std::ranges::any_of(Present(), [&](const QueltHunt* hunt) {
+    return hunt->block().means == HuntBlock::Click && hunt->block().scope != HuntBlock::Room && hunt->Running() &&
+           !hunt->FindFor(unit, {}).empty();
+  });
+  return isListed && (IsClickTarget(item) || !(*QueltItem::Asked)(unit));
+}
+
 bool QueltHunt::ClickFind(const QueltItem& item) {
   for (QueltHunt* hunt : std::vector(Present())) {
     if (hunt->block().means != HuntBlock::Click || !hunt->Running()) continue;

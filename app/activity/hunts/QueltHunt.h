@@ -66,6 +66,8 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
 
   // ---- things to click on
   static bool IsClickTarget(const QueltItem& item);
+  // There is only one, and others may still look for it: nobody carries it off by a second click.
+  static bool StaysForOthers(const QueltItem& item);
   static bool ClickFind(const QueltItem& item);  // true: it counted
 
   static void Boot();

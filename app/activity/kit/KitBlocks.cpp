@@ -6,7 +6,9 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/kit/KitCamera.h"
 #include "app/activity/kit/KitParts.h"
+#include "app/activity/kit/KitScanner.h"
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -15,6 +17,8 @@
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
+#include "app/blocks/pages/SceneBlocks.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 
 namespace Quelt::Creator {
@@ -27,12 +31,18 @@ std::vector<RoomPlayer*> PlayersOf(const std::optional<Choice>& audience, const 
   return CreatorFlowBlocks::PlayersOf(audience, run);
 }
 
-GuideTargets::Options Subjects() {
+// What the camera can show, or the scanner read.
+GuideTargets::Options Subjects(bool (*fits)(const RuntimeMadeObject&)) {
   GuideTargets::Options subjects = GuideTargets::Everything();
-  std::erase_if(subjects,
-                [](const auto& one) { return !one.id.starts_with("object:") && !one.id.starts_with("char:"); });
+  std::erase_if(subjects, [&](const auto& one) {
+    const bool isThing = one.id.starts_with("object:") || one.id.starts_with("char:");
+    const RuntimeMadeObject* thing = isThing ? RuntimeMadeObject::WithId(one.id.substr(one.id.find(':') + 1)) : nullptr;
+    return !thing || !fits(*thing);
+  });
   return subjects;
 }
+GuideTargets::Options ForPhotos() { return Subjects(&KitCamera::CanShow); }
+GuideTargets::Options ForScans() { return Subjects(&KitScanner::CanRead); }
 
 // All clues of a category, and when each was found; nothing while one is missing.
 std::string Whole(const Notebook& book, std::string_view category) {
@@ -150,10 +160,10 @@ std::vector<NamedRecord> Categories() {
   return categories;
 }
 
-std::vector<NamedRecord> NamedSubjects() {
-  std::vector<NamedRecord> subjects;
-  for (const auto& one : Subjects()) subjects.push_back({one.id, one.words});
-  return subjects;
+std::vector<NamedRecord> Named(const GuideTargets::Options& subjects) {
+  std::vector<NamedRecord> named;
+  for (const auto& one : subjects) named.push_back({one.id, one.words});
+  return named;
 }
 
 // ---- tasks
@@ -181,7 +191,23 @@ class ClueCondition final : public ITaskCondition {
   std::string Summary(const TaskCondition& condition) const override {
     return UI::QueltLoc::Get("objectives.sum.clue", {TaskConditions::NameOf(All(), condition.target.value_or(""))});
   }
-  void Defaults(TaskCondition& condition) const override { TaskConditions::Choose(condition.target, All()); }
+  // A clue may stand in a document that hangs nowhere, or wait for a script that nobody has written.
+  std::string Problem(const TaskCondition& condition) const override {
+    constexpr std::string_view Gives[]{"kit_add_clue"};
+    const std::string id(condition.Target());
+    if (id.empty()) return TaskConditions::Gone;
+    const std::vector<SceneClue> here = QueltClues::All();
+    const auto found = std::ranges::find(here, id, [](const SceneClue& clue) { return clue.def.id; });
+    const std::string names[]{id, found == here.end() ? id : found->def.Title()};
+    const bool isGiven =
+        SceneBlocks::HasFor(Gives, names) || std::ranges::any_of(QueltPlayers::Setup().roles, [&](const RoleDef& role) {
+          return std::ranges::count(role.does.clues, id) > 0;
+        });
+    return isGiven || (found != here.end() && found->kind != SceneClue::Script) ? "" : "check.task.noClue";
+  }
+  void Defaults(TaskCondition& condition) const override {
+    TaskConditions::Choose(condition, &TaskCondition::target, All());
+  }
 };
 
 // Something of the space was photographed, or scanned. Whoever asks for that gives learners the tool: it joins those of
@@ -189,6 +215,7 @@ class ClueCondition final : public ITaskCondition {
 class SubjectCondition : public ITaskCondition {
  public:
   virtual const char* Tool() const = 0;
+  virtual TaskConditions::Options Subjects() const = 0;
   void Begin(const TaskCondition&, bool) const override {
     if (!QueltKit::HasTool(Tool())) QueltKit::SetToolHere(Tool(), true);
   }
@@ -202,7 +229,7 @@ class SubjectCondition : public ITaskCondition {
     return kit && kit->Has(Tool()) ? "" : "check.task.noTool";
   }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
-    TaskConditions::Pick(page, "objectives.field.subject", Subjects(), condition.target.value_or(""),
+    TaskConditions::Pick(page, {"objectives.field.subject", "items"}, Subjects(), condition.target.value_or(""),
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
                            condition.target = chosen;
                            changed();
@@ -210,21 +237,23 @@ class SubjectCondition : public ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override { return condition.target.value_or(""); }
   std::string Summary(const TaskCondition& condition) const override {
+    const std::string target(condition.Target());
     return UI::QueltLoc::Get("objectives.sum." + std::string(Id()),
-                             {TaskConditions::NameOf(Subjects(), condition.target.value_or(""))});
+                             {TaskConditions::NameOf(GuideTargets::Only(target), target)});
   }
   void Defaults(TaskCondition& condition) const override {
-    TaskConditions::Choose(condition.target, Subjects());
-    Draft<KitSettings> kit = KitSettings::Edit();
-    if (kit->Has(Tool())) return;
-    if (kit->tools.empty()) kit->available = KitSettings::ByScript;  // nobody wanted one before
-    kit->tools.emplace_back(Tool());
-    KitSettings::Save(kit);
+    if (Draft<KitSettings> kit = KitSettings::Edit(); !kit->Has(Tool())) {
+      if (kit->tools.empty()) kit->available = KitSettings::ByScript;  // nobody wanted one before
+      kit->tools.emplace_back(Tool());
+      KitSettings::Save(kit);
+    }
+    TaskConditions::Choose(condition, &TaskCondition::target, Subjects());
   }
 };
 
 class PhotoCondition final : public SubjectCondition {
   const char* Tool() const override { return KitSettings::Camera; }
+  TaskConditions::Options Subjects() const override { return ForPhotos(); }
   std::string_view Id() const override { return "photo"; }
   std::string_view Icon() const override { return "photo_camera_lg"; }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -234,6 +263,7 @@ class PhotoCondition final : public SubjectCondition {
 
 class ScanCondition final : public SubjectCondition {
   const char* Tool() const override { return KitSettings::Scanner; }
+  TaskConditions::Options Subjects() const override { return ForScans(); }
   std::string_view Id() const override { return "scan"; }
   std::string_view Icon() const override { return "scan"; }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -253,7 +283,8 @@ void KitParts::AddBlocks() {
   RecordLists::Add("creator.clues", &Clues, "flow.kit.unknownClue");
   RecordLists::Add("creator.kit_tools", &Tools, "flow.kit.unknownTool");
   RecordLists::Add("creator.clue_categories", &Categories, "flow.kit.unknownCategory");
-  RecordLists::Add("creator.kit_subjects", &NamedSubjects, "flow.kit.unknownSubject");
+  RecordLists::Add("creator.kit_subjects", [] { return Named(ForPhotos()); }, "flow.kit.unknownSubject");
+  RecordLists::Add("creator.kit_scans", [] { return Named(ForScans()); }, "flow.kit.unknownSubject");
   BlockCommandRegistry::Register("kit_add_clue", {"clue", "audience"}, &AddClue);
   BlockCommandRegistry::Register("kit_remove_clue", {"clue", "audience"}, &RemoveClue);
   BlockCommandRegistry::Register("kit_tool", {"action", "tool", "audience"}, &GiveTool);

@@ -212,6 +212,12 @@ void KitCamera::Count() {
 
 // ---- what is before it
 
+bool KitCamera::CanShow(const RuntimeMadeObject& thing) {
+  constexpr std::array<std::string_view, 4> Unseen{"mytext", "mylight", "myaudio", "mycamera"};
+  return thing.node().Get<QueltCharacter>() ||
+         (!GuideTargets::IsRecord(thing) && !std::ranges::count(Unseen, thing.mytype));
+}
+
 std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
   std::vector<Subject> found, people;
   const Vector3 from = eye.node().position();
@@ -219,7 +225,7 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     if (!thing || thing->objectApiID.empty() || !thing->node().shown()) continue;
     const QueltCharacter* character = thing->node().Get<QueltCharacter>();
-    if (!character && (GuideTargets::IsRecord(*thing) || thing->mytype == "mytext")) continue;
+    if (!CanShow(*thing)) continue;
     const Bounds area = QueltSight::DrawnArea(&thing->node());
     if (area.size().Length() < 1e-5f) continue;
     if ((Min(Max(from, area.min), area.max) - from).Length() > Reach) continue;

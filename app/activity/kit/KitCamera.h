@@ -6,6 +6,8 @@
 #include "engine/render/Camera.h"
 #include "rooms/notebooks/Notebook.h"
 
+class RuntimeMadeObject;
+
 namespace Quelt::Creator {
 
 // The player takes photos of what they see. Frames show which things and characters a photo will name.
@@ -24,6 +26,7 @@ class KitCamera final : public KitFinder {
     Rect area;           // on the screen, in pixels
     float distance = 0;  // metres
   };
+  static bool CanShow(const RuntimeMadeObject& thing);  // people see it while they play
   static std::vector<Subject> Find(const Camera& eye);  // the largest first
   // Puts the player's present view into the notebook as a photo. No id: that failed.
   static Task<NotePhoto> Photograph(std::vector<Subject> subjects = {});

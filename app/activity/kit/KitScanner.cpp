@@ -83,6 +83,10 @@ std::string NameOf(const Component& thing) {
 
 }  // namespace
 
+bool KitScanner::CanRead(const RuntimeMadeObject& thing) {
+  return thing.node().Get<QueltItem>() || thing.node().Get<QueltInfo>();
+}
+
 void KitScanner::Open() {
   if (!QueltKit::HasTool(KitSettings::Scanner)) return;
   if (!*openScanner) openScanner = Ref<KitScanner>(Make<KitScanner>("QueltKitScanner"));

@@ -2,6 +2,8 @@
 #include "app/activity/kit/KitFinder.h"
 #include "rooms/notebooks/Notebook.h"
 
+class RuntimeMadeObject;
+
 namespace Quelt::Creator {
 
 class QueltInfo;
@@ -14,6 +16,7 @@ class KitScanner final : public KitFinder {
   static constexpr float Reach = 8, Angle = 4;  // metres; degrees beside where one points
 
   static void Open();
+  static bool CanRead(const RuntimeMadeObject& thing);
   void Scan();
   Component* aimed() const { return aimed_.Get(); }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "app/activity/clues/KitTools.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 
@@ -87,7 +88,7 @@ std::optional<double> Sum::Evaluate(std::string_view sum, char comma) {
 }
 
 std::string Sum::Say(double number, char comma) {
-  const std::string said = Numbers::Format(number, "0.########");
+  const std::string said = KitTools::Say(number);
   return comma == ',' ? Text::Replace(said, ".", ",") : said;
 }
 

@@ -9,6 +9,7 @@
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/inspect/QueltInspect.h"
+#include "app/activity/items/ItemMaking.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
@@ -17,10 +18,13 @@
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/SceneBlocks.h"
+#include "app/interface/notices/QueltToasts.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/documents/QueltOrganizer.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/QueltObjectRoles.h"
+#include "app/space/elements/ElementName.h"
+#include "app/space/nodes/ApiObjectGrabbable.h"
 #include "base/Text.h"
 #include "engine/render/Renderer.h"
 
@@ -75,20 +79,30 @@ bool IsLookedAt(const RuntimeMadeObject& thing) {
   return thing.node().Get<QueltInspect>() || thing.node().Get<QueltInfo>();
 }
 
-// One that its makers gave a name counts by that.
+// Its makers let people take it into their hands.
+bool IsLoose(const RuntimeMadeObject& thing) {
+  const auto* hold = thing.node().Get<ApiObjectGrabbable>();
+  return hold && hold->isGrabbable;
+}
+
+// One that its makers gave a name counts by that. Controls stay where they are, so what people take doesn't become one.
 Options Controls() {
   Options all = ThingsFor(QueltControl::Kind, &IsControl);
+  std::erase_if(all, [](const CreatorPick::Option& one) {
+    const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(one.id);
+    return thing && !IsControl(*thing) && IsLoose(*thing);
+  });
   for (CreatorPick::Option& one : all) {
     if (const QueltControl* control = QueltControl::Find(one.id)) one.words = control->Name();
   }
   return all;
 }
 
-// How many of it people can come by here; without a name, of anything.
-int CanGet(std::string_view item) {
+// How many people can come by here of the kinds of items that count.
+template <class F>
+int CanGet(std::string_view item, F is) {
   constexpr std::string_view Gives[]{"items_give"};
   constexpr int Many = 1000;
-  const auto is = [&](const std::string& type) { return item.empty() || ItemUnit{.type = type}.Is(item); };
   int count = 0;
   for (const QueltItem* one : QueltItem::Present()) {
     const ItemBlock& block = one->block();
@@ -103,10 +117,24 @@ int CanGet(std::string_view item) {
   return SceneBlocks::HasFor(Gives, names) ? Many : count;
 }
 
-std::string ItemProblem(const TaskCondition& condition) {
+constexpr const char* TooFew = "check.task.noItem";
+
+// Without a name, any item will do. `spot`: where it counts only if it belongs there.
+std::string ItemProblem(const TaskCondition& condition, const QueltDropSpot* spot = nullptr) {
   const std::string item(condition.Item());
   if (!item.starts_with(ItemUnit::TagPrefix) && QueltItems::Library().IsGone(item)) return Conditions::Gone;
-  return CanGet(item) < std::max(condition.count, 1) ? "check.task.noItem" : "";
+  const auto counts = [&](const std::string& type) {
+    const ItemUnit unit{.type = type};
+    return (item.empty() || unit.Is(item)) && (!spot || spot->Accepts(unit));
+  };
+  return CanGet(item, counts) < std::max(condition.count, 1) ? TooFew : "";
+}
+
+// Each learner shall have one: what exists only once becomes one for everybody.
+void LetEachTake(std::string_view item) {
+  const std::vector<QueltItem*> only = BuiltInConditions::OnlyForOne(item);
+  for (QueltItem* one : only) QueltRecords::Change(*one, [](ItemBlock& block) { block.mode = ItemBlock::Personal; });
+  if (!only.empty()) UI::QueltToasts::ShowKey("objectives.eachTakes");
 }
 
 Options ItemsAndTags(std::string_view chosen = {}) {
@@ -245,7 +273,7 @@ struct Reach final : ITaskCondition {
     for (const char* kind : {"zone:", "point:", "char:", "object:"}) {
       if (now.starts_with(kind)) return;
     }
-    Conditions::Choose(condition.target, GuideTargets::Everything());
+    Conditions::Choose(condition, &TaskCondition::target, GuideTargets::Everything());
   }
 };
 
@@ -282,7 +310,7 @@ struct Talk final : ITaskCondition {
     return Words("talk", {Conditions::NameOf(OptionsOf(QueltCharacter::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, OptionsOf(QueltCharacter::Present()));
+    Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltCharacter::Present()));
     TakeDialogue(condition);
   }
   // Proposes the dialogue of the chosen character: the task is done at its end, not at the first word.
@@ -324,11 +352,12 @@ struct Use final : ITaskCondition {
     return condition.Extra().empty() ? Words("use", {name}) : Words("useState", {name, std::string(condition.Extra())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, OptionsOf(QueltControl::Present()));
+    Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltControl::Present()));
   }
   std::string Problem(const TaskCondition& condition) const override {
     const QueltControl* control = QueltControl::Get(condition.Target());
-    return control && !Lacks(*control, condition.Extra()) ? "" : Conditions::Gone;
+    if (!control || Lacks(*control, condition.Extra())) return Conditions::Gone;
+    return condition.Item().empty() ? "" : ItemProblem(condition);
   }
   // A switch may have become a button since, or its state may have another name.
   static bool Lacks(const QueltControl& control, std::string_view state) {
@@ -402,19 +431,55 @@ struct Put final : ITaskCondition {
          Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, OptionsOf(QueltDropSpot::Present()));
+    Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltDropSpot::Present()));
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return QueltDropSpot::Find(condition.Target()) ? ItemProblem(condition) : Conditions::Gone;
+    const QueltDropSpot* spot = QueltDropSpot::Find(condition.Target());
+    if (!spot) return Conditions::Gone;
+    const DropSpotBlock& block = spot->block();
+    const bool hasRoom = block.holds < 1 || block.after == DropSpotBlock::Vanish || condition.count <= block.holds;
+    return hasRoom ? ItemProblem(condition, condition.rightOnly ? spot : nullptr) : "check.task.noRoom";
   }
 };
 
 struct Carry final : ITaskCondition {
+  static constexpr std::string_view ThingPrefix = "object:";
+  // Things that people can take into their hands, but that are no items yet.
+  static Options Loose() {
+    Options options;
+    for (const RuntimeMadeObject* thing : ItemMaking::Models()) {
+      if (IsLoose(*thing) && !thing->node().Get<QueltItem>() && !thing->objectApiID.empty())
+        options.push_back({.id = std::string(ThingPrefix) + thing->objectApiID, .words = ElementName::Shown(*thing)});
+    }
+    return options;
+  }
+  // The chosen thing becomes an item.
+  static Task<> MakeItem(std::string id, Action<const std::string&> made) {
+    const Ref<RuntimeMadeObject> thing(RuntimeMadeObject::WithId(id.substr(ThingPrefix.size())));
+    if (!thing) co_return;
+    const QueltItems::Typed type = co_await ItemMaking::MakeType(thing->myName, thing);
+    if (!type || !thing) co_return;
+    ItemMaking::MakeItem(*thing, type->id);
+    made(type->id);
+  }
   std::string_view Id() const override { return "carry"; }
   std::string_view Icon() const override { return "front_hand"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick({"objectives.field.what", "items"}, ItemsAndTags(condition.Item()), &TaskCondition::item);
+    Options options = ItemsAndTags(condition.Item());
+    std::ranges::move(Loose(), std::back_inserter(options));
+    const Action<const std::string&> choose(&page, [&condition, changed](const std::string& id) {
+      LetEachTake(id);
+      condition.item = id;
+      changed();
+    });
+    Conditions::Pick(page, {"objectives.field.what", "items"}, options, std::string(condition.Item()),
+                     Action<const std::string&>([choose](const std::string& id) {
+                       if (id.starts_with(ThingPrefix))
+                         MakeItem(id, choose).Forget();
+                       else
+                         choose(id);
+                     }));
     rows.Count("objectives.field.count", 1);
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
@@ -427,7 +492,8 @@ struct Carry final : ITaskCondition {
                             {count, Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item())});
   }
   void Defaults(TaskCondition& condition) const override {
-    if (condition.Item().empty()) Conditions::Choose(condition.item, ItemsAndTags());
+    if (condition.Item().empty()) Conditions::Choose(condition, &TaskCondition::item, ItemsAndTags());
+    LetEachTake(condition.Item());
   }
   std::string Problem(const TaskCondition& condition) const override {
     return condition.Item().empty() ? Conditions::Gone : ItemProblem(condition);
@@ -451,10 +517,15 @@ struct Hunt final : ITaskCondition {
     return condition.count < 1 ? Words("hunt", {name}) : Words("huntN", {condition.count, name});
   }
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition.target, OptionsOf(QueltHunt::Present()));
+    Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltHunt::Present()));
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return QueltHunt::Find(condition.Target()) ? "" : Conditions::Gone;
+    const QueltHunt* hunt = QueltHunt::Find(condition.Target());
+    if (!hunt) return Conditions::Gone;
+    int there = 0;
+    for (const HuntTarget& target : hunt->block().find)
+      there += target.placed.empty() || QueltItem::Find(target.placed) ? target.Count() : 0;
+    return there < std::max(condition.count < 1 ? hunt->Total() : condition.count, 1) ? TooFew : "";
   }
 };
 
@@ -480,7 +551,9 @@ struct Dialogue final : ITaskCondition {
   std::string Summary(const TaskCondition& condition) const override {
     return Words("dialogue", {Conditions::NameOf(Dialogues(condition.Target()), condition.Target())});
   }
-  void Defaults(TaskCondition& condition) const override { Conditions::Choose(condition.target, Dialogues()); }
+  void Defaults(TaskCondition& condition) const override {
+    Conditions::Choose(condition, &TaskCondition::target, Dialogues());
+  }
   std::string Problem(const TaskCondition& condition) const override {
     if (condition.Target().empty()) return Conditions::Gone;
     return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
@@ -564,6 +637,20 @@ bool BuiltInConditions::CanBegin(const std::string& dialogue) {
                                return theirs.substr(0, theirs.find('@')) == dialogue;
                              }) ||
          SceneBlocks::HasFor(Starts, names);
+}
+
+std::vector<QueltItem*> BuiltInConditions::OnlyForOne(std::string_view item) {
+  std::vector<QueltItem*> only;
+  if (item.empty()) return only;
+  const auto is = [&](const std::string& type) { return ItemUnit{.type = type}.Is(item); };
+  for (QueltItem* one : QueltItem::Present()) {
+    const ItemBlock& block = one->block();
+    if (!is(block.type)) continue;
+    if (block.IsPersonal() || !block.IsSingle()) return {};
+    only.push_back(one);
+  }
+  if (CanGet(item, is) > std::ssize(only)) only.clear();  // roles or scripts give it, too
+  return only;
 }
 
 void BuiltInConditions::Register() {

@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
@@ -68,6 +69,20 @@ All TasksThatNobodyCanDo() {
   return found;
 }
 
+// Where everybody has the task for themselves, others would wait for what the first one has taken.
+All ItemsForOneAlone() {
+  All found;
+  for (const QueltObjectives* list : QueltObjectives::Present()) {
+    if (list->block().IsShared()) continue;
+    for (const TaskDef* task : list->block().All()) {
+      if (!task->steps.empty() || task->done.kind != "carry") continue;
+      for (const QueltItem* item : BuiltInConditions::OnlyForOne(task->done.Item()))
+        found.push_back({item->Name() + " (" + task->Title() + ")", item->element(), QueltItem::Kind});
+    }
+  }
+  return found;
+}
+
 // ---- quizzes and dialogues of this scene
 
 bool AnyTaskAsks(std::string_view kind, std::string_view target) {
@@ -119,6 +134,7 @@ All MissingLanguages() {
 void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
+  QueltSceneCheck::Add({"inventory_2", "check.task.oneOnly", &ItemsForOneAlone});
   QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
   QueltSceneCheck::Add({"quiz", "check.quiz.unused", &QuizzesThatNothingStarts, false});
   QueltSceneCheck::Add({"language", "check.languages", &MissingLanguages, false});

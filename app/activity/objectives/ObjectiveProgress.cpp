@@ -92,7 +92,7 @@ int64_t ObjectiveView::EndOf(const TaskDef& timed) const {
 
 bool ObjectiveView::AllDone() const {
   return !leaves.empty() && std::ranges::all_of(leaves, [&](const TaskDef* leaf) {
-    return IsOptional(*leaf) || progress_->IsClosed(leaf->id);
+    return (!oneAtATime_ && IsOptional(*leaf)) || progress_->IsClosed(leaf->id);
   });
 }
 

@@ -56,7 +56,8 @@ struct ObjectiveView {
   const TaskDef& Timed(const TaskDef& leaf) const { return leaf.time.limit > 0 ? leaf : *ParentOf(leaf); }
   int64_t EndOf(const TaskDef& timed) const;  // of its time; with steps, it runs from the first one on
   bool IsOptional(const TaskDef& leaf) const { return leaf.optional || ParentOf(leaf)->optional; }
-  bool AllDone() const;  // but for optional ones. Never, without any task
+  // Of a checklist, but for optional ones; one by one, people do or skip those. Never, without any task.
+  bool AllDone() const;
 
   enum class State : uint8_t { Open, Going, Done, Missed, Skipped };
   State StateOf(const TaskDef& task) const;

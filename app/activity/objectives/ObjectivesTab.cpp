@@ -74,12 +74,13 @@ void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
   AddNameHead(page, list.element(), "objectives.kind", CreatorUI::C(ColorRole::Accent), "objectives.namePlaceholder",
               list.Name());
   AddLanguages(page, "objectives.title", {this, [this] { QueltInspectorTabs::Rebuild(Id()); }});
-  CreatorUI::Field(
-      page, "objectives.title.placeholder", list.block().title.In(Language()),
-      {this,
-       [this](const std::string& typed) {
-         Edit([&](ObjectiveBlock& block) { block.title.Set(Language(), Text::Cut(Text::Trim(typed), LongestTitle)); });
-       }})
+  CreatorUI::Field(page, "objectives.title.placeholder", list.block().title.In(Language()),
+                   {this,
+                    [this](const std::string& typed) {
+                      Edit([&](ObjectiveBlock& block) {
+                        UI::WriteForAll(block.title, Language(), Text::Cut(Text::Trim(typed), LongestTitle));
+                      });
+                    }})
       .limit = LongestTitle;
   Factory::Divider(page);
   AddTasks(page);

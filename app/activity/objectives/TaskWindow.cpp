@@ -132,13 +132,40 @@ void TaskWindow::Heading(Node& page, std::string_view key) {
   CreatorUI::Overline(page, key);
 }
 
+namespace {
+
+// Nobody has written it: it is empty, "Task 3", or what the task asked for.
+bool IsOwnTitle(const std::string& title, const TaskCondition& done, std::string_view language) {
+  constexpr int Most = 60;
+  if (title.empty() || title == Text::Cut(Conditions::TitleFor(done, language), ObjectivesTab::LongestTitle))
+    return true;
+  for (const char* key : {"objectives.task.defaultTitle", "objectives.task.defaultStep"}) {
+    for (int i = 1; i <= Most; ++i) {
+      if (title == QueltLoc::GetIn(language, key, {i})) return true;
+    }
+  }
+  return false;
+}
+
+// What somebody writes in one language goes for all, until they write it in another one too.
+void SetTitle(TaskDef& task, const std::string& language, const std::string& typed) {
+  if (typed == task.title.In(language)) return;
+  task.title.Set(language, typed);
+  for (const auto& [code, name] : QueltLoc::Available) {
+    if (!typed.empty() && code != language && IsOwnTitle(task.title.In(code), task.done, code))
+      task.title.Set(code, "");
+  }
+}
+
+}  // namespace
+
 void TaskWindow::AddWords(Node& page, const TaskDef& task) {
   const std::string& language = ObjectivesTab::Language();
   ObjectivesTab::AddLanguages(page, "objectives.window.words", Action<>(&TaskWindow::Refresh));
   TextField& title = CreatorUI::Field(
       page, "objectives.window.title.placeholder", task.title.In(language),
       {this, [this, language](const std::string& typed) {
-         Change([&](TaskDef& changed) { changed.title.Set(language, Text::Cut(Text::Trim(typed), LongestTitle)); },
+         Change([&](TaskDef& changed) { SetTitle(changed, language, Text::Cut(Text::Trim(typed), LongestTitle)); },
                 false);
        }});
   title.limit = LongestTitle;
@@ -155,23 +182,6 @@ void TaskWindow::AddWords(Node& page, const TaskDef& task) {
 }
 
 // ---- when it is done
-
-namespace {
-
-// Nobody has written it: it is empty, "Task 3", or what the task asked for.
-bool IsOwnTitle(const std::string& title, const TaskCondition& done, std::string_view language) {
-  constexpr int Most = 60;
-  if (title.empty() || title == Text::Cut(Conditions::TitleFor(done, language), ObjectivesTab::LongestTitle))
-    return true;
-  for (const char* key : {"objectives.task.defaultTitle", "objectives.task.defaultStep"}) {
-    for (int i = 1; i <= Most; ++i) {
-      if (title == QueltLoc::GetIn(language, key, {i})) return true;
-    }
-  }
-  return false;
-}
-
-}  // namespace
 
 // A title that nobody has written says what the task asks for, or "Task 3" while nothing is chosen: in each language.
 // A title that somebody wrote in one language alone goes for all.

@@ -9,14 +9,19 @@ namespace Quelt::Creator {
 
 namespace {
 
-// In any of its lists: answers, cards, keys...
-bool HasEmptyAnswer(const QuizItem& item) {
-  if (!item.data.is_object()) return false;
+enum class Rows : uint8_t { Written, OneIsEmpty, TooFewWritten };
+
+// Of any of its lists: answers, cards, keys... Learners don't see empty rows while two others are left.
+Rows RowsOf(const QuizItem& item) {
+  Rows worst = Rows::Written;
+  if (!item.data.is_object()) return worst;
   for (const auto& [key, list] : item.data.items()) {
-    const bool isOfWords = list.is_array() && !list.empty() && list[0].is_object() && list[0].contains("text");
-    if (isOfWords && std::ranges::any_of(QuestionTypes::Words(item.data, key), &QuizWord::IsBlank)) return true;
+    if (!list.is_array() || list.empty() || !list[0].is_object() || !list[0].contains("text")) continue;
+    const QuizWords words = QuestionTypes::Words(item.data, key);
+    const auto empty = std::ranges::count_if(words, &QuizWord::IsBlank);
+    if (empty > 0) worst = std::max(worst, std::ssize(words) - empty < 2 ? Rows::TooFewWritten : Rows::OneIsEmpty);
   }
-  return false;
+  return worst;
 }
 
 void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCheck>& checks) {
@@ -27,7 +32,8 @@ void CheckQuestion(const QuizDef& quiz, const QuizItem& item, std::vector<QuizCh
     for (const std::string_view key : type->Validate(item))
       checks.push_back({item.id, std::string(key), quiz.IsGraded()});
   }
-  if (HasEmptyAnswer(item)) checks.push_back({item.id, QuizCheck::EmptyAnswer, false});
+  if (const Rows rows = RowsOf(item); rows != Rows::Written)
+    checks.push_back({item.id, QuizCheck::EmptyAnswer, rows == Rows::TooFewWritten});
   for (const std::string& language : quiz.languages) {
     if (language != quiz.mainLanguage && item.text.In(language).empty() && QuizChecks::IsWrittenIn(quiz, language))
       checks.push_back({item.id, "quiz.check.translation." + language, false});

@@ -293,7 +293,7 @@ void QuizPlayer::HearKeys() {
       UI::QueltPopup::IsOpen() || QueltPictureViewer::IsOpen())
     return;
   const auto press = [](Node* node) {
-    auto* button = node ? node->Get<QueltButton>() : nullptr;
+    auto* button = node ? node->Get<::Button>() : nullptr;
     if (!button || !button->Usable()) return false;
     button->Press();
     return true;

@@ -147,6 +147,8 @@ std::string QuizTask::Problem(const TaskCondition& condition) const {
   return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
 }
 
-void QuizTask::Defaults(TaskCondition& condition) const { TaskConditions::Choose(condition.target, Offered()); }
+void QuizTask::Defaults(TaskCondition& condition) const {
+  TaskConditions::Choose(condition, &TaskCondition::target, Offered());
+}
 
 }  // namespace Quelt::Creator

@@ -135,8 +135,10 @@ void ScoreHost::ShowSession() {
 }
 
 Task<> ScoreHost::AskEnd() {
+  const int unread = static_cast<int>(QueltQuizReview::Pending().size());
+  const std::string waits = unread ? QueltLoc::Plural("players.host.toCheck", unread, {unread}) + "\n\n" : "";
   const auto answer = co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("score.host.end.title"),
-                                                    .message = QueltLoc::Get("score.host.end.body"),
+                                                    .message = waits + QueltLoc::Get("score.host.end.body"),
                                                     .confirm = QueltLoc::Get("score.host.end.confirm"),
                                                     .cancel = QueltLoc::Get("common.cancel"),
                                                     .destructive = true});

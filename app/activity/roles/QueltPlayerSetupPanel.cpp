@@ -5,6 +5,7 @@
 #include "app/activity/roles/CopyPlayers.h"
 #include "app/activity/roles/QueltAccessories.h"
 #include "app/activity/roles/QueltOutfitPreview.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/LitStage.h"
@@ -379,12 +380,12 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   team_ = CreatorUI::MakeModal("QueltTeamEditor", "players.team.title", 600);
   team_->Closing.Listen(done);
   Node& body = *team_->body;
-  TextField& name =
-      CreatorUI::Field(CreatorUI::LabelledRow(body, "players.team.name", 130), "players.team.namePlaceholder",
-                       team->Name(), {this, [change](const std::string& typed) {
-                                        if (!Text::IsBlank(typed))
-                                          change([&](TeamDef& to) { to.name.Set(Text::Trim(typed)); });
-                                      }});
+  TextField& name = CreatorUI::Field(
+      CreatorUI::LabelledRow(body, "players.team.name", 130), "players.team.namePlaceholder", team->Name(),
+      {this, [change](const std::string& typed) {
+         if (!Text::IsBlank(typed))
+           change([&](TeamDef& to) { UI::WriteForAll(to.name, QueltLoc::Language(), Text::Trim(typed)); });
+       }});
   KeepsName(name, [this, id] {
     const TeamDef* kept = draft_->Team(id);
     return kept ? kept->Name() : std::string();

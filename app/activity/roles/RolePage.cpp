@@ -98,7 +98,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
                                       [this](const std::string& typed) {
                                         RoleDef* now = Role();
                                         if (!now || Text::IsBlank(typed)) return;
-                                        now->name.Set(Text::Trim(typed));
+                                        UI::WriteForAll(now->name, QueltLoc::Language(), Text::Trim(typed));
                                         modal_->title->SetText(now->Name());
                                         if (tags_) tags_->SetOptions(TagOptions(*now));
                                         Changed();
@@ -366,12 +366,16 @@ void Panel::BuildBriefing(Node& page) {
                                true)});
   if (briefing.kind != RoleBriefing::Card) return;
   FieldName(page, "players.does.briefing.title");
-  CreatorUI::Field(
-      page, "players.does.briefing.titlePlaceholder", briefing.title.Get(),
-      {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.title.Set(typed); })});
+  CreatorUI::Field(page, "players.does.briefing.titlePlaceholder", briefing.title.Get(),
+                   {this, Sets(*this, [](RoleDef& to, const std::string& typed) {
+                      UI::WriteForAll(to.does.briefing.title, QueltLoc::Language(), typed);
+                    })});
   FieldName(page, "players.does.briefing.text");
   CreatorUI::Area(page, "players.does.briefing.textPlaceholder", briefing.text.Get(),
-                  {this, Sets(*this, [](RoleDef& to, const std::string& typed) { to.does.briefing.text.Set(typed); })},
+                  {this, Sets(*this,
+                              [](RoleDef& to, const std::string& typed) {
+                                UI::WriteForAll(to.does.briefing.text, QueltLoc::Language(), typed);
+                              })},
                   120);
   CreatorUI::Button(CreatorUI::Row(page, "Preview", 10, 36), "players.does.briefing.preview", ButtonVariant::Secondary,
                     "visibility",

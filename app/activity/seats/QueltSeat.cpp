@@ -87,9 +87,14 @@ void QueltSeat::BuildPrompts() {
       use.about = QueltInteractable::About::Seat;
       use.height = PromptHeight;
       use.target = use.sightIgnore = node();
-      use.available = {this, [this, place](bool& may) {
-                         may = Available(place) && (Mine(place) || !QueltSitting::IsPassing(PlacePoint(place)));
+      // Who passes doesn't mean the seat by E. What one clicks on is meant, whatever lies before it.
+      const auto passes = [this, place] { return !Mine(place) && QueltSitting::IsPassing(PlacePoint(place)); };
+      use.useWithOf = {this, [this, passes](std::string& word) {
+                         word = element().UseWith();
+                         if (word == QueltInteractable::UseBoth && passes()) word = QueltInteractable::UseClick;
                        }};
+      use.available = {
+          this, [this, &use, place, passes](bool& may) { may = Available(place) && (use.ByClick() || !passes()); }};
       use.targetArea = {&host,
                         [&host](Bounds& area) { area = {host.position() - One * 0.3f, host.position() + One * 0.3f}; }};
       use.Interacted.Listen(Action<>(this, [this, place] { Toggle(place); }));

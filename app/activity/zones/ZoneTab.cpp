@@ -182,7 +182,8 @@ std::string ZoneTab::Summary(std::string_view effect) const {
                          {effects.ambient.soundName.value_or(QueltLoc::Get("zones.ambient.aSound")),
                           UI::QueltNumbers::Say(effects.ambient.fade, "0.#")});
   }
-  return QueltLoc::Get("zones.effect.keepOut.hint");
+  return QueltLoc::Get(effects.keepOut.starts == KeepOutEffect::Open ? "zones.effect.keepOut.opened"
+                                                                     : "zones.effect.keepOut.hint");
 }
 
 }  // namespace Quelt::Creator

@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/InLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -68,7 +69,30 @@ const std::string* Find(std::string_view code, std::string_view key) {
   return found == table.end() ? nullptr : &found->second;
 }
 
+// What the words have where the text says "{0}"; empty: they are all of the text. None: they say something else.
+std::optional<std::string_view> FillingOf(std::string_view words, std::string_view text) {
+  constexpr std::string_view Gap = "{0}";
+  constexpr size_t Least = 4;  // of the text itself: signs around a gap would fit anything
+  const size_t gap = text.find(Gap);
+  if (gap == text.npos) return words == text ? std::optional(std::string_view()) : std::nullopt;
+  const std::string_view before = text.substr(0, gap), after = text.substr(gap + Gap.size());
+  const size_t fixed = before.size() + after.size();
+  if (fixed < Least || words.size() <= fixed || !words.starts_with(before) || !words.ends_with(after))
+    return std::nullopt;
+  return words.substr(gap, words.size() - fixed);
+}
+
 }  // namespace
+
+bool IsOneText(std::string_view language, std::string_view words, std::string_view other, std::string_view itsWords) {
+  if (words.empty() || itsWords.empty()) return false;
+  return std::ranges::any_of(TableOf(language), [&](const auto& one) {
+    const auto filling = FillingOf(words, one.second);
+    const std::string* text = filling ? Find(other, one.first) : nullptr;
+    const auto itsFilling = text ? FillingOf(itsWords, *text) : std::nullopt;
+    return itsFilling && (*filling == *itsFilling || IsOneText(language, *filling, other, *itsFilling));
+  });
+}
 
 const std::string& QueltLoc::Language() {
   std::string& language = state->language;

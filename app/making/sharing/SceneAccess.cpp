@@ -32,6 +32,9 @@ Task<> SceneAccess::Load(Ref<Node> body, Ref<::Label> hint, int scene) {
     UI::LocalizedText::Say(hint.Get(), "share.hint.private");
   else if (access.isProtected)
     UI::LocalizedText::Say(hint.Get(), "share.hint.password");
+  // There, the code alone lets nobody in.
+  Node* code = hint->node().parent()->Child("share.code");
+  if (code) code->SetActive(access.visibility != QueltSceneVisibility::ScenePrivate && !access.isProtected);
   if (access.editors.empty()) co_return;
   Box& card = CreatorUI::Card(*body, "Editors", ColorRole::SurfaceSunken, 14, 16);
   CreatorUI::Overline(card, "share.editors");

@@ -125,6 +125,8 @@ std::vector<Ref<PageData>> WritePages(const SceneTemplate& scene, const std::str
     written.push_back(QueltFlowWriter::AddPage(std::move(page), starts && !waits));
     if (starts && waits) QueltSceneTemplates::StartAfterEditing(written.back());
   }
+  // Whoever looks for its scripts finds them open.
+  if (!written.empty() && written.front()) PageManager::Instance->SwitchToPage(*written.front());
   return written;
 }
 

@@ -96,6 +96,15 @@ TEST_F(Ideas, NothingStaysOfOneThatCanNotBeSaved) {
   }
 }
 
+TEST_F(Ideas, LeadToTheScriptsThatCameWithThem) {
+  space.service.Stock();
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(ChooseIdea(space, "quizZone"));
+  space.stage.Run(0.6);
+  const PageData& open = *PageManager::Instance->CurrentPage;
+  EXPECT_FALSE(PageManager::Instance->Document(open.Id)->Roots.empty()) << open.Name;
+}
+
 TEST_F(Ideas, SomethingWrittenStartsWhereOneWalksIn) {
   ASSERT_TRUE(space.Enter());
   bool host = false;

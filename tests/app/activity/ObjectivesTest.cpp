@@ -96,7 +96,9 @@ TEST(ObjectiveView, CountsStepsInPlaceOfTheirTask) {
   EXPECT_EQ(view.DoneCount(), 0);
   EXPECT_EQ(view.ShownNumber(), 2) << "the second one, though none is done";
   view = after({.op = Op::Done, .task = "d"});
-  EXPECT_TRUE(view.AllDone()) << "the last one is optional";
+  EXPECT_EQ(view.Current()->id, "e");
+  EXPECT_FALSE(view.AllDone()) << "one by one, people do or skip what is optional";
+  EXPECT_TRUE(after({.op = Op::Skip, .task = "e"}).AllDone());
 }
 
 TEST(ObjectiveView, StepsShareTheTimeOfTheirTask) {

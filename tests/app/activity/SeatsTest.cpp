@@ -11,6 +11,7 @@
 #include "content/motions/BodyPlans.h"
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/app/LearnersTest.h"
 #include "tests/support/app/Walker.h"
@@ -41,10 +42,10 @@ TEST(SeatBlock, WhoSitsFartherAlongStaysThere) {
 struct SeatsTest : LearnersTest {
   Ref<Node> me;
   std::string told;
-  void Open(const char* more = "") {
+  void Open(const char* more = "", const char* with = "") {
     TP level = Level();
-    level.Lumieres[0].properties =
-        std::string(R"({"seat":{"places":[{"p":[0,0.45,0]},{"p":[0.6,0.45,0]}])") + more + "}}";
+    level.Lumieres[0].properties = std::string(R"({"useWith":")") + with +
+                                   R"(","seat":{"places":[{"p":[0,0.45,0]},{"p":[0.6,0.45,0]}])" + more + "}}";
     level.Lumieres[0].ScaleX = level.Lumieres[0].ScaleY = level.Lumieres[0].ScaleZ = "1";
     TPTexte zone = level.Textes[0];
     zone.randomNumber = zone.Id = "21";
@@ -157,6 +158,28 @@ TEST_F(SeatsTest, WhatLiesBeforeASeatIsMeantFirst) {
   EXPECT_EQ(offered(), "Sheet");
   Destroy(sheet);
   EXPECT_EQ(offered(), "SeatPlace_0");
+}
+
+// By E, nobody means the chair behind a table with something on it. By a click they do.
+TEST_F(SeatsTest, AClickedSeatIsMeantWhateverLiesBeforeIt) {
+  Open("", "both");
+  Seat().node().AddChild("Box").Add<Collider>([](Collider& box) { box.SetBox({0, 0.4f, 0}, One * 0.5f); });
+  Node& sheet = stage.Add("Sheet");
+  sheet.SetPosition({0, 0.1f, 0.75f});
+  sheet.Add<QueltInteractable>();
+  me = SomebodyWhoWalks(stage, {0, 0, 1.5f});
+  const Vector3 eye = me->position() + Up * 1.6f;
+  for (Node* sees : {QueltViewer::Eye(), &Camera::Main()->node()}) {
+    sees->SetPosition(eye);
+    sees->SetRotation(Quaternion::Looking(Seat().PlacePoint(0) - eye));
+  }
+  stage.Run(1);
+  ASSERT_TRUE(QueltInteractable::Focused());
+  EXPECT_EQ(QueltInteractable::Focused()->node().name, "Sheet");
+  const Vector3 pixel = Camera::Main()->ToScreen(Seat().PlacePoint(0));
+  stage.ClickAt({pixel.x, pixel.y});
+  stage.Run(0.5);
+  EXPECT_NE(QueltSitting::phase(), QueltSitting::Phase::None);
 }
 
 TEST_F(SeatsTest, NobodyIsOfferedASeatBehindAClosedZone) {

@@ -227,7 +227,9 @@ TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
       stage.Click(*card(scene.title)->Child("Tools/Share"));
       ASSERT_TRUE(ines.Until([&] { return stage.Find("QueltShare").Find("share.link"); }));
       EXPECT_TRUE(ines.Until([&] { return Reads(stage, "QueltShare", QueltLoc::Get(scene.hint)); }, 10));
-      scene.code = stage.Find("QueltShare/Card/Body/share.code/Row/Words").Get<Label>()->text();
+      const Node& code = stage.Find("QueltShare/Card/Body/share.code");
+      EXPECT_EQ(code.shown(), scene.byCode == std::string_view("link.ask.title")) << "where the code alone leads in";
+      scene.code = code.Find("Row/Words")->Get<Label>()->text();
       scene.link = stage.Find("QueltShare/Card/Body/share.link/Row/Words").Get<Label>()->text();
       ines.Run(0.5);
       stage.Click("QueltShare/Card/Footer/common.close");

@@ -199,7 +199,7 @@ class ReadCondition final : public ITaskCondition {
   }
   void Defaults(TaskCondition& condition) const override {
     const std::string before(condition.Target());
-    TaskConditions::Choose(condition.target, Documents());
+    TaskConditions::Choose(condition, &TaskCondition::target, Documents());
     if (before != condition.Target()) condition.extra.reset();
   }
 };

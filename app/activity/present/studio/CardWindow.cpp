@@ -3,6 +3,7 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/stage/PresentStage.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -119,7 +120,7 @@ void CardWindow::AddWords(Node& column, const CardDef& card) {
   for (const CardText& one : Texts) {
     Box& row = CreatorUI::LabelledRow(column, one.key, LabelWidth);
     const auto write = [text = one.text, language = language_](CardDef& open, const std::string& typed) {
-      (open.*text).Set(language, Text::Trim(typed));
+      UI::WriteForAll(open.*text, language, Text::Trim(typed));
     };
     TextField& field = CreatorUI::Field(
         row, "", (card.*one.text).In(language_),

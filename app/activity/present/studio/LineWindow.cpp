@@ -4,6 +4,7 @@
 #include "app/activity/present/QueltPresent.h"
 #include "app/activity/present/studio/PresentWindows.h"
 #include "app/activity/voices/VoicedText.h"
+#include "app/interface/kit/InEveryLanguage.h"
 #include "app/interface/panels/Halves.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
@@ -112,7 +113,8 @@ void LineWindow::AddWords(Node& text, Node& voice, const NarrationLine& line) {
                                  Build();
                                }}},
       .committed = {this, [this, language = language_](const std::string& typed) {
-                      Change(id_, [&](NarrationLine& open) { open.text.Set(language, Text::Trim(typed)); });
+                      Change(id_,
+                             [&](NarrationLine& open) { UI::WriteForAll(open.text, language, Text::Trim(typed)); });
                     }}}.Add(text, voice);
   words.limit = LongestWords;
   words.node().name = "Words";

@@ -101,7 +101,7 @@ void AddCalculator(Node& parent, TextField& field) {
   CreatorUI::Button(row, "quiz.play.useResult", ButtonVariant::Ghost, "arrow_downward",
                     Action<>(&field,
                              [&field] {
-                               const std::string result = Numbers::Format(KitTools::result->value_or(0), "0.########");
+                               const std::string result = KitTools::Say(KitTools::result->value_or(0));
                                if (*KitTools::result)
                                  field.SetText(QueltLoc::Language() == "fr" ? Text::Replace(result, ".", ",") : result);
                              }),

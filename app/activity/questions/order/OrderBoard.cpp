@@ -83,6 +83,7 @@ void OrderBoard::Show(PutInOrder::Order next) {
   for (size_t i = 0; i < order.size(); ++i) {
     Node& row = rows_.at(order[i])->node();
     row.SetIndex(static_cast<int>(i));
+    row.name = "Answer_" + std::to_string(i);  // its key is the number that it shows
     row.Child("Badge")->Below<::Label>()->SetText(std::to_string(i + 1));
   }
   context_->Changed();

@@ -702,6 +702,25 @@ TEST_F(ItemsRoomTest, AHuntOffersWhatItSeeksUntilItIsFound) {
   EXPECT_FALSE(Key().TakeableNow());
 }
 
+// Everybody hunts alone, and there is only one.
+TEST_F(ItemsRoomTest, ASecondClickTakesNothingFromOthersWhoHunt) {
+  Open();
+  Give("11", R"({"hunt":{"find":[{"placed":"13"}],"means":"click"}})");
+  PutBeforeEyes(Key().node(), {0, 1.4f, 0.6f}, 0.25f);
+  stage.Run(1);
+  const Vector3 pixel = Camera::Main()->ToScreen(Key().node().position());
+  stage.MoveMouse({pixel.x, pixel.y});
+  stage.Run(0.5);
+  for (int click = 0; click < 2; ++click) {
+    stage.ClickAt({pixel.x, pixel.y});
+    stage.Run(0.12);
+  }
+  CatchUp();
+  EXPECT_EQ(QueltHunt::Find("11")->FoundCount(), 1);
+  EXPECT_FALSE(QueltBag::Hand());
+  EXPECT_TRUE(Key().ShownForMe());
+}
+
 TEST_F(ItemsRoomTest, WhatWasFoundIsCheckedUntilPeopleBeginAnew) {
   Open(R"(,"supply":"endless")");
   Give("11", R"({"hunt":{"name":"Hunt","find":[{"placed":"13"}],"means":"click"}})");

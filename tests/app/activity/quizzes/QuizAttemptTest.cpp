@@ -485,6 +485,10 @@ TEST_F(Attempts, AreRefusedForWhatIsNotFinished) {
   QuestionTypes::SetWords(Add("q1").data, "choices",
                           {QuestionTypes::Word("a", "en", "Yes", true), QuestionTypes::Word("b", "en", "No")});
   EXPECT_TRUE(QuizChecks::Of(quiz).empty()) << "it is only in English";
+  QuizDef unwritten = quiz;
+  QuestionTypes::SetWords(unwritten.items[0].data, "choices",
+                          {QuestionTypes::Word("a", "en", "Yes", true), QuestionTypes::Word("b", "en", "")});
+  EXPECT_EQ(QuizChecks::Of(unwritten), (std::vector<QuizCheck>{{"q1", "quiz.check.emptyAnswer", true}}));
   quiz.items.push_back(quiz.items[0]);
   quiz.items[1].id = "q2";
   quiz.items[1].text.Set("fr", "Question");
