@@ -6,6 +6,7 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitScanner.h"
@@ -42,7 +43,14 @@ GuideTargets::Options Subjects(bool (*fits)(const RuntimeMadeObject&)) {
   return subjects;
 }
 GuideTargets::Options ForPhotos() { return Subjects(&KitCamera::CanShow); }
-GuideTargets::Options ForScans() { return Subjects(&KitScanner::CanRead); }
+// What stays in its place comes first: an item may be in somebody's bag.
+GuideTargets::Options ForScans() {
+  GuideTargets::Options subjects = Subjects(&KitScanner::CanRead);
+  std::ranges::stable_partition(subjects, [](const CreatorPick::Option& one) {
+    return !RuntimeMadeObject::WithId(one.id.substr(one.id.find(':') + 1))->node().Get<QueltItem>();
+  });
+  return subjects;
+}
 
 // All clues of a category, and when each was found; nothing while one is missing.
 std::string Whole(const Notebook& book, std::string_view category) {
@@ -225,7 +233,8 @@ class SubjectCondition : public ITaskCondition {
   void Open(const TaskCondition&) const override { (*QueltKit::OpenAsked)(Tool()); }
   std::string Problem(const TaskCondition& condition) const override {
     const KitSettings* kit = KitSettings::Now();
-    if (!std::ranges::count(Subjects(), condition.Target(), &CreatorPick::Option::id)) return TaskConditions::Gone;
+    if (!std::ranges::count(Subjects(), condition.Target(), &CreatorPick::Option::id))
+      return GuideTargets::Only(condition.Target()).empty() ? TaskConditions::Gone : "check.task.noSubject";
     return kit && kit->Has(Tool()) ? "" : "check.task.noTool";
   }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {

@@ -256,7 +256,8 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   const struct {
     const char *done, *problem;
   } cases[]{
-      {R"({"kind":"photo","target":"object:12"})", "check.task.noTool "},
+      {R"({"kind":"photo","target":"object:13"})", "check.task.noTool "},
+      {R"({"kind":"photo","target":"object:12"})", "check.task.noSubject "},  // a light
       {R"({"kind":"use","target":"12"})", "check.task.gone "},
       {R"({"kind":"reach","target":"object:12"})", ""},
       {R"({"kind":"reach"})", "check.task.gone "},

@@ -15,13 +15,16 @@
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
+#include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ActivityPlayer.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Talks.h"
 
@@ -114,12 +117,50 @@ struct AllTasks : HasSpace, ActivityPlayer {
     stage.Run(0.5);
   }
 
+  // On phones, with a thumb on the stick.
+  void WalkTo(Vector3 to, float near = 0.5f) {
+    if (!DeviceManager::IsMobile()) return (void)Walk(to, near);
+    CloseAll();
+    const Vector2 stick = stage.Reach(stage.Shown("JoystickCanvas/Move"));
+    stage.Touch(stick);
+    stage.Touch(stick + Vector2{0, 200});
+    EXPECT_TRUE(Until(
+        [&] {
+          const Vector3 way = to - Feet();
+          CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+          return std::hypot(way.x, way.z) < near || !PlayerMovement::MayWalk();
+        },
+        15));
+    stage.LiftFinger();
+    Wait(0.5);
+  }
+  // There, one taps the words beside the thing.
+  void Press(const char* name) {
+    if (!DeviceManager::IsMobile()) return Use(name);
+    const Node& thing = Thing(name).node();
+    int offeredFor = 0;
+    const auto isOffered = [&] {
+      const Vector3 way = thing.position() - Feet();
+      const Vector3 sight = thing.position() - QueltViewer::Camera()->node().position();
+      CameraOrbit::Current()->xDeg = std::atan2(way.x, way.z) * ToDegrees;
+      CameraOrbit::Current()->yDeg = std::atan2(-sight.y, std::hypot(sight.x, sight.z)) * ToDegrees;
+      const QueltInteractable* offered = QueltInteractable::Focused();
+      offeredFor = offered && offered->Target().IsBelow(thing) ? offeredFor + 1 : 0;
+      return offeredFor > 30;
+    };
+    const bool there = Until(isOffered, 15);
+    const QueltInteractable* offered = QueltInteractable::Focused();
+    EXPECT_TRUE(there) << name << " isn't offered, but " << (offered ? offered->Target().name : "nothing");
+    if (!offered) return;
+    const Vector3 at = QueltViewer::Camera()->ToScreen(offered->PromptTransform()->position());
+    stage.Tap({at.x, at.y});
+  }
   const TaskDef* Now() { return list->View().Current(); }
   bool Shows(std::string_view name) { return stage.Has(name) && stage.Find(name).shown(); }
   // Walks there and presses E.
   void Go(const char* thing) {
-    Walk(Thing(thing).node().position(), 1.3f);
-    Use(thing);
+    WalkTo(Thing(thing).node().position(), 1.3f);
+    Press(thing);
     Wait(0.6);
   }
   void Answer() {
@@ -127,25 +168,30 @@ struct AllTasks : HasSpace, ActivityPlayer {
     Wait(1);
     stage.Click("Answer_0");
     Wait(1);
-    for (int i = 0; i < 2; ++i) {
-      stage.Press(Key::Enter);
-      Wait(1);
-    }
+    Wait(1);
+    if (QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over())
+      stage.Click(*stage.Shown("QueltQuizCard").Find("Next"));
+    Wait(1);
   }
   // With the tool that the task brings along.
   void Catch(const std::string& subject) {
     const Node& thing = RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node();
-    Walk(thing.position(), 1.8f);
+    WalkTo(thing.position(), 1.8f);
     ASSERT_TRUE(Until([&] { return Shows("Open"); }, 15));
     stage.Click("Open");
     Wait(1);
     const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
-    stage.ClickAt({at.x, at.y});
+    if (DeviceManager::IsMobile() && Shows("Shutter"))
+      stage.Tap("Shutter");
+    else if (DeviceManager::IsMobile())
+      stage.Tap({at.x, at.y});
+    else
+      stage.ClickAt({at.x, at.y});
     Wait(1);
   }
   // What people do for the task that is open now.
   void Do(const TaskCondition& done) {
-    const std::map<std::string, Action<>> deeds{{"reach", [&] { Walk({0, 0, -4}); }},
+    const std::map<std::string, Action<>> deeds{{"reach", [&] { WalkTo({0, 0, -4}); }},
                                                 {"talk",
                                                  [&] {
                                                    Go("Ada");
@@ -175,7 +221,10 @@ struct AllTasks : HasSpace, ActivityPlayer {
 };
 
 // "Other tasks" and "A script says so" need a choice, or a script: the check says so.
-TEST(TaskKinds, CanBeDoneAsTheyAreOffered) {
+struct TaskKinds : testing::TestWithParam<DeviceManager::device> {};
+
+TEST_P(TaskKinds, CanBeDoneAsTheyAreOffered) {
+  const OrderedDevice device(GetParam());
   AllTasks all;
   all.Furnish();
   if (testing::Test::HasFatalFailure()) return;
@@ -197,9 +246,11 @@ TEST(TaskKinds, CanBeDoneAsTheyAreOffered) {
   }
   EXPECT_EQ(all.wrong, "");
 }
+INSTANTIATE_TEST_SUITE_P(Devices, TaskKinds, testing::Values(DeviceManager::PC, DeviceManager::MOBILE),
+                         [](const auto& one) { return one.param == DeviceManager::PC ? "Desktop" : "Phone"; });
 
 // Whoever writes in one language writes for all, until they write in another one, too.
-TEST(TaskKinds, WhatIsWrittenReplacesTheProgramsWordsInAllLanguages) {
+TEST(TaskWords, WhatIsWrittenReplacesTheProgramsWordsInAllLanguages) {
   const Stage stage(StartQuelt);
   const auto written = [](LocText text, std::string_view language, const char* typed) {
     Quelt::UI::WriteForAll(text, language, typed);
