@@ -35,6 +35,7 @@ void KitSettings::Save(Draft<KitSettings>& draft) {
   auto setup = QueltPlayers::Edit();
   // Stored settings can lack a list, and nothing could be added to one that isn't there.
   setup->kit = draft.Onto(Record::ToTree(Now() ? *Now() : KitSettings(), Record::Blocks));
+  now = *draft;  // the next change builds on it, though the scene may not have it yet
   QueltPlayers::SaveSetup(setup);
 }
 

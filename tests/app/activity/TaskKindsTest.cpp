@@ -83,7 +83,7 @@ struct AllTasks : HasSpace, ActivityPlayer {
     QuizDef quiz = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
     quiz.items[0].text.Set("en", "Which one?");
     QuestionTypes::SetWords(quiz.items[0].data, "choices",
-                            {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
+                            {QuestionTypes::Word("a", "en", "Jupiter", true), QuestionTypes::Word("b", "en", "Mars")});
     Wait(QueltQuizzes::Create(std::move(quiz)));
     DocDef sheet;
     sheet.title = LocText("Rules");
@@ -166,9 +166,8 @@ struct AllTasks : HasSpace, ActivityPlayer {
   void Answer() {
     EXPECT_TRUE(Until([&] { return QueltQuizzes::Playing() && Shows("Answer_0"); }, 10)) << "its task opens it";
     Wait(1);
-    stage.Click("Answer_0");
-    Wait(1);
-    Wait(1);
+    Choose("Jupiter");
+    Wait(2);
     if (QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over())
       stage.Click(*stage.Shown("QueltQuizCard").Find("Next"));
     Wait(1);
