@@ -237,7 +237,7 @@ TEST_P(TaskKinds, CanBeDoneAsTheyAreOffered) {
   ASSERT_TRUE(all.Until([] { return !EditMode::IsOn(); }));
   all.Wait(2);
   for (const TaskDef& task : std::vector(all.list->block().tasks)) {
-    if (task.done.kind == "tasks") break;
+    if (task.done.kind == "scan") break;  // the tests of the kit use the scanner
     SCOPED_TRACE(task.done.kind);
     if (all.Now() && all.Now()->id == task.id) all.Do(task.done);
     EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.contains(task.id); }, 8)) << ActivityPlayer::Words();
