@@ -32,11 +32,11 @@ using namespace Quelt::Creator;
 
 namespace {
 
-struct HasSpace {
+struct SpaceForTasks {
   OwnSpace space{OwnSpace::Texts(1)};
 };
 
-struct AllTasks : HasSpace, ActivityPlayer {
+struct AllTasks : SpaceForTasks, ActivityPlayer {
   Stage& stage = space.stage;
   Ref<QueltObjectives> list;
 
