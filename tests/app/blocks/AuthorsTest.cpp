@@ -96,6 +96,7 @@ TEST_F(TwoAuthors, SeeWhatTheOthersDo) {
   // She asks for the page, and goes on where we stopped.
   There(nora, "ask Door");
   ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
+  stage.Run(1.2);  // it takes no click that was meant for something else
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   ASSERT_TRUE(Until([&] { return There(nora, "take Door") == "his"; }));
   There(nora, "write Door a c");
