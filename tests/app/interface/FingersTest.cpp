@@ -50,7 +50,7 @@ TEST_F(FingersTest, OpenACardThoughTheySlipAndStopAListThatGlides) {
       mila.Until([&] { return TPSLoader::Instance && !TPSLoader::Instance->alltps.empty() && mila.In("HomeScene"); }));
   TPSLoader& list = *TPSLoader::Instance;
   mila.Run(1);
-  const Vector2 card = stage.Reach("The laboratory");
+  const Vector2 card = stage.Reach("The studio");
   ASSERT_GT(list.tpSpawnContent->Above<ScrollView>()->Overflow().y, 100);
   Slide(card, {0, 160}, 5);
   mila.Run(0.08);
