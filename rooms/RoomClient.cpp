@@ -652,7 +652,7 @@ void RoomClient::OnCall(WireReader& record) {
   if (!view && !hasAllViews) return;
   if (!view) return Note(name, id, "which isn't here");
   view->NoteHeard(all, ours, name, *list, at);
-  Run(*view, name, *list, {room_->WhoIs(sender), at, view});
+  Run(*view, name, *list, {.sender = room_->Find(sender), .at = at, .view = view, .person = room_->WhoIs(sender)});
 }
 
 void RoomClient::Run(RoomView& view, std::string_view name, const RoomList& arguments, const SentBy& by) {

@@ -9,10 +9,12 @@ class RoomClient;
 
 // The origin of a stream or a call.
 struct SentBy {
-  RoomPlayer* sender = nullptr;  // none when he has left meanwhile
+  RoomPlayer* sender = nullptr;  // whose line it came on; none when he has left meanwhile
   uint64_t at = 0;               // milliseconds of the server's clock
   class RoomView* view = nullptr;
   bool play = false;  // a script or a game does it, or somebody who may not edit the space
+  // Who said it, also if they have come back since with another number. Their own device has not heard it yet then.
+  RoomPlayer* person = nullptr;
   double seconds() const { return static_cast<double>(at) / 1000; }
 };
 

@@ -138,9 +138,10 @@ void ScoreResults::OnCreate() {
   Net::PlayerChanged->Listen(
       Action<RoomPlayer*, const RoomTable&>(this, [this, stale](RoomPlayer* player, const RoomTable& changes) {
         for (const char* key : {Score::ScoresKey, Score::SkillsKey, Score::BadgesKey}) {
-          if (!changes.Find(key)) continue;
+          const RoomValue* now = changes.Find(key);
+          if (!now) continue;
           stale();
-          isLate_ = isLate_ || player == Net::Me();
+          isLate_ = isLate_ || (player == Net::Me() && !now->IsNull());  // it goes as a new session begins
         }
       }));
   Net::RoomChanged->Listen(Action<const RoomTable&>(this, [stale](const RoomTable&) { stale(); }));

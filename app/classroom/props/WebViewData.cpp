@@ -78,12 +78,12 @@ void WebViewData::Tell(const std::string& link, bool sharing) {
 // The sender in the message isn't believed: the room knows who it was.
 void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t screenID, bool startedSharing,
                                         const std::string&, const SentBy& by) {
-  if (screenID != number_ || !by.sender) return;  // whoever said it has long left
-  const std::string account = QueltCreatorNet::AccountOf(by.sender);
+  if (screenID != number_ || !by.person) return;  // whoever said it has long left
+  const std::string account = QueltCreatorNet::AccountOf(by.person);
   if (screenInUse() && account != owner_) {
     if (startedSharing) {
       Log::Info("[WebViewData] Screen already in use by " + ownerName_);
-      if (by.sender->local) refused();
+      if (by.person->local) refused();
     }
     if (Mine()) Answer(account, startedSharing, by.at);
     return;
@@ -91,10 +91,10 @@ void WebViewData::OnChangeLinkForOthers(const std::string& newLink, int32_t scre
   if (!startedSharing) return Free();
   if (!newLink.empty() && !IsWebAddress(newLink)) return;
   owner_ = account;
-  ownerName_ = QueltCreatorNet::NameOf(by.sender);
+  ownerName_ = QueltCreatorNet::NameOf(by.person);
   SayWhose();
   if (!newLink.empty()) Show(newLink);
-  if (by.sender->local && by.at < cameAt_) resumed(newLink);
+  if (by.person->local && by.at < cameAt_) resumed(newLink);
 }
 
 // The room has kept the other's word: who comes later is to hear ours. If the other answers that in turn, both of us

@@ -8,6 +8,7 @@
 #include "app/blocks/pages/PageStateLoader.h"
 #include "app/blocks/pages/SaveSystem.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/UnaskedQuestion.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/VirtualWorldManager.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -17,6 +18,7 @@
 namespace {
 
 using Quelt::UI::QueltPopup;
+using Quelt::UI::UnaskedQuestion;
 
 // Refuses with what it is told, and answers when it is let.
 struct Shelf final : Object, IPageStore {
@@ -147,6 +149,7 @@ TEST_F(Saving, AsksBeforeItOverwritesOthers) {
   saves->FlushPage(page);
   stage.Run(0.5);
   Saved();
+  stage.Run(UnaskedQuestion::ClickAfter);
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   stage.Run(0.5);
   EXPECT_EQ(Saved(), Versions{9});

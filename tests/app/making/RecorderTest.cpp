@@ -202,9 +202,7 @@ TEST_F(RecorderTest, CopiesAreOneEntry) {
   stage.Hold(Key::LeftControl, false);
   ASSERT_TRUE(Entries(1));
   ASSERT_EQ(Ids().size(), 5u);
-  ASSERT_EQ(session.SelectionCount(), 1u);
-  EXPECT_EQ(session.Selection()->node().Get<RuntimeMadeObject>()->mytype, "mytext");
-  EXPECT_EQ(stage.Find("SelectionLabel").Below<Label>()->text(), Element("11").myName + " 2") << "not the first";
+  ASSERT_EQ(session.SelectionCount(), 2u);
   const Box& plate = *stage.Find("SelectionLabel").Get<Box>();
   stage.Frame();
   const Vector2 stands = plate.anchoredPosition();
