@@ -328,7 +328,7 @@ TEST_F(DialogueTalkTest, WhoWalksAwayKeepsNobodyWaiting) {
   const auto read = QueltDialogues::Resolve(Ada().Def()->behaviour.dialogue);
   ASSERT_TRUE(Until([&] { return read.Done(); }) && read.Result());
   const auto waits = ::Make<DialogueHandle>();
-  waits->people = {QueltCreatorNet::Me()->actor};
+  waits->people = waits->lines = {QueltCreatorNet::Me()->actor};
   DialogueOwnRuns::Wait("k", waits);
   DialogueOwnRuns::Start(*read.Result(), QueltDialogues::CastFor(*read.Result(), &Ada()), waits->people, "k", false);
   ASSERT_TRUE(Reaches(Phase::Choosing));
