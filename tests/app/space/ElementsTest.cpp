@@ -217,7 +217,7 @@ TEST(ElementProps, AreEmptyWhileTheyAreAsUsual) {
   EXPECT_TRUE(sky.starts_with(R"({"mode":"sky","tint":"","exposure":1.0,)") &&
               sky.ends_with(R"("lightRandomEvery":1.0})"))
       << sky;
-  EXPECT_EQ(ReadJson(sky)->size(), 72u);
+  EXPECT_EQ(ReadJson(sky)->size(), 73u);
   EXPECT_TRUE(QueltElementProps::Read(sky).IsSky());
 
   QueltElementProps props;
