@@ -178,6 +178,7 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
     WalkTo(thing.position(), 1.8f);
     ASSERT_TRUE(Until([&] { return Shows("Open"); }, 15));
     stage.Click("Open");
+    CameraOrbit::Current()->xDeg += 25;  // people stand in the middle of their own view
     Wait(1);
     const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
     if (DeviceManager::IsMobile() && Shows("Shutter"))
@@ -237,7 +238,7 @@ TEST_P(TaskKinds, CanBeDoneAsTheyAreOffered) {
   ASSERT_TRUE(all.Until([] { return !EditMode::IsOn(); }));
   all.Wait(2);
   for (const TaskDef& task : std::vector(all.list->block().tasks)) {
-    if (task.done.kind == "scan") break;  // the tests of the kit use the scanner
+    if (task.done.kind == "tasks") break;
     SCOPED_TRACE(task.done.kind);
     if (all.Now() && all.Now()->id == task.id) all.Do(task.done);
     EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.contains(task.id); }, 8)) << ActivityPlayer::Words();

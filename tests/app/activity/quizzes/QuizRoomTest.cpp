@@ -216,6 +216,9 @@ TEST_F(QuizRoomTest, ShowsItsHostWhichPartsOfAnswersAreRight) {
   QuizDef def = Draft(0);
   def.items[0] = QuizLibrary::NewQuestion(def, "sort", "s1");
   def.items[0].text.Set("en", "Where?");
+  for (const char* list : {"groups", "cards"}) {
+    for (Json& word : def.items[0].data[list]) word["text"] = {{"en", word["id"]}};
+  }
   const std::string id = def.items[0].id;
   quiz = Store(def);
   QuizRunState run = Launch({.live = true});
