@@ -181,6 +181,8 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
     CameraOrbit::Current()->xDeg += 25;  // people stand in the middle of their own view
     Wait(1);
     const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
+    stage.MoveMouse({at.x, at.y});
+    Wait(0.5);
     if (DeviceManager::IsMobile() && Shows("Shutter"))
       stage.Tap("Shutter");
     else if (DeviceManager::IsMobile())
@@ -238,7 +240,7 @@ TEST_P(TaskKinds, CanBeDoneAsTheyAreOffered) {
   ASSERT_TRUE(all.Until([] { return !EditMode::IsOn(); }));
   all.Wait(2);
   for (const TaskDef& task : std::vector(all.list->block().tasks)) {
-    if (task.done.kind == "tasks") break;
+    if (task.done.kind == "scan") break;  // the tests of the kit use the scanner
     SCOPED_TRACE(task.done.kind);
     if (all.Now() && all.Now()->id == task.id) all.Do(task.done);
     EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.contains(task.id); }, 8)) << ActivityPlayer::Words();

@@ -21,6 +21,7 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/pictures/QueltPictureViewer.h"
 #include "engine/interface/controls/TextField.h"
+#include "engine/interface/graphics/Label.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/PlainWorld.h"
 #include "tests/support/app/RoomsTest.h"
@@ -716,6 +717,14 @@ TEST_F(QuizRoomTest, AsksAHostOnceAboutEachAnswer) {
   offer();
   offer();
   ASSERT_EQ(QueltQuizReview::Pending().size(), 1u);
+  ScoreHost::Open();
+  stage.Run(0.5);
+  stage.Click("EndSession");
+  stage.Run(0.5);
+  std::string asked;
+  for (const Label* label : stage.Shown("QueltPopup/Blocker/Panel").AllBelow<Label>(false)) asked += label->text();
+  EXPECT_NE(asked.find(Quelt::UI::QueltLoc::Get("players.host.toCheck.one", {1})), asked.npos) << asked;
+  stage.Press(Key::Escape);
   Net::SetInfo(Net::Me(), "hs", "True");
   QueltQuizReview::Decide(QueltQuizReview::Pending()[0], true);
   offer();  // her program was restarted, and has not heard of it
