@@ -37,7 +37,7 @@ void ShowAll(const std::string& name, const char* language, bool phone) {
     mila.Run(0.5);
     Box* target = step.target ? step.target() : nullptr;
     if (!target) continue;
-    const bool reads = !step.done && !step.afterVoice;
+    const bool reads = !step.done;
     coach.Show({.lineId = step.line,
                 .icon = step.icon,
                 .primaryKey = reads ? "common.next" : "",
