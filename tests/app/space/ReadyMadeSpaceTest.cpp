@@ -214,7 +214,7 @@ TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
   other.userId = "somebody else";
   other.nickname = board.ownerName();
   RoomView& view = board.node().Get<NetView>()->view();
-  const SentBy by{.sender = &other, .view = &view};
+  const SentBy by{.sender = &other, .view = &view, .person = &other};
   view.calls.Run(WebViewData::Call, {std::string("https://example.org/other"), int32_t{0}, true, board.ownerName()},
                  by);
   view.calls.Run(WebViewData::Call, {std::string(), int32_t{0}, false, board.ownerName()}, by);
@@ -236,7 +236,7 @@ TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {
   EXPECT_FALSE(board.screenInUse());
 
   // Her program has crashed, and the new one hears what she said with the last one.
-  const SentBy herself{.sender = &Multiplayer::Client().me(), .at = 1, .view = &view};
+  const SentBy herself{.at = 1, .view = &view, .person = &Multiplayer::Client().me()};
   view.calls.Run(WebViewData::Call, {std::string("https://example.org/red"), int32_t{0}, true, std::string()}, herself);
   EXPECT_TRUE(mila.Until([&] { return board.Mine() && pages.isSharing; })) << "she can end it, too";
   // Somebody else has it for their own as well, and answers her at once. Of the two, one gives way.
