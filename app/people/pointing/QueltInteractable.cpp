@@ -62,7 +62,8 @@ bool IsGoal(const QueltInteractable& one) {
 }
 
 // The lower, the more a thing is meant. What a task leads to comes right after what one points at, wherever it stands
-// before somebody: they have come for that, and not for what happens to lie straight ahead.
+// before somebody: they have come for that, and not for what happens to lie straight ahead. Only a mouse always points:
+// in a headset or on a phone, people turn to what they mean, such as the mirrors that send light to the goal.
 constexpr float AfterPointing = -0.9f;
 
 // In degrees; 0 where one of them has no length.
@@ -176,8 +177,10 @@ float QueltInteractable::Score() const {
   const float upOrDown = std::abs(Between(ahead, way) - around);
   if (!upright && faced.LengthSquared() > 1e-4f) around = std::min(around, Between(faced, flatWay));
   const float score = way.Length() * 8 + around + 0.3f * upOrDown + yields;
-  if (IsGoal(*this))
-    return std::min(score - 30, around < Before || Away(Anchor()) < AtFeet ? AfterPointing + score / 1000 : Never);
+  if (IsGoal(*this)) {
+    const bool isBefore = around < Before || Away(Anchor()) < AtFeet;
+    return std::min(score - 30, DeviceManager::IsDesktop() && isBefore ? AfterPointing + score / 1000 : Never);
+  }
   return about == About::Seat && InteractableFocus::Now->hasGoalNear ? score + AfterGoals : score;
 }
 

@@ -229,6 +229,19 @@ TEST_F(Interactables, WhatATaskLeadsToIsMeantBeforeWhatLiesStraightAhead) {
   EXPECT_EQ(QueltInteractable::Focused(), &plate) << "whoever points at it means it all the same";
 }
 
+// There is no mouse to point past the goal with.
+TEST_F(Interactables, WhoeverTurnsToSomethingElseOnAPhoneMeansThat) {
+  Play(DeviceManager::MOBILE);
+  QueltInteractable &mirror = Thing({0, 1.2f, 1.2f}), &goal = Thing({1.2f, 1.5f, 1.4f});
+  QueltInteractable::Wanted->emplace_back(goal.node());
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &mirror);
+  player.SetRotation(Quaternion::Around(Up, 40));
+  eye.SetRotation(Quaternion::Around(Up, 40));
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &goal);
+}
+
 // The floor before one's feet may be below the picture, as on a phone.
 TEST_F(Interactables, WhatLiesAtOnesFeetIsOffered) {
   QueltInteractable& ball = Thing({0, 0.2f, 0.6f});
