@@ -157,7 +157,7 @@ void DrawList::Add(const Renderer& renderer, const Mesh& mesh, const Material& m
   item.ambient = purpose_.lights ? AmbientFor(renderer, *item.material) : 0;
   if (ambients_[item.ambient].probe) item.use |= Shader::Reflecting;
   item.use |= LightUse(item.lights, renderer.receivesShadows);
-  if (throughGlass_) return AddWithGlass(item, renderer);
+  if (throughGlass_ && (!paint_ || paintFades_)) return AddWithGlass(item, renderer);
   AddItem(item, renderer.WorldBounds().center(), item.material->queue(), renderer.order);
 }
 

@@ -51,8 +51,12 @@ class DrawList {
   void Collect();  // all renderers in sight, and what was asked for this frame
   void Add(const Renderer& renderer, const Mesh& mesh, const Material& material, int part, uint32_t arrays = 0,
            int bones = -1);
-  int AddBones(std::span<const Matrix4> pose);           // for Add; below 0 where there are none
-  void Paint(const Material* paint) { paint_ = paint; }  // what renderers add from now on wears it; none: their own
+  int AddBones(std::span<const Matrix4> pose);  // for Add; below 0 where there are none
+  // What renderers add from now on wears it; none: their own. `fades`: not where the camera sees through it.
+  void Paint(const Material* paint, bool fades = false) {
+    paint_ = paint;
+    paintFades_ = fades;
+  }
   void AddSky(const Own<Material>& sky);
   void AddWhole(Whole& whole, Vector3 center, int queue, int order = 0);
   static Event<DrawList&>& collecting();  // whoever draws as a whole adds itself here, for each camera
@@ -137,6 +141,7 @@ class DrawList {
   Sight sight_;
   Purpose purpose_;
   const Material* paint_ = nullptr;
+  bool paintFades_ = false;
   const Camera* throughGlass_ = nullptr;  // the camera, if there is anything that it sees through
   std::vector<Item> items_;
   std::vector<Cut> cuts_;

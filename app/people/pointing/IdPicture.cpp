@@ -62,7 +62,7 @@ const Material& IdPicture::Plain(const Color& color, int queue) {
   return *last_;
 }
 
-void IdPicture::Add(Renderer& renderer, const Color& color, int queue) {
+void IdPicture::Add(Renderer& renderer, const Color& color, int queue, bool fades) {
   auto* sprite = dynamic_cast<SpriteRenderer*>(&renderer);
   if (sprite && sprite->sprite()) {
     // Its transparent parts are not there. Each keeps its picture until all is drawn.
@@ -70,9 +70,9 @@ void IdPicture::Add(Renderer& renderer, const Color& color, int queue) {
     const Own<Texture>& picture = sprite->sprite()->sharedTexture();
     static const PropertyId shown("_MainTex");
     if (paint.GetTexture(shown) != picture.Get()) paint.Set(shown, picture);
-    list_->Paint(&paint);
+    list_->Paint(&paint, fades);
   } else {
-    list_->Paint(&Plain(color, queue));
+    list_->Paint(&Plain(color, queue), fades);
   }
   renderer.List(*list_);
 }

@@ -16,7 +16,8 @@ class IdPicture final : public Object {
   bool Ready();  // false where the device can't do it
 
   void Begin(const Camera& camera, const Rect& window);  // the pixels of the camera's picture that fill this one
-  void Add(Renderer& renderer, const Color& color, int queue = 2000);
+  // `fades`: it is left out where it has faded from the camera's view.
+  void Add(Renderer& renderer, const Color& color, int queue = 2000, bool fades = false);
   void Add(const Box& panel, const Rect& part, const Color& color, int queue = 2000);
   RenderTarget& Draw();
 

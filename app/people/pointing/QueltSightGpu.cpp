@@ -75,7 +75,7 @@ struct Question {
     IdPicture& picture = *sights->picture;
     picture.Begin(camera, window);
     for (Renderer* renderer : Renderer::All()) {
-      if (Hides(*renderer, camera.layers)) picture.Add(*renderer, Black, First);
+      if (Hides(*renderer, camera.layers)) picture.Add(*renderer, Black, First, true);
     }
     for (Renderer* renderer : QueltParts::Renderers(&target)) {
       if (renderer->ActiveAndEnabled()) picture.Add(*renderer, White, Then);

@@ -229,7 +229,7 @@ TEST(Sharing, ASecondPersonGetsInOrReadsWhyNot) {
       EXPECT_TRUE(ines.Until([&] { return Reads(stage, "QueltShare", QueltLoc::Get(scene.hint)); }, 10));
       const Node& code = stage.Find("QueltShare/Card/Body/share.code");
       EXPECT_EQ(code.shown(), scene.byCode == std::string_view("link.ask.title")) << "where the code alone leads in";
-      scene.code = code.Find("Row/Words")->Get<Label>()->text();
+      scene.code = code.Child("Row/Words")->Get<Label>()->text();
       scene.link = stage.Find("QueltShare/Card/Body/share.link/Row/Words").Get<Label>()->text();
       ines.Run(0.5);
       stage.Click("QueltShare/Card/Footer/common.close");
