@@ -98,7 +98,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void OnBotAnswer(Peer& peer, int32_t view, bool toOthers, std::string_view arguments);
   void OnProperties(Peer& peer, WireReader& record);
   uint64_t DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expected);
-  void NoteLastWords(const Peer& peer, const std::vector<std::string>& names, uint64_t saidAt);
+  void NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t saidAt);
   void OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, std::string_view raw);
   void EndLearnersLines(int32_t board);
   void TellOfBoard(int32_t author, Drawing::Kind kind, std::initializer_list<int32_t> numbers, int32_t only = 0);

@@ -280,11 +280,15 @@ uint64_t Room::DropOlder(const Peer& peer, RoomTable& changes, RoomTable& expect
   return saidAt;
 }
 
-void Room::NoteLastWords(const Peer& peer, const std::vector<std::string>& names, uint64_t saidAt) {
+// Also of values that are taken away where there are none: somebody without a line may have set them before.
+void Room::NoteLastWords(const Peer& peer, const RoomTable& changes, uint64_t saidAt) {
   const RoomTable& values = state_->properties();
   if (lastWords_.size() > values.size() + MostGoneWords)
     std::erase_if(lastWords_, [&](const auto& one) { return !values.Find(std::string_view(one.first)); });
-  for (const std::string& name : names) lastWords_[name] = {peer.actor, saidAt};
+  for (const RoomTable::Entry& entry : changes) {
+    const std::string* key = entry.key.text();
+    if (key && rights_.Find(Rights::RoomInfo, *key).who & Rights::All) lastWords_[*key] = {peer.actor, saidAt};
+  }
 }
 
 void Room::OnProperties(Peer& peer, WireReader& record) {
@@ -305,18 +309,12 @@ void Room::OnProperties(Peer& peer, WireReader& record) {
   if (actor && !state_->places().contains(actor)) return GiveAfterwards(actor, changes);
   const uint64_t saidAt = actor ? 0 : DropOlder(peer, changes, expected);
   if (changes.empty()) return;
-  std::vector<std::string> words;  // about values that there are, or were until now
-  for (const auto& [key, value] : changes) {
-    if (!actor && key.text() && (!value.IsNull() || state_->properties().Find(key)) &&
-        rights_.Find(Rights::RoomInfo, *key.text()).who & Rights::All)
-      words.push_back(*key.text());
-  }
   const RoomState::Outcome outcome = state_->ChangeProperties(actor, changes, expected, peer.user);
   if (outcome == RoomState::Outcome::NoRoom) return RefuseFull(peer, "more values than a room can keep");
   if (outcome != RoomState::Outcome::Done) return;
   Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(changes); });
   if (actor) return;  // what a player has may come from others
-  NoteLastWords(peer, words, saidAt);
+  NoteLastWords(peer, changes, saidAt);
   NoteDocuments(peer.user, said);
   for (const RoomValue& key : state_->options().shown) {
     const std::string* name = key.As<std::string>();
