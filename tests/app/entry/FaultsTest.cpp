@@ -168,7 +168,7 @@ TEST_F(FaultsTest, TheLinkInTheMailLeadsToANewPassword) {
   std::string letter = service.Mail(), begin = service.address() + "/API/v1/users/newPassword?";
   size_t link = letter.find(begin);
   ASSERT_NE(link, std::string::npos) << letter;
-  EXPECT_NE(letter.find("Bonjour lena"), std::string::npos) << letter;
+  EXPECT_NE(letter.find("Bonjour,\n"), std::string::npos) << letter;
   auto page = Make<WebRequest>("POST", letter.substr(link, letter.find('\n', link) - link));
   page->SetForm({{"password", "something new"}});
   Task<> sending = page->Send(Online::Way());
