@@ -91,7 +91,8 @@ TEST(Joining, WhoeverReturnsToTheEmptyRoomFindsItAsItWas) {
   ASSERT_TRUE(space.GoHome());
   ASSERT_TRUE(space.Enter());
   ASSERT_EQ(Multiplayer::Client().room()->name, room);
-  EXPECT_TRUE(space.Until([] { return Net::RoomInfo("it.42").empty(); }, 10)) << "who had it has gone";
+  EXPECT_TRUE(space.Until([] { return std::ranges::count(QueltBag::All(), "42", &ItemUnit::src) == 1; }, 10))
+      << "what she had is hers again";
   space.Until([] { return false; }, 1);
   EXPECT_NE(shelf(), "");
   EXPECT_TRUE(Net::RoomInfoStartingWith(ItemOnFloor::Key).empty());
