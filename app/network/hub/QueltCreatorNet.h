@@ -59,7 +59,7 @@ class QueltCreatorNet {
   // Notices of this kind wait for receivers whose line is down. Others are lost to them.
   static void KeepUntilHeard(std::string kind) { waiting_->insert(std::move(kind)); }
 
-  // ---- who is here: also those whose line is down, for 20 s, as they may come back
+  // ---- who is here: also those whose line is down, for a minute, as they may come back
   static bool Online();   // in a room, or on the way back to it
   static bool Here();     // the same, and its world has opened on this device
   static bool Decides();  // outside a room, or as its master, from when its things stand here
