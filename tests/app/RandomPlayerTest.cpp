@@ -14,6 +14,7 @@
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/items/ItemsSection.h"
 #include "app/activity/motions/MotionsSection.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/present/CutscenePlayer.h"
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/present/studio/CutsceneEditor.h"
@@ -265,7 +266,10 @@ struct RandomPlayer : testing::TestWithParam<int> {
       {"enter", 0, 0, On::Nothing, [this](auto& step) { Enter(step.on); }},
       // ---- what happens around them
       {"the line drops", 2, 3, On::Nothing, [](auto&) { Multiplayer::Client().line()->Break(); }},
-      {"a session begins", 2, 4, On::Nothing, [](auto&) { NewSession::ForAll(); }},
+      {"a session begins", 2, 4, On::Nothing,
+       [](auto&) {
+         if (QueltPlayers::MayHost()) NewSession::ForAll();
+       }},
       {"a thing is deleted", 3, 8, On::Thing,
        [this](auto& step) {
          if (RuntimeMadeObject* element = Element(step)) element->OnClickDelete(true);
