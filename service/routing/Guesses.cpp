@@ -3,6 +3,10 @@
 #include "rooms/net/NetLoop.h"
 #include "service/net/Reply.h"
 
+namespace {
+size_t KeyOf(const std::string& what) { return std::hash<std::string>()("counted\n" + what); }
+}  // namespace
+
 Guesses::Try Guesses::Begin(const std::string& what, const std::string& who, int atAll) {
   const size_t one = std::hash<std::string>()(what + '\n' + who), all = std::hash<std::string>()(who);
   const double now = NetLoop::Now();
@@ -16,22 +20,17 @@ Guesses::Try Guesses::Begin(const std::string& what, const std::string& who, int
 }
 
 Guesses::Try Guesses::BeginFromEverywhere(const std::string& what) {
-  const size_t key = std::hash<std::string>()("from everywhere\n" + what);
-  const double now = NetLoop::Now();
-  std::lock_guard hold(lock_);
-  DropOld(now);
-  Check(key, FromEverywhere, now, Hour);
-  ++made_[key].tries;
-  return Try(*this, key, key);
+  const std::string guessed = "from everywhere\n" + what;
+  Count(guessed, FromEverywhere, Hour);
+  return Try(*this, KeyOf(guessed), KeyOf(guessed));
 }
 
 void Guesses::Count(const std::string& what, int most, double seconds) {
-  const size_t key = std::hash<std::string>()("counted\n" + what);
   const double now = NetLoop::Now();
   std::lock_guard hold(lock_);
   DropOld(now);
-  Check(key, most, now, seconds);
-  ++made_[key].tries;
+  Check(KeyOf(what), most, now, seconds);
+  ++made_[KeyOf(what)].tries;
 }
 
 void Guesses::DropOld(double now) {
