@@ -10,7 +10,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/notices/WordsInRoom.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -100,12 +100,10 @@ void MainSceneUI::Build(Node& root) {
   bar.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetSize({300, Hud::Height});
   Hud::PutInCorner(bar.box(), Hud::Top);
   bar.node().SetLocalScale(One * Hud::Growth());
-  ScreenPieces::Add(bar.box(), {.rank = ScreenRank::Bar});
   Factory::Row(bar.node(), 6, NamesMakeWay::AroundNames);
   bar.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);
   screen.upperMenu = bar.node().Add<Group>();
-  FaintFrame::Add(bar);
-  bar.node().Add<AwayInTalk>();
+  OverRoom::Add(bar.box(), OverRoom::Bar);
   Hud& hud = Hud::Build(root);
   auto button = [&](Node& in, std::string name, char32_t glyph, std::string_view tip,
                     void (MainSceneUI::*press)()) -> QueltButton& {

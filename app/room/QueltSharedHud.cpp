@@ -7,9 +7,8 @@
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
-#include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
-#include "app/interface/notices/ScreenPieces.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -96,14 +95,12 @@ void QueltSharedHud::PutInCorner(Box& box, float top) {
 
 Box& QueltSharedHud::BuildBar(std::string name, Bar bar) {
   Image& panel = Factory::Panel(node(), std::move(name), ColorRole::Background, 16);
-  FaintFrame::Add(panel);
-  panel.node().Add<AwayInTalk>();
   Box& box = panel.box();
+  OverRoom::Add(box, OverRoom::Bar);
   const float right = bar == Bar::Top;
   box.SetAnchors({right, 1}).SetPivot({right, 1}).SetSize({bar == Bar::Rail ? RailWidth() : Height, Height});
   PutInCorner(box, bar == Bar::Top ? Top : 100);
   box.node().SetLocalScale(One * Growth());
-  ScreenPieces::Add(box, {.rank = ScreenRank::Bar});
   if (bar == Bar::Top) {
     Factory::Row(box, 6, {8, 8, 6, 6});
     box.node().Need<ContentFitter>().SetWidth(ContentFitter::Preferred);

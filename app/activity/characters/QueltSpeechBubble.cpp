@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/ClearOfCards.h"
 #include "app/interface/notices/LettersInRoom.h"
-#include "app/interface/notices/SaidInRoom.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -82,7 +82,7 @@ void QueltSpeechBubble::Build() {
   Image& plate = Factory::Rect(node(), "Plate").node().Add<Image>([](Image& made) { made.pointerTarget = false; });
   plate.SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(12);
   plate.SetColor(SaidLine::Paper);
-  plate.node().Add<UI::SaidInRoom>();
+  UI::OverRoom::Add(plate.box(), UI::OverRoom::Bubble);
   plate_ = plate;
   tail_ = UI::PlateTail::On(plate.node(), {.foot = 4, .length = Tail, .corner = 4, .longest = LongestTail},
                             SaidLine::Paper);

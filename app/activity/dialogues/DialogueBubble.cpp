@@ -7,7 +7,7 @@
 #include "app/interface/kit/QueltSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/LettersInRoom.h"
-#include "app/interface/notices/SaidInRoom.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/panels/SaidLine.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltPanelParts.h"
@@ -92,7 +92,7 @@ void DialogueBubble::Build() {
   card_ = Factory::Rect(node(), "Card").node().Add<Image>();
   card_->SetSprite(UI::QueltSprites::Rounded(48)).SetMode(Image::Mode::Sliced).SetMultiplier(1.4f);
   card_->box().SetPivot({0.5f, 0});
-  card_->node().Add<UI::SaidInRoom>();
+  UI::OverRoom::Add(card_->box(), UI::OverRoom::Bubble);
   card_->SetColor(paper);
   card_->pointerTarget = false;
   tail_ = UI::PlateTail::On(card_->node(), {.foot = 28, .length = Tail, .corner = 34, .longest = LongestTail}, paper);

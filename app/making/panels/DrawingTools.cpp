@@ -2,7 +2,6 @@
 
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/notices/RoomForWork.h"
-#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltUiScale.h"
@@ -79,15 +78,13 @@ Box& DrawingTools::Bar(::Canvas& canvas) {
   Factory::Row(bar, 6, {8, 8, 6, 6});
   bar.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   bar.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -96});
-  StandBetween(bar);
-  bar.node().Add<UI::RoomForWork>();
+  StandBetween(bar, 0, UI::OverRoom::Work);
   return bar;
 }
 
-void DrawingTools::StandBetween(Box& piece, float width) {
+void DrawingTools::StandBetween(Box& piece, float width, UI::OverRoom::Kind kind) {
   piece.node().Add<BetweenPanels>([&](BetweenPanels& made) { made.width = width; });
-  piece.node().Add<UI::StaysForWork>();
-  UI::ScreenPieces::Add(piece, {.rank = UI::ScreenRank::Bar});  // the names of things keep off it
+  UI::OverRoom::Add(piece, kind);
 }
 
 ::Label& DrawingTools::Tip(::Canvas& canvas, ColorRole colour) {

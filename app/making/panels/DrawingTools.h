@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 
 class Camera;
@@ -18,7 +19,7 @@ class DrawingTools {
   static Box& Bar(::Canvas& canvas);  // at the top, for buttons
   // In the middle or, where the window is narrow, between the panel of what is chosen and the toolbox. It gets narrower
   // for that or, without a width, smaller.
-  static void StandBetween(Box& piece, float width = 0);
+  static void StandBetween(Box& piece, float width = 0, UI::OverRoom::Kind kind = UI::OverRoom::Beside);
   // A few words beside the pointer.
   static ::Label& Tip(::Canvas& canvas, ColorRole colour);
   static void ShowTip(::Label& tip, const ::Canvas& canvas, Vector2 pointer, const std::string& words);  // empty: none

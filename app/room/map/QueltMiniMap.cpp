@@ -6,10 +6,9 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltPaper.h"
 #include "app/interface/kit/QueltSprites.h"
-#include "app/interface/notices/AwayInTalk.h"
 #include "app/interface/notices/FaintFrame.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/notices/QueltTooltip.h"
-#include "app/interface/notices/ScreenPieces.h"
 #include "app/interface/notices/ScreenPlaces.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -73,8 +72,7 @@ QueltMiniMap& QueltMiniMap::Build(Node& screen) {
   QueltSharedHud::PutInCorner(root, BelowBar);
   root.node().SetLocalScale(One * QueltUiScale::PhoneMap());
   root.node().Add<QueltPaper>();
-  ScreenPieces::Add(root, {.rank = ScreenRank::Bar});
-  root.node().Add<AwayInTalk>();
+  OverRoom::Add(root, OverRoom::Bar);
   return screen.Add<QueltMiniMap>([&](QueltMiniMap& map) {
     map.root_ = root;
     map.aside_ = QueltPhoneSize::IsPhone();  // there it would take a third of the height

@@ -6,7 +6,7 @@
 #include "app/blocks/workspace/CommandsManager.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltCardBack.h"
-#include "app/interface/notices/RoomForWork.h"
+#include "app/interface/notices/OverRoom.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/making/editing/EditPicker.h"
@@ -105,7 +105,7 @@ void ObjectPickerMode::BuildBanner() {
   Node& card = canvas.node().AddChild("Banner");
   card.Add<Box>().SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetAnchoredPosition({0, -20});
   card.SetLocalScale(One * QueltPhoneSize::Growth());
-  card.Add<RoomForWork>();
+  OverRoom::Add(*card.Get<Box>(), OverRoom::Work);
   AddCardBack(card, ColorRole::SurfaceRaised, 10, QueltLift::Menu);
   Factory::Row(card, 14, {22, 10, 0, 0});
   Factory::Size(card, -1, 64);
