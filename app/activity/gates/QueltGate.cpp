@@ -23,8 +23,10 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-constexpr double BumpEvery = 4, NoticeEvery = 0.2, AskEvery = 1;                         // seconds
-constexpr float CharacterReach = 2.4f, Nearby = 2.5f, BodyRadius = 0.35f, Chest = 0.9f;  // metres
+constexpr double BumpEvery = 4, NoticeEvery = 0.2, AskEvery = 1;     // seconds
+constexpr float CharacterReach = 2.4f, Nearby = 2.5f, Chest = 0.9f;  // metres
+// Of who plays here. Whoever leans against a gate stands a little farther away than that: they are not in it.
+constexpr float BodyRadius = 0.28f, CloseTo = 0.55f;  // metres
 
 int MyNumber() { return Net::Me() ? Net::Me()->actor : 0; }
 
@@ -148,7 +150,7 @@ std::optional<QueltGate::Near> QueltGate::WhereIAm() const {
            seen.z < body.max.z + more && seen.y > body.min.y - 2 && seen.y < body.max.y;
   };
   if (!within(Nearby)) return std::nullopt;
-  return Near{seen, within(BodyRadius), within(BodyRadius + 0.2f)};
+  return Near{seen, within(BodyRadius), within(CloseTo)};
 }
 
 void QueltGate::OnLateFrame() {

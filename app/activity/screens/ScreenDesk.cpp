@@ -3,6 +3,7 @@
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/ScreenLists.h"
+#include "app/activity/zones/QueltZonePresence.h"
 #include "app/network/hub/ForPeople.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -41,6 +42,9 @@ void ScreenDesk::OnCreate() {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [changed](RoomPlayer*, auto&) { changed(); }));
   Net::PlayerArrived->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
   Net::PlayerLeft->Listen(Action<RoomPlayer&>(this, [changed](RoomPlayer&) { changed(); }));
+  // One's own steps count before the room has heard of them.
+  QueltZonePresence::LocalEntered->Listen(Action<QueltZone&>(this, [changed](QueltZone&) { changed(); }));
+  QueltZonePresence::LocalLeft->Listen(Action<QueltZone&, bool>(this, [changed](QueltZone&, bool) { changed(); }));
   QueltItems::TypeChanged->Listen(Action<const std::string&>(this, [changed](auto&) { changed(); }));
   QueltRecords::Changed->Listen(this, &ScreenDesk::OnRecordChanged);
 }

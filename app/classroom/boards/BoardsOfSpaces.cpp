@@ -1,9 +1,11 @@
 #include "app/classroom/boards/BoardsOfSpaces.h"
 
 #include "app/classroom/boards/QueltWhiteboard.h"
+#include "app/classroom/boards/WhiteboardDesk.h"
 #include "app/network/FixedViews.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/surroundings/Surroundings.h"
+#include "engine/physics/Collider.h"
 
 namespace Quelt::Whiteboard {
 
@@ -18,7 +20,12 @@ void BoardsOfSpaces::AddTo(Surroundings& building) {
     Node& wall = boards.AddChild("Wall");
     // The face looks back along z.
     wall.SetLocalPose(place.position, Quaternion::Around(Up, place.heading + 180), One);
-    QueltWhiteboard::Build(wall, building.Plan()->Size(kind));
+    QueltWhiteboard& board = QueltWhiteboard::Build(wall, building.Plan()->Size(kind));
+    // The body of its frame stands before it: whoever clicks there means the board.
+    for (Collider* body : building.node().AllBelow<Collider>()) {
+      if (body->node().name == kind && body->bounds().Contains(wall.position()))
+        body->node().Add<WhiteboardClickTarget>([&](WhiteboardClickTarget& made) { made.board = board; });
+    }
   }
   boards.SetActive(true);
 }

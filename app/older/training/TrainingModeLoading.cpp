@@ -30,6 +30,12 @@ EditPose PoseOf(const TranningObject& saved) {
       {saved.x, saved.y, saved.z}, Quaternion::Euler({saved.rx, saved.ry, saved.rz}), {saved.sx, saved.sy, saved.sz}};
 }
 
+// Kept by older versions: it stands there anyway, and has another number on each visit.
+bool IsBuilding(const IQueltRecord* record) {
+  const auto* document = dynamic_cast<const TPDocument*>(record);
+  return document && document->isUnityEnvironement;
+}
+
 bool MayAdd() { return ScenePermissionService::Instance().CanEditScene(); }
 
 // The one that still stands. What has no number is told by its name and kind.
@@ -99,6 +105,7 @@ Task<> TrainingModeLoading::LoadAll() {
   int failed = 0;
   for (const TranningObject& saved : getListOfObjects()) {
     const std::shared_ptr<IQueltRecord> record = SavedElement::Read(saved.myType, saved.additionalData);
+    if (IsBuilding(record.get())) continue;
     if (QueltEditTarget* target = Find(saved, record.get(), taken)) {
       taken.insert(target);
       standing.emplace_back(*target, PoseOf(saved));

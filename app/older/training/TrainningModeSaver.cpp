@@ -29,7 +29,8 @@ std::vector<RuntimeMadeObject*> TrainningModeSaver::getListOfObjects() {
     for (Node* child : (maker->*parent)->children()) {
       auto* element = child->Get<RuntimeMadeObject>();
       const bool counts = parent == &SceneMaker::textParent || child->active();  // hidden words are kept too
-      if (element && counts && !element->beingDeleted) list.push_back(element);
+      // The building is there anyway, with another number on each visit.
+      if (element && counts && !element->beingDeleted && !element->isSceneEnvironment) list.push_back(element);
     }
   }
   return list;

@@ -21,12 +21,13 @@ namespace {
 bool CursorPoints() { return !Cursor::Locked() && Cursor::Visible(); }
 Vector2 Place(const Mouse& mouse) { return CursorPoints() ? mouse.position() : Screen::Size() / 2; }
 
-// Triggers are air, but for those of things that can be used.
+// Triggers are air, and so is what rays pass, but for things that can be used.
 bool Counts(const Collider& collider) {
   const Node& node = collider.node();
   PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
   if ((player && node.IsBelow(player->node())) || QueltWorldClicks::Passes(collider)) return false;
-  return !collider.trigger() || std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
+  const bool isAir = collider.trigger() || !(Physics::Filter::Usual & 1u << node.layer);
+  return !isAir || std::ranges::any_of(InteractableFocus::Now->awake, [&](const QueltInteractable* one) {
     return node.IsBelow(one->node()) || node.IsBelow(one->Target());
   });
 }
@@ -48,8 +49,7 @@ Node* QueltInteractable::Under(Vector2 pixel) {
   if (!camera) return nullptr;
   const Ray ray = camera->Through(pixel);
   std::array<Physics::Hit, 16> all;
-  const std::span hits =
-      std::span(all).first(Physics::CastAll(ray, all, PickReach, {Physics::Filter::Usual, Physics::Filter::Count}));
+  const std::span hits = std::span(all).first(Physics::CastAll(ray, all, PickReach));
   std::ranges::sort(hits, {}, &Physics::Hit::distance);
   const Physics::Hit *nearest = nullptr, *person = nullptr;
   for (const Physics::Hit& hit : hits) {

@@ -25,12 +25,13 @@ bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Physics::Hit hit;
   static const uint32_t things =
       Physics::Filter::Usual & ~Layers::Mask({"Player", "LocalAvatarBody", "LocalAvatarHead"});
-  if (!camera || EditMode::IsOn() || Blocked() || !WorldPointer::Meet(camera->Through(pixel), Reach, things, hit))
-    return false;
-  Node& under = hit.collider->node();
-  Node* thing = ClickableThing(&under);
-  const QueltInteractable* prompt = QueltInteractable::Focused();
-  if (!thing && prompt && !prompt->first && under.IsBelow(prompt->Target())) thing = &prompt->Target();
+  if (!camera || EditMode::IsOn() || Blocked()) return false;
+  Node* thing =
+      WorldPointer::Meet(camera->Through(pixel), Reach, things, hit) ? ClickableThing(&hit.collider->node()) : nullptr;
+  if (const QueltInteractable* prompt = QueltInteractable::Focused(); !thing && prompt && !prompt->first) {
+    const Node* under = QueltInteractable::Under(pixel);
+    if (under && under->IsBelow(prompt->Target())) thing = &prompt->Target();
+  }
   return thing && QueltSightGpu::FrontAtLatest(thing, pixel);
 }
 

@@ -85,6 +85,17 @@ TEST_F(GatesTest, ABarrierStopsPeopleUntilItOpens) {
   EXPECT_LT(Walk(2), 0);
 }
 
+TEST_F(GatesTest, WhoWaitsAtABarrierStaysOutOnceItHasClosed) {
+  Open(R"({"name":"Rail","kind":"barrier","size":[4,1.2],"admins":"same"})");
+  ASSERT_LT(Walk(2), 0);
+  for (const bool open : {true, false}) {
+    GateState::SetForAll("31", open);
+    CatchUp();
+    stage.Run(1.5);
+  }
+  EXPECT_LT(Walk(2), 0);
+}
+
 TEST_F(GatesTest, AKeyIsUsedUpOnlyWhereItWasNeeded) {
   Open(R"({"kind":"barrier","size":[4,1.2],"admins":"same","key":"item_key","useKey":true})");
   RuntimeMadeObject::WithId("12")->SetElementBlob(R"({"item":{"type":"item_key"}})");  // it lay there

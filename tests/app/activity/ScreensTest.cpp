@@ -8,12 +8,14 @@
 #include "app/activity/screens/ScreenValues.h"
 #include "app/files/downloads/CacheSystem.h"
 #include "app/files/pictures/CreatorPictures.h"
+#include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "base/Text.h"
 #include "base/data/Files.h"
 #include "engine/files/Pixels.h"
 #include "engine/film/FilmPlayer.h"
 #include "engine/interface/graphics/Label.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "tests/support/Fixture.h"
@@ -175,6 +177,21 @@ TEST_F(ScreensTest, ListsRankPeople) {
   EXPECT_EQ(rows[0], (ScreenLists::Row{"lena", "5"}));
   EXPECT_EQ(board->rows("points", 3).back().place, 2u) << "both have none";
   EXPECT_TRUE(board->rows("gone", 2).empty());
+}
+
+TEST_F(ScreensTest, AListOfWhoIsInAZoneFollowsWhoReadsIt) {
+  Open(R"({"content":{"kind":"list","source":"zone","target":"11"}})");
+  RuntimeMadeObject& zone = *RuntimeMadeObject::WithId("11");
+  zone.SetElementBlob(R"({"zone":{"name":"Hall","shape":{"size":[4,4,3]}}})");
+  zone.node().SetLocalPose({}, {}, One);
+  stage.Add("Floor").Add<Collider>([](Collider& made) { made.SetBox({0, -0.5f, 0}, {40, 1, 40}); });
+  SomebodyWhoWalks(stage, {9, 0, 0});
+  stage.Run(2);
+  for (const bool in : {true, false}) {
+    PlayerMovement::Instance()->changeMyPosition({in ? 0.0f : 9.0f, 0, 0});
+    stage.Run(3);
+    EXPECT_EQ(std::ranges::count(Read(), "1.  " + Net::NameOf(Net::Me())), in);
+  }
 }
 
 TEST_F(ScreensTest, ScriptsShowThingsAndHearWhoHasSeenThem) {

@@ -186,6 +186,24 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
 }
 
 // Whoever holds a tablet has a thumb on its glass.
+// The body of its frame stands before it.
+TEST(Drawing, BeginsWithAClickOnTheBoardOfTheStudio) {
+  Visitor mila;
+  ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
+  ASSERT_TRUE(mila.Until([] { return !QueltWhiteboard::All->empty() && QueltWhiteboard::All->front()->HasKey(); }));
+  QueltWhiteboard& board = *QueltWhiteboard::All->front();
+  const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
+  PlayerMovement::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
+  ASSERT_TRUE(mila.Until([] {
+    const auto* focus = QueltInteractable::Focused();
+    return focus && focus->promptKey == "whiteboard.prompt.draw";
+  }));
+  mila.Run(1);
+  const Vector3 seen = QueltViewer::Camera()->ToScreen(board.ToWorld({0.85f, 0.7f}));
+  mila.stage.ClickAt({seen.x, seen.y});
+  EXPECT_TRUE(mila.Until([&] { return WhiteboardDesk::Drawing() == &board; }, 3));
+}
+
 TEST(Drawing, AThumbThatRestsDoesntStopOtherFingers) {
   const OrderedDevice tablet(DeviceManager::MOBILE);
   Visitor mila;

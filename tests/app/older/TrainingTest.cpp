@@ -18,6 +18,7 @@
 #include "engine/interface/graphics/Label.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OwnSpace.h"
+#include "tests/support/app/Visitor.h"
 
 namespace {
 
@@ -79,6 +80,23 @@ TEST_F(TrainingTest, WhatWasKeptComesBackAsOneStep) {
 
   UserData::Instance->id = "9999";  // the next person at this device
   EXPECT_FALSE(TrainingModeLoading::IsOffered());
+}
+
+// It has another number on each visit.
+TEST(TrainingVisits, TheBuildingStandsThereOnce) {
+  Visitor mila;
+  const auto enter = [&] {
+    mila.Row(mila.FindScene("Morning in the studio")).startOfflineDirectly();
+    return mila.Arrive() && mila.Appear();
+  };
+  ASSERT_TRUE(enter());
+  TrainningModeSaver::OnClickSaveBtn();
+  ASSERT_TRUE(mila.GoHome() && enter());
+  const size_t things = RuntimeMadeObject::All->size();
+  ASSERT_TRUE(TrainingModeLoading::IsOffered());
+  TrainingModeLoading::Instance->OnClickLoadAll();
+  mila.Run(3);
+  EXPECT_EQ(RuntimeMadeObject::All->size(), things);
 }
 
 TEST_F(TrainingTest, WhoMayNotEditOnlyPutsThingsBack) {

@@ -64,6 +64,16 @@ struct EscapeTest : testing::Test {
   }
 };
 
+TEST_F(EscapeTest, WhoeverArrivesSeesHowTheGameBegins) {
+  ASSERT_TRUE(EnterAnew());
+  for (const FurnishedSpace::Place& place : WorldPlan::Places("spawn")) {
+    PlayerMovement::Stand(place.position + Up * 0.05f, place.heading);
+    mila.Run(3);
+    const QueltInteractable* offered = QueltInteractable::Focused();
+    EXPECT_TRUE(offered && offered->promptKey == "escape.start") << place.position.x << " " << place.position.z;
+  }
+}
+
 TEST_F(EscapeTest, AClassEscapesFromThreeLevels) {
   ASSERT_TRUE(EnterAnew());
   ASSERT_TRUE(learners.Come(3));

@@ -2,9 +2,13 @@
 #include "app/activity/results/NewSession.h"
 #include "app/classroom/props/QueltSceneProp.h"
 #include "app/interface/focus/EditPointer.h"
+#include "app/interface/panels/CreatorModal.h"
+#include "app/interface/panels/QueltPointerMode.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/room/RoomTool.h"
 #include "app/worlds/WorldPlan.h"
 #include "app/worlds/museum/BowlingBall.h"
@@ -14,9 +18,11 @@
 #include "app/worlds/museum/Museum.h"
 #include "app/worlds/museum/Pin.h"
 #include "app/worlds/museum/PinsManager.h"
+#include "app/worlds/museum/PoemWindow.h"
 #include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
 #include "app/worlds/museum/SDK_Poesie_SpeakerManager.h"
 #include "app/worlds/museum/Scissor.h"
+#include "engine/render/Camera.h"
 #include "tests/support/app/Learners.h"
 
 namespace {
@@ -165,6 +171,39 @@ TEST_F(MuseumTest, ScissorsCutTheRibbonAndTheDoorOpens) {
   ASSERT_TRUE(Enter());
   EXPECT_TRUE(CutManager::Instance->hasCut());
   EXPECT_TRUE(mila.Until([&] { return Distance(WorldPlan::Piece("door leaf").position(), closed) > 0.5f; }, 5));
+}
+
+// A click on the thing does what its key does.
+TEST_F(MuseumTest, WhoeverStandsBeforeSomethingUsesIt) {
+  ASSERT_TRUE(Enter());
+  mila.Run(1);
+  const auto standBeside = [&](const Node& thing, Vector3 side) {
+    const Vector3 place = thing.position() + side * 1.3f;
+    PlayerMovement::Stand({place.x, 0.05f, place.z}, std::atan2(-side.x, -side.z) * ToDegrees);
+    mila.Run(2);
+  };
+  Node& laser = WorldPlan::Piece("laser");
+  standBeside(laser, Right);
+  mila.stage.Press(Key::E);
+  EXPECT_TRUE(Until([&] { return laser.Get<LaserActivator>()->isActive(); }, 3));
+
+  QueltPointerMode::SetFreeCursor(true);
+  const auto click = [&](Vector3 place) {
+    const Vector3 seen = QueltViewer::Camera()->ToScreen(place);
+    mila.stage.ClickAt({seen.x, seen.y});
+    mila.Run(1);
+  };
+  for (const char* name : {"scissors", "ball"}) {
+    Node& thing = WorldPlan::Piece(name);
+    standBeside(thing, Right);
+    click(QueltSight::DrawnArea(&thing).center());
+    EXPECT_TRUE(thing.Get<QueltSceneProp>()->HeldHere()) << name;
+    QueltSceneProp::AllHome();
+  }
+  const Node& stone = Museum::Instance->node().Below<PoemWindow>()->node();
+  standBeside(stone, stone.forward());
+  click(stone.Child("PrintedWords")->position());
+  EXPECT_TRUE(CreatorModal::AnyInPlay());
 }
 
 TEST_F(MuseumTest, KeysCutTheRibbonUnlessSomebodyTypes) {
