@@ -8,19 +8,22 @@
 #include "base/Action.h"
 #include "base/Event.h"
 #include "base/Log.h"
+#include "tests/support/TestNumber.h"
 
 // Mistakes in whatever test they happen: the program sends what others will refuse, or takes a field from whoever
 // types.
 struct MistakesWatch final : testing::EmptyTestEventListener {
+  // A program forgets its listeners as it ends; a test without one leaves them to the next.
   void OnTestStart(const testing::TestInfo&) override {
-    Log::heard().Listen(Action<Log::Level, std::string_view>([](Log::Level level, std::string_view line) {
-      const bool isMistake = line.starts_with("[Rights]") || line.starts_with("[Typing]");
-      if (level == Log::Level::Error && isMistake) ADD_FAILURE() << line;
-    }));
+    Log::heard().Listen(Action<Log::Level, std::string_view>(&Hear));
+  }
+  static void Hear(Log::Level level, std::string_view line) {
+    const bool isMistake = line.starts_with("[Rights]") || line.starts_with("[Typing]");
+    if (level == Log::Level::Error && isMistake) ADD_FAILURE() << line;
   }
 };
 
-// A test that hangs ends this program.
+// Counts the tests. One that hangs ends this program.
 struct HangWatch final : testing::EmptyTestEventListener {
   static constexpr unsigned Longest = 1200;  // seconds: many times what the slowest takes
   static inline std::string now;
@@ -28,6 +31,7 @@ struct HangWatch final : testing::EmptyTestEventListener {
     signal(SIGALRM, [](int) { _exit(write(1, now.data(), now.size()) > 0 ? 124 : 125); });
   }
   void OnTestStart(const testing::TestInfo& test) override {
+    ++testNumber;
     now = std::string(test.test_suite_name()) + "." + test.name() + " hangs\n";
     alarm(Longest);
   }

@@ -21,27 +21,58 @@
 #include "base/data/Assets.h"
 #include "engine/scene/Clock.h"
 #include "tests/support/Patience.h"
+#include "tests/support/TestNumber.h"
 
 namespace {
 double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
+std::filesystem::path FolderOf(const ServiceProcess& service) { return service.Certificate().parent_path(); }
+
+void Remove(const ServiceProcess& service, const std::string& database) {
+  for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(FolderOf(service) / (database + part));
+}
+
 // Rooms outlast their last guest: a day, if something in them isn't saved.
 void ForgetRooms(ServiceProcess& service) {
   service.Kill();
-  for (const char* file : {"rooms.db", "rooms.db-wal", "rooms.db-shm"})
-    std::filesystem::remove(service.Certificate().parent_path() / file);
+  Remove(service, "rooms.db");
   service.Start();
 }
+
+// One that holds what it held at first whenever a test asks for it: no account, space or friend of another.
+struct ServiceAsAtFirst {
+  ServiceProcess service{true};
+  const std::filesystem::path first = FolderOf(service).string() + "-first";
+  int test = testNumber;
+
+  ServiceAsAtFirst() {
+    service.Kill();  // no file changes while it is copied
+    std::filesystem::copy(FolderOf(service), first, std::filesystem::copy_options::recursive);
+    service.Start();
+  }
+  ~ServiceAsAtFirst() { std::filesystem::remove_all(first); }
+  void Renew() {
+    if (std::exchange(test, testNumber) == testNumber) return;
+    using std::filesystem::copy_options;
+    service.Kill();
+    Remove(service, "rooms.db");
+    Remove(service, "quelt.db");
+    std::filesystem::copy(first, FolderOf(service), copy_options::recursive | copy_options::skip_existing);
+    service.Start();
+  }
+};
 }  // namespace
 
 ServiceProcess& Visitor::Service() {
-  static ServiceProcess service{true};
-  return service;
+  static ServiceAsAtFirst kept;
+  kept.Renew();
+  return kept.service;
 }
 
 Visitor::Backend::Backend() {
-  static bool isFirst = true;
-  if (!std::exchange(isFirst, false) && !Elsewhere) ForgetRooms(Service());  // an earlier test has been there
+  static int test = -1;
+  const bool isFirst = std::exchange(test, testNumber) != testNumber;
+  if (!isFirst && !Elsewhere) ForgetRooms(Service());  // an earlier visitor has been there
   Online::Use(Elsewhere ? *Elsewhere : Online::Place{Service().address(), Service().Certificate()});
 }
 
