@@ -106,7 +106,7 @@ Notebook Notebook::Switch(const std::string& key, bool on, const std::string& no
 
 Notebook Notebook::RemoveClue(const std::string& id, const std::string& now) {
   const NoteClue* clue = Clue(id);
-  return clue ? Switch(ClueKey + id, false, std::max(now, clue->at)) : Notebook();
+  return Switch(ClueKey + id, false, clue ? std::max(now, clue->at) : now);
 }
 
 Notebook Notebook::RemovePin(const std::string& id, const std::string& now) {

@@ -64,6 +64,7 @@ struct Notebook {
   std::string NoteOn(std::string_view clue) const;  // the notes of all who wrote about it
 
   // Each changes this notebook at that time and answers the change alone, for the other copies.
+  // Also one that another copy has.
   Notebook RemoveClue(const std::string& id, const std::string& now);
   Notebook RemovePin(const std::string& id, const std::string& now);
   Notebook SetImportant(const std::string& id, bool on, const std::string& now);

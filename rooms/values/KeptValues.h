@@ -196,8 +196,9 @@ inline constexpr Row Table[]{
     {Room, "dd.*", Master, Session},  // documents that scripts show on them
     {Person, "dg", Own, Session},     // documents that they got, and those that they have read
     {Person, "dr", Own, Session},
-    {Person, "kt", Own, Session},  // tools
-    {Person, "cl", Own, Session},  // clues
+    {Person, "kt", Own, Session},   // tools
+    {Person, "cl", Own, Session},   // clues
+    {Person, "clw", Own, Session},  // those of them that the service may not have yet
 
     // ---- the laboratory
     {Room, "lb.*", Master, Scene},    // what stands in it

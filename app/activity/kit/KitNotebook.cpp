@@ -16,6 +16,7 @@
 #include "base/data/Base64.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Waits.h"
 
 namespace Quelt::Creator {
 
@@ -24,7 +25,8 @@ using Net = QueltCreatorNet;
 namespace {
 
 constexpr const char* TeamNotice = "kit.team";
-constexpr double LongestPause = 60;  // seconds
+constexpr const char* OnTheWayKey = "clw";  // of the player: changes of clues that the backend may not have yet
+constexpr double LongestPause = 60;         // seconds
 
 PerPerson<Notebook> book;
 
@@ -126,8 +128,8 @@ void KitNotebook::Follow(const Place& place) {
     }
     *book = std::move(own);
   }
-  if (!book->IsEmpty()) Outbox::Add(RouteToWrite(place), "changes", Record::ToTree(*book));
-  Publish();
+  if (!book->IsEmpty()) Send(*book);
+  if (before || !book->IsEmpty()) Publish();  // who comes back has what they had: the notebook is still to be read
   (*QueltKit::Changed)();
 }
 
@@ -143,6 +145,33 @@ void KitNotebook::LoseClues() {
 
 // ---- the backend
 
+void KitNotebook::Send(const Notebook& change) {
+  const std::string route = RouteToWrite(*place_);
+  Outbox::Add(route, "changes", Record::ToTree(change));
+  if (!change.clues.empty() || !change.changes.empty()) SendSafely(change, route).Forget();
+}
+
+// This program may end before the backend has it. So the room keeps it for as long, and whoever comes back goes on with
+// what they had, also at another device.
+Task<> KitNotebook::SendSafely(Notebook change, std::string route) {
+  if (!Net::Online()) co_return;
+  Notebook all{.clues = std::move(change.clues), .changes = std::move(change.changes)};
+  all.Merge(OnTheWay());
+  Net::SetInfo(Net::Me(), OnTheWayKey, Record::Write(all));
+  ++sending_;
+  while (!co_await Outbox::Flush(route)) co_await RealSeconds(Outbox::LongestPause);
+  if (--sending_ == 0 && Net::Online()) Net::SetInfo(Net::Me(), OnTheWayKey, RoomValue());
+}
+
+Notebook KitNotebook::OnTheWay() { return Record::Read<Notebook>(Net::Info(Net::Me(), OnTheWayKey)).OrDefault(); }
+
+void KitNotebook::TakeUp() {
+  const Notebook left = sending_ ? Notebook() : OnTheWay();
+  if (left.IsEmpty()) return;
+  book->Merge(left);
+  Send(left);
+}
+
 Task<> KitNotebook::Load(Place place) {
   loading_ = loaded_ = true;                                   // what comes meanwhile asks for another look
   const bool hasMine = co_await Outbox::Flush(place.Route());  // what one noted before leaving may still be on its way
@@ -152,6 +181,7 @@ Task<> KitNotebook::Load(Place place) {
   const Reading<Notebook> read = Record::Read<Notebook>(PartOf(reply.data, "notebook"));
   if (reply.ok && read) {
     book->Merge(*read);
+    TakeUp();
     Publish();
     (*QueltKit::Changed)();
     if (hasMine) co_return;
@@ -185,12 +215,15 @@ void KitNotebook::Publish() {
 }
 
 void KitNotebook::Share(const Notebook& change) {
-  Publish();
   if (instance_) {
     // The role or the session may have changed in this very frame.
     if (const Place place = PlaceNow(); place != instance_->place_.value_or(Place())) instance_->Follow(place);
-    if (instance_->place_) Outbox::Add(RouteToWrite(*instance_->place_), "changes", Record::ToTree(change));
+    if (instance_->place_) {
+      instance_->TakeUp();
+      instance_->Send(change);
+    }
   }
+  Publish();
   if (QueltKit::TeamBook() && Net::Online()) {
     std::vector<RoomPlayer*> mates = QueltPlayers::InTeam(QueltPlayers::TeamOf());
     std::erase(mates, Net::Me());

@@ -54,6 +54,10 @@ class KitNotebook final : public Component {
   void Follow(const Place& place);
   void LoseClues();
   Task<> Load(Place place);
+  void Send(const Notebook& change);
+  Task<> SendSafely(Notebook change, std::string route);
+  static Notebook OnTheWay();
+  void TakeUp();  // what the player's last program noted just before it ended
   void HearRefused(const std::string& route);
   void HearTeam(RoomPlayer* by, const Shared& shared);
   void HearDevice(const News& news);
@@ -64,7 +68,7 @@ class KitNotebook final : public Component {
   std::optional<Place> place_;
   bool look_ = true, loaded_ = false, loading_ = false;
   double loadAt_ = 0, refusalTold_ = -100;
-  int failures_ = 0;
+  int failures_ = 0, sending_ = 0;
 };
 
 }  // namespace Quelt::Creator

@@ -29,8 +29,7 @@ using UI::ToastKind;
 namespace {
 
 constexpr const char* ScannedOnce = "scanned";  // of a person's values
-constexpr const char *ClueNotice = "kit.clue", *UnclueNotice = "kit.unclue", *ToolNotice = "kit.tool",
-                     *OpenNotice = "kit.open", *NoTools = "-";
+constexpr const char *ClueNotice = "kit.clue", *ToolNotice = "kit.tool", *OpenNotice = "kit.open", *NoTools = "-";
 
 PerPerson<std::set<std::string>> earlierPhotos;  // from before somebody began the session again
 
@@ -172,7 +171,6 @@ void QueltKit::RemoveClue(const std::string& clue, const ForPeople::People& peop
   *sent = TakeBack(std::exchange(*sent, {}), clue, people);
 }
 void QueltKit::HearClue(RoomPlayer*, const ClueNews& news) { *heard = Receive(std::exchange(*heard, {}), news); }
-void QueltKit::HearUnclue(RoomPlayer*, const std::string& clue) { *heard = Lose(std::exchange(*heard, {}), clue); }
 
 // The clue goes along: not every device can read the document in which it stands.
 Task<> QueltKit::Give(Task<> before, std::string id, ForPeople::People people) {
@@ -191,16 +189,12 @@ Task<> QueltKit::Give(Task<> before, std::string id, ForPeople::People people) {
 Task<> QueltKit::TakeBack(Task<> before, std::string clue, ForPeople::People people) {
   const Meant meant(people);
   co_await Over(std::move(before));
-  meant.Tell(UnclueNotice, clue, clue);
-}
-
-Task<> QueltKit::Lose(Task<> before, std::string clue) {
-  co_await Over(std::move(before));
-  RemoveHere(clue);
+  meant.Tell(ClueNotice, clue, ClueNews{.id = clue, .gone = true});
 }
 
 Task<> QueltKit::Receive(Task<> before, ClueNews news) {
   co_await Over(std::move(before));
+  if (news.gone) co_return RemoveHere(news.id);
   if (!news.def) {
     if (const auto known = co_await QueltClues::Search(news.id)) news.def = known->def;
   }
@@ -237,10 +231,12 @@ void QueltKit::Found(const SceneClue& clue, const std::string& source) {
   (*ClueAdded)(found.id);
 }
 
+// What they found earlier may still be on its way to this device.
 void QueltKit::RemoveHere(const std::string& clue) {
-  if (!Book().Clue(clue)) return;
+  const bool isHere = Book().Clue(clue);
+  if (!isHere && KitNotebook::IsRead()) return;
   KitNotebook::Share(KitNotebook::Edit().RemoveClue(clue, Now()));
-  (*ClueRemoved)(clue);
+  if (isHere) (*ClueRemoved)(clue);
 }
 
 void QueltKit::GiveStart(const RoleDef& role) { GiveAtStart(role.does.clues).Forget(); }
@@ -392,11 +388,9 @@ void QueltKit::HearPlayer(RoomPlayer* player, const RoomTable& changes) {
 }
 
 void QueltKit::Boot() {
-  for (const char* kind : {ClueNotice, UnclueNotice, ToolNotice}) Net::KeepUntilHeard(kind);
+  for (const char* kind : {ClueNotice, ToolNotice}) Net::KeepUntilHeard(kind);
   Net::OnNotice(ClueNotice, &QueltKit::HearClue,
-                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_add_clue"}); });
-  Net::OnNotice(UnclueNotice, &QueltKit::HearUnclue,
-                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_remove_clue"}); });
+                [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_add_clue", "kit_remove_clue"}); });
   Net::OnNotice(ToolNotice, &QueltKit::HearTool,
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"kit_tool"}); });
   Net::OnNotice(

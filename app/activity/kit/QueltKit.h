@@ -85,16 +85,15 @@ class QueltKit {
     std::string id;
     std::optional<ClueDef> def;
     std::optional<std::string> where, pic;
-    FIELDS(id, def, where, pic)
+    bool gone = false;  // it was taken away
+    FIELDS(id, def, where, pic, gone)
   };
   // Each waits for the one before: a clue that is given and taken again is gone at the end, though it may stand in a
   // document that has to be read first.
   static Task<> Give(Task<> before, std::string clue, ForPeople::People people);
   static Task<> TakeBack(Task<> before, std::string clue, ForPeople::People people);
   static Task<> Receive(Task<> before, ClueNews news);
-  static Task<> Lose(Task<> before, std::string clue);
   static void HearClue(RoomPlayer*, const ClueNews& news);
-  static void HearUnclue(RoomPlayer*, const std::string& clue);
   static void HearTool(RoomPlayer*, const ToolNews& news) { SetToolHere(news.tool, news.on); }
   static void HearPlayer(RoomPlayer* player, const RoomTable& changes);
   static void GiveStart(const RoleDef& role);

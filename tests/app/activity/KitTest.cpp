@@ -171,7 +171,7 @@ TEST_F(InvestigationKit, OnlyHostsScriptsAndTeammatesGiveAndTake) {
   EXPECT_FALSE(QueltKit::Has(nullptr, "key"));
   Tell(mate, "kit.team", found);
   EXPECT_TRUE(QueltKit::Has(nullptr, "key"));
-  Tell(other, "kit.unclue", "key");
+  Tell(other, "kit.clue", R"({"id":"key","gone":true})");
   Tell(other, "kit.tool", R"({"tool":"camera","on":false})");
   EXPECT_TRUE(QueltKit::Has(nullptr, "key"));
   EXPECT_TRUE(QueltKit::HasTool("camera"));

@@ -28,7 +28,8 @@ struct News : Object {
 TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   const char *bell = "12", *thing = "13", *me = "User who triggered event";
   TP level = ElementsTest::Level();
-  level.Textes[0].properties = R"({"players":{"scoring":{"scores":[{"id":"points"}]}}})";
+  level.Textes[0].properties =
+      R"({"players":{"scoring":{"scores":[{"id":"points"}]},"kit":{"tools":["notebook"],"clues":[{"id":"deed"}]}}})";
   OwnSpace space(level);
   space.service.AddPerson("dora");
   ItemDef def;
@@ -42,7 +43,8 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   ASSERT_TRUE(SpaceScripts::Keep(
       space, {"rings"},
       {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", bell}},
-              {CountUp("rings"), give(5), Block("control_wait_seconds", {{"seconds", 8}}), give(7)})}));
+              {CountUp("rings"), give(5), Block("kit_add_clue", {{"clue", "deed"}, {"audience", me}}),
+               Block("control_wait_seconds", {{"seconds", 8}}), give(7)})}));
   ASSERT_TRUE(space.Enter());
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   space.Element(thing).SetElementBlob(R"({"item":{"type":")" + shell + "\"}}");
@@ -60,6 +62,7 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
     return std::ranges::count_if(all, [](const Node* mark) { return mark->name == "Blip" && mark->active(); });
   };
 
+  space.service.When("/Sessions/notebook", MoodyService::Broken);  // until her program has crashed
   OtherDevice tablet(space.service.address(), space.scene, "dora");
   comes(tablet);
   ASSERT_TRUE(space.Until([&] {
@@ -68,10 +71,12 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   }));
   tablet.Ask("take 13", space);
   tablet.Ask("scan 11", space);
-  ASSERT_TRUE(space.Until([&] { return QueltBag::CountOf(dora(), shell) == 1 && marks() == 1; }, 10));
+  ASSERT_TRUE(space.Until(
+      [&] { return QueltBag::CountOf(dora(), shell) == 1 && QueltKit::Has(dora(), "deed") && marks() == 1; }, 10));
   const int32_t was = dora()->actor;
   tablet.Kill();
   EXPECT_TRUE(space.Until([&] { return marks() == 0; }, 5)) << "nobody stands there";
+  space.service.When("/Sessions/notebook", MoodyService::Well);
 
   OtherDevice phone(space.service.address(), space.scene, "dora");
   comes(phone);
@@ -82,6 +87,7 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   EXPECT_TRUE(space.Until([&] { return QueltBag::CountOf(dora(), shell) == 1; }, 10)) << "what she had taken";
   EXPECT_EQ(phone.Ask("carries " + shell, space), "1");
   EXPECT_EQ(phone.Ask("scanned 11", space), "yes");
+  EXPECT_TRUE(QueltKit::Has(dora(), "deed"));
   EXPECT_TRUE(space.Until([&] { return QueltScore::Get("points", dora()) == 12; }, 15))
       << "what the script had for her later: " << QueltScore::Get("points", dora());
 
@@ -90,6 +96,7 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   Multiplayer::Client().Happened.Listen(news.Get(), &News::Hear);
   space.Until([] { return false; }, 3);
   EXPECT_EQ(news->count, 0) << news->last;
+  EXPECT_TRUE(QueltKit::Has(dora(), "deed")) << "though her notebook has been read";
 }
 
 }  // namespace

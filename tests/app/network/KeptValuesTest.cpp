@@ -251,6 +251,13 @@ TEST(ThingsThatScriptsChange, AreSoForWhoComesLaterOrComesBack) {
 
 // ---- blocks that do something for people
 
+// Each got them at a moment of their own.
+std::string WithoutTimes(std::string_view points) {
+  Json read = ReadJson(points).OrDefault();
+  read.erase("t");
+  return WriteJson(read);
+}
+
 // All that lasts of somebody and what they carry, but for what their device has heard, and what their role gave them.
 std::map<std::string, std::string> Lasting(const std::string& name) {
   std::map<std::string, std::string> all;
@@ -259,7 +266,8 @@ std::map<std::string, std::string> Lasting(const std::string& name) {
     for (const auto& [key, text] : Net::InfoStartingWith(player, "")) {
       const Row* row = KeptValues::Find(Person, key);
       const bool lasts = row && (row->EndsWithSession() || row->name == "bag");
-      if (lasts && row->name != "told" && row->name != "rg") all[key] = text;
+      if (lasts && !text.empty() && row->name != "told" && row->name != "rg")
+        all[key] = key == "sc" ? WithoutTimes(text) : text;
     }
   }
   return all;
