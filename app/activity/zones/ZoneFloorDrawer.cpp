@@ -231,7 +231,10 @@ void ZoneFloorDrawer::Release(bool completed) {
   const std::optional<Press> press = std::exchange(press_, std::nullopt);
   if (!press || !zone_) return;
   if (press->moved) {
-    if (closed_ && press->corner != None) Store();
+    if (!closed_ || press->corner == None) return;
+    if (completed) return Store();
+    corners_ = kept_;
+    Redraw();
   } else if (completed) {
     Tap(*press);
   }

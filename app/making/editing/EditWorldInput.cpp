@@ -62,6 +62,14 @@ void EditWorldInput::OnFrame() {
     Release({}, false);
   } else if (!pointer->down) {
     Release(pointer->at, true);
+  } else if (press_ && press_->moved && HoldsThing() && Keyboard::WentDown(Key::Escape)) {
+    Keyboard::Take(Key::Escape);  // what is selected stays so
+    auto* anchor = press_->pivot && press_->target ? press_->target->node().Get<EditPivotAnchor>() : nullptr;
+    if (anchor) PivotDragged(anchor->FromWorldPoint(press_->anchor));
+    group_.PutBack();
+    if (!press_->pivot && IEditTarget::Lives(press_->target)) DragMoved(*press_->target);
+    Release({}, false);
+    press_ = PressState{.ignored = true};  // until one lets go
   } else if (press_) {
     Hold(pointer->at);
   } else {

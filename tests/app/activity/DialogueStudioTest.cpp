@@ -434,7 +434,18 @@ TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
   EXPECT_EQ(Links(studio->dialogue()), "n1>" + line);
   stage->Run(0.2);
   stage->Drag("Node_n1", Vector2{0, -60});
-  EXPECT_GT(DialogueSteps::PlaceOf(studio->dialogue(), "n1").y, 120);
+  const float moved = DialogueSteps::PlaceOf(studio->dialogue(), "n1").y;
+  EXPECT_GT(moved, 120);
+  stage->Run(0.2);
+  const Vector2 at = stage->Reach("Node_n1");
+  stage->MoveMouse(at);
+  stage->HoldMouse(true);
+  stage->MoveMouse(at - Vector2{0, 50});
+  stage->Press(Key::Escape);
+  stage->HoldMouse(false);
+  stage->Run(0.2);
+  EXPECT_EQ(DialogueSteps::PlaceOf(studio->dialogue(), "n1").y, moved);
+  EXPECT_LT((stage->Reach("Node_n1") - at).Length(), 1) << "it is back";
 }
 
 TEST_F(DialogueStudioTest, UnderFingersTheRepliesOfTheChosenStepOpenAndArePulled) {

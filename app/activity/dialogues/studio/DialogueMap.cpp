@@ -374,6 +374,11 @@ void DialogueMap::Let(const DialoguePort& port, const PointerEvent& event) {
   OfferSteps(port.step, port.port, event.position, Flipped(*place));
 }
 
+void DialogueMap::Abandon() {
+  pulled_.reset();
+  Follow();
+}
+
 // Offers the possible next steps: a new one, or one that exists.
 void DialogueMap::OfferSteps(const std::string& step, const std::string& port, Vector2 pixel,
                              std::optional<Vector2> place) {

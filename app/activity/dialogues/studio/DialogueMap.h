@@ -28,6 +28,7 @@ class DialogueMap final : public Object {
   void Drop(const std::string& step);
   void Pull(const DialoguePort& port, const PointerEvent& event);
   void Let(const DialoguePort& port, const PointerEvent& event);
+  void Abandon();  // what is being dragged or pulled goes back
   void OfferSteps(const std::string& step, const std::string& port, Vector2 pixel, std::optional<Vector2> place = {});
   void Work();  // each frame
 

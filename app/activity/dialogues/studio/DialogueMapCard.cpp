@@ -77,6 +77,10 @@ void DialoguePort::OnDragEnd(PointerEvent& event) {
   UI::FingerReach::ShowHeld(*dot, false);
   if (map) map->Let(*this, event);
 }
+void DialoguePort::OnDragCancel(PointerEvent&) {
+  UI::FingerReach::ShowHeld(*dot, false);
+  if (map) map->Abandon();
+}
 
 // ---- the card
 
@@ -184,6 +188,9 @@ void DialogueMapCard::OnDrag(PointerEvent& event) {
 }
 void DialogueMapCard::OnDragEnd(PointerEvent&) {
   if (map) map->Drop(step);
+}
+void DialogueMapCard::OnDragCancel(PointerEvent&) {
+  if (map) map->Abandon();
 }
 
 }  // namespace Quelt::Creator

@@ -13,7 +13,8 @@ class DialoguePort final : public Component,
                            public SubmitHandler,
                            public DragReadyHandler,
                            public DragHandler,
-                           public DragEndHandler {
+                           public DragEndHandler,
+                           public DragCancelHandler {
  public:
   Ref<DialogueMap> map;
   std::string step, port;
@@ -25,6 +26,7 @@ class DialoguePort final : public Component,
   void OnDragReady(PointerEvent&) override {}
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 };
 
 // A step on the map. When it changes, its words change in place: a click that is under way still reaches it.
@@ -33,7 +35,8 @@ class DialogueMapCard final : public Component,
                               public SubmitHandler,
                               public DragReadyHandler,
                               public DragHandler,
-                              public DragEndHandler {
+                              public DragEndHandler,
+                              public DragCancelHandler {
  public:
   Ref<DialogueMap> map;
   std::string step;
@@ -46,6 +49,7 @@ class DialogueMapCard final : public Component,
   void OnDragReady(PointerEvent&) override {}
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
 
  private:
   void Fill();

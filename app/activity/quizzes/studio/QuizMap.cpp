@@ -29,7 +29,8 @@ class QuizMapNode final : public Component,
                           public SubmitHandler,
                           public DragReadyHandler,
                           public DragHandler,
-                          public DragEndHandler {
+                          public DragEndHandler,
+                          public DragCancelHandler {
  public:
   Ref<QuizMap> map;
   std::string id;
@@ -49,10 +50,17 @@ class QuizMapNode final : public Component,
   void OnDragEnd(PointerEvent&) override {
     if (map) map->Drop(id);
   }
+  void OnDragCancel(PointerEvent&) override {
+    if (map) map->Abandon();
+  }
 };
 
 // Where new links are pulled out.
-class QuizMapPort final : public Component, public DragReadyHandler, public DragHandler, public DragEndHandler {
+class QuizMapPort final : public Component,
+                          public DragReadyHandler,
+                          public DragHandler,
+                          public DragEndHandler,
+                          public DragCancelHandler {
  public:
   Ref<QuizMap> map;
   std::string id;
@@ -65,6 +73,10 @@ class QuizMapPort final : public Component, public DragReadyHandler, public Drag
   void OnDragEnd(PointerEvent& event) override {
     UI::FingerReach::ShowHeld(*dot, false);
     if (map) map->Let(id, event.position);
+  }
+  void OnDragCancel(PointerEvent&) override {
+    UI::FingerReach::ShowHeld(*dot, false);
+    if (map) map->Abandon();
   }
 };
 
@@ -456,6 +468,11 @@ void QuizMap::Let(const std::string& from, Vector2 pixel) {
   DrawLinks();
   const auto place = board_->PlaceAt(pixel);
   if (place) Link(from, At(*place));
+}
+
+void QuizMap::Abandon() {
+  pulled_.reset();
+  stale_ = true;
 }
 
 void QuizMap::Link(const std::string& from, const std::string& to) {

@@ -22,7 +22,8 @@ class QuizMap final : public Object {
   void Drop(const std::string& id);
   void Pull(const std::string& from, Vector2 pixel);
   void Let(const std::string& from, Vector2 pixel);
-  void Work();  // each frame
+  void Abandon();  // what is being dragged or pulled goes back
+  void Work();     // each frame
 
  private:
   struct Look {

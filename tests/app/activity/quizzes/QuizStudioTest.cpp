@@ -352,6 +352,13 @@ TEST_F(QuizStudioTest, TheMapMayChangeDuringADrag) {
   stage->HoldMouse(false);
   stage->Run(0.3);
   EXPECT_EQ(quiz().layout.count(first), 1u);
+  const auto layout = quiz().layout;
+  stage->HoldMouse(true);
+  stage->MoveMouse(at);
+  stage->Press(Key::Escape);
+  stage->HoldMouse(false);
+  stage->Run(0.3);
+  EXPECT_EQ(quiz().layout, layout);
 }
 
 TEST_F(QuizStudioTest, LinksLeadFromAnswersToOtherQuestions) {
