@@ -11,6 +11,7 @@
 #include "content/spaces/ObjectsInMesh.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Glass.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -240,6 +241,20 @@ bool IsRailingBeside(const Bounds& bounds, Vector3 eye, Vector3 person, float gr
   return (eye[across] - bounds.center()[across]) * (person[across] - bounds.center()[across]) > 0;
 }
 
+// A door or a window in a wall before which both the view and the person are. Without it, there would be a hole.
+bool IsInWallBeside(const Bounds& bounds, Vector3 eye, Vector3 person) {
+  constexpr float Thin = 0.5f, High = 1.5f, Within = 0.05f;  // metres
+  const Vector3 size = bounds.size(), middle = bounds.center();
+  const int across = size.x < size.z ? 0 : 2;
+  if (size[across] > Thin || size.y < High || (eye[across] - middle[across]) * (person[across] - middle[across]) <= 0)
+    return false;
+  std::array<Collider*, 8> met;
+  return std::ranges::any_of(std::span(met).first(Physics::TouchBall(middle, Within, met)), [](const Collider* one) {
+    const auto* part = one->node().Above<PartOfBuilding>();
+    return part && part->isWall;
+  });
+}
+
 struct Covering {
   Thing thing;
   uint64_t lines;
@@ -313,7 +328,8 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     const uint64_t met = ofLegs | hidesBody(drawn, triangles, bounds, person, 5) |
                          (who.own ? hidesBody(drawn, triangles, bounds, own, 5) : 0) |
                          hidesGoal(drawn, triangles, bounds);
-    if (IsRailingBeside(bounds, person.eye(), body, who.ground)) return met;
+    if (IsRailingBeside(bounds, person.eye(), body, who.ground) || IsInWallBeside(bounds, person.eye(), body))
+      return met;
     constexpr float Before = 0.9f;  // of the way to the person
     const Vector3 size = bounds.size(), eye = person.eye();
     // Its middle may be far away: one thing can be a whole row of posts.
