@@ -177,7 +177,8 @@ void PlayerMovement::TurnTo(Vector3 direction) {
 }
 
 bool PlayerMovement::OnGround() const {
-  return verticalVelocity_ <= 0 &&
+  if (verticalVelocity_ > 0) return false;
+  return (controller_ && controller_->onGround()) ||  // also on furniture
          Physics::Touches(node().position() + Up * groundedOffset, groundRadius, {groundMask});
 }
 

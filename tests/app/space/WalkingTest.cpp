@@ -27,6 +27,7 @@
 #include "app/people/pointing/Readable.h"
 #include "app/room/WalkHint.h"
 #include "base/AlongGround.h"
+#include "engine/animation/Animator.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/interface/controls/Control.h"
 #include "engine/interface/graphics/Image.h"
@@ -160,6 +161,17 @@ TEST_F(WalkingTest, WhatIsRightBeforeTheEyeTurnsToGlassHoweverLongOrNarrowItIs) 
   stage.Run(3);
   EXPECT_TRUE(IsGlass(post));
   EXPECT_TRUE(IsGlass(beam));
+}
+
+TEST_F(WalkingTest, ADoorInAWallLeavesNoHoleThere) {
+  stage.Run(3);
+  const Vector3 eye = orbit->node().position();
+  MeshRenderer& door = Drawn({eye.x + 1, 1.05f, eye.z + 1.6f}, {0.1f, 2.1f, 1.1f});
+  stage.Run(3);
+  EXPECT_TRUE(IsGlass(door)) << "it stands alone in the picture";
+  Box({eye.x + 1.05f, 1.5f, 0}, {0.2f, 3, 12}).node().Add<PartOfBuilding>();
+  stage.Run(3);
+  EXPECT_FALSE(IsGlass(door));
 }
 
 TEST_F(WalkingTest, NeitherAThinPoleNorAChairNorALampHidesThePerson) {
@@ -396,6 +408,16 @@ TEST_F(WalkingTest, JumpsAreForTheGround) {
   stage.Press(Key::Space);
   stage.Run(0.2);
   EXPECT_NEAR(player.position().y, 0, 0.05f);
+}
+
+TEST_F(WalkingTest, WhoHasJumpedOntoATableStandsThere) {
+  Collider& table = Box({0, 0.35f, 0}, {2, 0.7f, 2});
+  table.node().layer = static_cast<uint8_t>(Layers::Number("Ignore Raycast"));  // as all furniture of a building
+  movement->changeMyPosition({0, 1, 0});
+  stage.Run(1.5);
+  EXPECT_NEAR(player.position().y, 0.7f, 0.05f);
+  EXPECT_TRUE(player.Get<Animator>()->GetBool("IsGrounded"));
+  EXPECT_FALSE(player.Get<Animator>()->GetBool("FreeFall"));
 }
 
 TEST_F(WalkingTest, WhoPushesAgainstAChairSqueezesPastIt) {
