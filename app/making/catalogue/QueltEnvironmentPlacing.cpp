@@ -2,6 +2,7 @@
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/library/preview/QueltEnvironmentViews.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
 #include "app/making/toolbox/TileSpawner.h"
@@ -38,7 +39,10 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
   Ref<RuntimeMadeObject> placed = co_await TileSpawner::SpawnGameObject(
       std::move(tile), {.pose = Quelt::Editing::EditPose{origin, turn, One}, .size = QueltSpawnSizing::KeepSize});
   if (!placed) co_return placed;
-  placed->Tell("RPC_Set_Object_Trigger", false);  // new things let people through, floors don't
+  {
+    const QueltEditRecorder::Quietly partOfPlacingIt;
+    placed->Tell("RPC_Set_Object_Trigger", false);  // new things let people through, floors don't
+  }
   StandOn(placed).Forget();
   co_return placed;
 }

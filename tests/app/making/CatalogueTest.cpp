@@ -370,6 +370,9 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   ASSERT_TRUE(again.Result());
   const Vector3 second = again.Result()->node().position();
   EXPECT_NEAR(std::hypot(second.x - first.x, second.z - first.z), 0, 0.05f);
+  mila.Run(1);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(mila.Until([&] { return !again.Result(); }, 10)) << "as one step";
 
   // Also when it is dragged somewhere.
   const size_t count = RuntimeMadeObject::All->size();
