@@ -254,7 +254,7 @@ Node& QueltSpawnDock::BuildTile(Node& shelf) {
 
   view.name = CreatorUI::Words(plate, "", TextRole::BodySmall);
   view.name->SetAlign(AlignX::Center, AlignY::Top).SetOverflow(Overflow::Ellipsis);
-  view.name->box().Fill(6, 0, 6, pictureHeight_ + OverName);
+  view.name->box().Fill(2, 0, 2, pictureHeight_ + OverName);  // a long word needs it all
 
   Image& badge = Factory::Panel(plate, "Kind", ColorRole::Background, 6);
   badge.box().SetAnchors({0, 1}).SetPivot({0, 1}).SetAnchoredPosition({12, -12}).SetSize({22, 22});
