@@ -54,7 +54,6 @@ void CharacterTab::Show(Node& page, QueltCharacter& character) {
     return;
   }
   AddDialogue(page);
-  AddVersion(page);
   AddPlace(page);
   AddPose(page);
   Factory::Divider(page);
@@ -65,6 +64,8 @@ void CharacterTab::Show(Node& page, QueltCharacter& character) {
   AddIdle(page);
   Factory::Divider(page);
   AddTry(page);
+  Factory::Divider(page);
+  AddVersion(page);
   Tick(character.element());
 }
 
@@ -100,7 +101,8 @@ void CharacterTab::AddHead(Node& page) {
     Label& who = CreatorUI::Words(words, def->Name(), TextRole::BodyStrong);
     who.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   }
-  CreatorUI::Label(words, "characters.version", TextRole::Caption, ColorRole::TextMuted, {def->version});
+  if (const std::string role = def->role.Get(); !role.empty())
+    CreatorUI::Words(words, role, TextRole::Caption, ColorRole::TextMuted).SetWrap(false).SetTags(false);
   AddEdit(which);
 }
 

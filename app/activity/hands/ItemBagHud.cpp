@@ -127,6 +127,7 @@ ItemBagHud::Deeds ItemBagHud::FindDeeds() {
   now.toBag = fits && offered == Offer::Take;
   now.stow = fits && offered >= Offer::PutOn;
   now.closer = def && def->lookCloser && !QueltInfoInput::Aiming();
+  if (def && now != Deeds()) now.thing = def->Name();
   if (now == Deeds() && !QueltBag::Hand() && !QueltBag::Contents().empty())
     now.fromBag = QueltDropSpot::InReach() != nullptr;  // what can be put there lies in it
   return now;
@@ -157,6 +158,7 @@ void ItemBagHud::ShowDeeds() {
   Node& row = Factory::Rect(keys_->body(), "Keys");
   Factory::Row(row, 10).SetExpand(false, false);
   Factory::Size(row, -1, -1, 0);  // its buttons share what it has, and don't ask for more
+  CreatorUI::Words(row, now.thing, TextRole::BodyStrong).SetWrap(false).SetTags(false);
   for (const auto& deed : deeds)
     Factory::FillWidth(KeyButton(row, deed.textKey, deed.act == &QueltItemInput::LookCloser ? "search" : "inventory_2",
                                  deed.key, Action<>(deed.act)));

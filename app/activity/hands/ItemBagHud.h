@@ -28,6 +28,7 @@ class ItemBagHud final : public Component {
   struct Deeds {  // what can be done with an item now
     QueltItemInput::Offer use = QueltItemInput::Offer::None;
     bool toBag = false, stow = false, closer = false, fromBag = false;
+    std::string thing;  // what they are about
     bool operator==(const Deeds&) const = default;
   };
   static Deeds FindDeeds();

@@ -20,6 +20,9 @@ void ItemTurntable::OnCreate() {
   ItemVisuals::Changed->Listen(this, [this](const std::string& type) {
     if (type == kind_) Load();
   });
+  QueltItems::TypeChanged->Listen(this, [this](const std::string& type) {  // the picture of a new one comes a bit later
+    if (type == kind_ && !*stage_ && !node().Child("Picture")) Load();
+  });
   Load();
 }
 

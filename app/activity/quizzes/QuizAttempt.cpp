@@ -5,6 +5,7 @@
 #include "app/activity/dialogues/DialogueVariables.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
+#include "app/activity/quizzes/QuizClock.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "base/Text.h"
 #include "base/words/Dates.h"
@@ -288,7 +289,7 @@ QuizAnswer& QuizAttempt::RecordFor(const QuizItem& item) {
 void QuizAttempt::Answer(Json answer, bool skipped) {
   const QuizItem* item = Item();
   if (!item || (step_ != Step::Asking && step_ != Step::TryAgain)) return;
-  if (TooLate()) {
+  if (TooLate() && !QuizClock::IsRead(*item)) {
     answer = Json();
     skipped = true;
   }
@@ -409,7 +410,7 @@ void QuizAttempt::Jump(const std::string& item) {
 }
 
 void QuizAttempt::Reveal() {
-  if (step_ == Step::Asking) Skip();
+  if (step_ == Step::Asking) QuizClock::End(*this);
   step_ = Step::Revealed;
 }
 

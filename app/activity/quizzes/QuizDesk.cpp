@@ -3,6 +3,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/questions/text/FreeText.h"
+#include "app/activity/quizzes/LivePoints.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/results/QuizLog.h"
 #include "app/making/documents/LibrarySort.h"
@@ -19,9 +20,7 @@ using Net = QueltCreatorNet;
 
 namespace {
 
-// Beside the values: accounts, which questions are answered, and what a host's decision changes, by the answer's name
-// there: points that wait for it, or, below 0, points that the answer had at once.
-constexpr const char *Who = "_who", *Got = "_got", *Held = "_held";
+constexpr const char* Got = "_got";                 // of counts: who has answered which questions
 constexpr int64_t ShownMs = 12000, BoardMs = 8000;  // an answer and a ranking that nobody leads away from
 constexpr int64_t TalkMs = 60000;                   // an answer of which a host who doesn't play may want to speak
 constexpr const char* PartKey = "_p";               // of an answer with parts, with the place of one that is right
@@ -44,41 +43,17 @@ void Count(Json& counts, const std::string& question, const std::vector<std::str
   for (const std::string& key : keys) add(key);
 }
 
-// Notes that somebody has answered a question, by its place. False if they had: it counts once.
-bool Note(Json& answered, const std::string& who, size_t question) {
-  std::string got = TextOf(answered, who);
-  got.resize(std::max(got.size(), question + 1), '0');
-  if (std::exchange(got[question], '1') == '1') return false;
-  answered[who] = std::move(got);
-  return true;
-}
-
 // People who come back after a crash have another number, and go on with the points of the old one. Their old place may
 // still be kept for them.
-bool MoveToNewNumber(Json& scores, const RoomPlayer& player) {
+bool MoveToNewNumber(LivePoints& scores, const RoomPlayer& player) {
   if (player.userId.empty()) return false;
-  const std::string now = std::to_string(player.actor);
-  const Json accounts = PartIn(scores, Who);
-  bool moved = false;
-  for (const auto& [before, account] : accounts.items()) {
-    const RoomPlayer* old = Net::Find(Numbers::ParseInt(before).value_or(0));
-    if (before == now || account != player.userId || (old && !Net::IsAway(old))) continue;
-    scores[now] = NumberOf(scores, now) + NumberOf(scores, before);
-    scores[Who][now] = account;
-    Json& answered = PartIn(scores, Got);
-    const std::string got = TextOf(answered, before);
-    for (size_t question = 0; question < got.size(); ++question) {
-      if (got[question] == '1') Note(answered, now, question);
-    }
-    scores.erase(before);
-    scores[Who].erase(before);
-    PartIn(scores, Got).erase(before);
-    for (Json& held : PartIn(scores, Held)) {
-      if (TextOf(held, "who") == before) held["who"] = now;
-    }
-    moved = true;
+  std::vector<int32_t> before;
+  for (const auto& [number, account] : scores.accounts) {
+    const RoomPlayer* old = Net::Find(number);
+    if (number != player.actor && account == player.userId && (!old || Net::IsAway(old))) before.push_back(number);
   }
-  return moved;
+  for (int32_t number : before) scores.Move(number, player.actor);
+  return !before.empty();
 }
 
 // A person's vote counts once, whatever their program says: as many different answers as the question offers.
@@ -353,12 +328,11 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
   if (!read && by != Net::Me()) return AskAgain();
   const QuizAttempt::Quiz quiz = read.value_or(nullptr);
 
-  const std::string scoresKey = QuizRuns::ScoresKey + run->run, countsKey = QuizRuns::CountsKey + run->run;
-  Json scores = ObjectOf(scoresKey), counts = ObjectOf(countsKey);
+  LivePoints scores = LivePoints::Of(run->run);
   if (by) MoveToNewNumber(scores, *by);
-  const std::string actor = std::to_string(by ? by->actor : 0);
-  if (!Note(PartIn(scores, Got), actor, place)) return;
-  PartIn(scores, Who)[actor] = Net::AccountOf(by);
+  const int32_t actor = by ? by->actor : 0;
+  if (!LivePoints::Note(scores.answered[actor], place)) return;
+  scores.accounts[actor] = Net::AccountOf(by);
 
   const QuizItem* item = quiz ? quiz->Item(given.q) : nullptr;
   float points = by == Net::Me() ? given.points : 0;
@@ -368,28 +342,27 @@ void QuizDesk::HearAnswer(RoomPlayer* by, const Given& given) {
     if (item->type == "text" && FreeText::Check(*item) == FreeText::Host && HasOtherHost(by)) {
       const bool waits = FreeText::PointsOnceAccepted(*item);
       // Nobody gets the points of another's answer by using its name.
-      if (Json& held = PartIn(scores, Held)[given.review]; held.is_null())
-        held = {{"who", actor}, {"points", waits ? points : -points}};
+      scores.held.emplace(given.review, LivePoints::Held{std::to_string(actor), waits ? points : -points});
       if (waits) points = 0;
     }
   }
-  scores[actor] = NumberOf(scores, actor) + points;
+  scores.points[actor] += points;
+  const std::string countsKey = QuizRuns::CountsKey + run->run;
+  Json counts = ObjectOf(countsKey);
   Count(counts, given.q, item ? KeysOf(*item, given.answer) : std::vector<std::string>());
-  Net::SetRoomInfo({{scoresKey, WriteJson(scores)}, {countsKey, WriteJson(counts)}});
+  Net::SetRoomInfo({{QuizRuns::ScoresKey + run->run, Record::Write(scores)}, {countsKey, WriteJson(counts)}});
   if (run->phase == QuizRunState::Question && (run->goesOn || !run->IsLed()) && AllAnswered(*run))
     Go(*run, QuizRunState::Reveal);
 }
 
 void QuizDesk::CountDecision(RoomTable& changes, const std::string& run, const std::string& review, bool accepted) {
-  const std::string key = QuizRuns::ScoresKey + run;
-  Json scores = ObjectOf(key);
-  const Json held = PartOf(PartOf(scores, Held), review);
-  if (!held.is_object()) return;
-  const std::string actor = TextOf(held, "who");
-  const float points = NumberOf(held, "points");
-  if (accepted == (points > 0)) scores[actor] = NumberOf(scores, actor) + points;
-  scores[Held].erase(review);
-  changes[RoomKey(key)] = WriteJson(scores);
+  LivePoints scores = LivePoints::Of(run);
+  const auto held = scores.held.find(review);
+  if (held == scores.held.end()) return;
+  const auto [who, points] = held->second;
+  if (accepted == (points > 0)) scores.points[Numbers::ParseInt(who).value_or(0)] += points;
+  scores.held.erase(held);
+  changes[RoomKey(QuizRuns::ScoresKey + run)] = Record::Write(scores);
 }
 
 void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
@@ -402,7 +375,9 @@ void QuizDesk::HearCount(RoomPlayer* by, const Counted& counted) {
   const std::string key = QuizRuns::CountsKey + run->run;
   Json counts = ObjectOf(key);
   const std::string who = by->userId.empty() ? std::to_string(by->actor) : by->userId;
-  if (!Note(PartIn(counts, Got), who, static_cast<size_t>(item - (*quiz)->items.data()))) return;
+  std::string answered = TextOf(PartIn(counts, Got), who);
+  if (!LivePoints::Note(answered, static_cast<size_t>(item - (*quiz)->items.data()))) return;
+  counts[Got][who] = std::move(answered);
   Count(counts, counted.q, VotesIn(*item, counted.keys));
   Net::SetRoomInfo(key, WriteJson(counts));
 }
@@ -419,9 +394,8 @@ void QuizDesk::HearArrived(RoomPlayer& player) {
   if (!Net::Decides()) return;
   for (const QuizRunState& run : QuizRuns::All()) {
     if (!run.live || run.Over()) continue;
-    const std::string key = QuizRuns::ScoresKey + run.run;
-    Json scores = ObjectOf(key);
-    if (MoveToNewNumber(scores, player)) Net::SetRoomInfo(key, WriteJson(scores));
+    LivePoints scores = LivePoints::Of(run.run);
+    if (MoveToNewNumber(scores, player)) Net::SetRoomInfo(QuizRuns::ScoresKey + run.run, Record::Write(scores));
   }
 }
 
@@ -443,9 +417,7 @@ bool QuizDesk::AllDone(const QuizRunState& run) {
 }
 
 bool QuizDesk::HasAnswered(const QuizRunState& run, int32_t actor) {
-  const Json& answered = PartOf(QuizRuns::Read(QuizRuns::ScoresKey + run.run), Got);
-  const std::string got = TextOf(answered, std::to_string(actor));
-  return std::cmp_less(run.index, got.size()) && got[static_cast<size_t>(run.index)] == '1';
+  return run.index >= 0 && LivePoints::Of(run.run).HasAnswered(actor, static_cast<size_t>(run.index));
 }
 
 // Nobody has to wait for the clock then.

@@ -1,5 +1,6 @@
 #include "app/activity/quizzes/QuizRuns.h"
 
+#include "app/activity/quizzes/LivePoints.h"
 #include "app/activity/quizzes/QuizLibrary.h"
 #include "app/network/hub/EndedSession.h"
 #include "base/Log.h"
@@ -87,12 +88,7 @@ const Json& QuizRuns::CountsOf(std::string_view run, std::string_view question) 
 
 std::vector<QuizRuns::Score> QuizRuns::ScoresOf(std::string_view run) {
   std::vector<Score> scores;
-  const Json& read = Read(ScoresKey + std::string(run));
-  if (!read.is_object()) return scores;
-  for (const auto& [name, points] : read.items()) {
-    const auto actor = Numbers::ParseInt(name);
-    if (actor && points.is_number()) scores.push_back({*actor, points.get<float>()});
-  }
+  for (const auto& [actor, points] : LivePoints::Of(std::string(run)).points) scores.push_back({actor, points});
   std::ranges::stable_sort(scores, std::greater(), &Score::points);
   return scores;
 }

@@ -1,6 +1,5 @@
 #include "app/making/portal/MySceneCreator.h"
 
-#include "app/backend/access/QueltSceneApproval.h"
 #include "app/backend/access/QueltSceneVisibility.h"
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/client/QueltCreatorApi.h"
@@ -10,9 +9,7 @@
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltChatWords.h"
 #include "app/interface/panels/CreatorUI.h"
-#include "app/interface/questions/QueltPopup.h"
 #include "app/making/portal/MySceneDocumentsUpload.h"
-#include "app/making/portal/QueltApprovalSheet.h"
 #include "app/making/portal/TPAllInterfacesManager.h"
 #include "base/Numbers.h"
 #include "base/data/Assets.h"
@@ -20,8 +17,6 @@
 #include "engine/scene/Waits.h"
 
 using namespace Quelt::UI;
-using Quelt::Approval::QueltApprovalSheet;
-using Quelt::Approval::QueltSceneApproval;
 using Quelt::Approval::QueltSceneVisibility;
 
 namespace {
@@ -222,7 +217,6 @@ Task<> MySceneCreator::Send(SceneCreation request, int turn) {
   ClearAllFields();
   windowsManager->ShowSceneList(currentTpId);
   windowsManager->errorTxt->Say(QueltLoc::Get("upload.done"), PortalStatus::Done, PortalStatus::Moment);
-  if (!request.Id) OfferApproval(request, reply->id);
 }
 
 // Who comes back from the scene's files finds here what was saved.
@@ -234,27 +228,4 @@ void MySceneCreator::Note(const SceneCreation& saved) {
   if (!saved.Visibility) return;
   updateData->Visibility = *saved.Visibility;
   updateData->Protected = *saved.Visibility != QueltSceneVisibility::ScenePrivate && who->Asks();
-}
-
-// A scene that others may find still needs somebody to approve it.
-void MySceneCreator::OfferApproval(const SceneCreation& request, const std::string& id) {
-  if (id.empty() ||
-      request.Visibility.value_or(std::string(QueltSceneVisibility::SceneListed)) != QueltSceneVisibility::SceneListed)
-    return;
-  auto scene = std::make_shared<TPScene>();
-  scene->Id = id;
-  scene->Titre = request.Titre;
-  scene->Approved = 0;
-  scene->ApprovalStatus = QueltSceneApproval::Draft;
-  AskApproval(std::move(scene), currentTpId).Forget();
-}
-
-Task<> MySceneCreator::AskApproval(std::shared_ptr<TPScene> scene, int space) {
-  // The scene is still empty: the usual answer is to wait.
-  const Answer answer = co_await QueltPopup::Ask({.title = QueltLoc::Get("approval.created.title"),
-                                                  .message = QueltLoc::Get("approval.created.body"),
-                                                  .confirm = QueltLoc::Get("approval.later"),
-                                                  .other = QueltLoc::Get("approval.send")});
-  if (answer != Answer::Other || Ended()) co_return;
-  QueltApprovalSheet::Open(scene, {this, [this, space] { windowsManager->ShowSceneList(space); }});
 }

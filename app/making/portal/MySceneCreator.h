@@ -51,7 +51,5 @@ class MySceneCreator final : public PortalForm {
   SceneCreation Request() const;
   Task<> Send(SceneCreation request, int turn);
   void Note(const SceneCreation& saved);
-  void OfferApproval(const SceneCreation& request, const std::string& id);
-  Task<> AskApproval(std::shared_ptr<TPScene> scene, int space);
   int turn_ = 0;  // answers to what an earlier opening asked are dropped
 };

@@ -134,6 +134,7 @@ void QueltSpawnDock::BuildMine(Node& card) {
 
 void QueltSpawnDock::Open(bool open) {
   wanted_ = open;
+  if (!open) sift_->Clear();  // who comes back looks for something else
   if (open && GivesWay()) QueltInspectorTabs::letGo.Get()();
   if (open) QueltOnePanel::Close(QueltOnePanel::Right);
   asked_ = open;
@@ -158,6 +159,7 @@ void QueltSpawnDock::OnFrame() {
       if (!asked_ && QueltInspectorTabs::Selected()) card_->node().Get<FoldsForThing>()->Fold(true);
     } else {
       CreatorUI::LetGoOfKeyboard(node());
+      if (!EditMode::IsOn()) sift_->Clear();
     }
   }
   if (!shown || box_ == ToolsGenerator::Instance.Get()) return;

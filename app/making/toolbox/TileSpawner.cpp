@@ -193,15 +193,16 @@ CreatorEdit::Spot SpotOf(const SpawnSpot& spot, const ToolboxTiles::Tile& tile) 
   return {spot.onFloor.value_or(spot.pose->Position), spot.pose->Rotation.ToEuler().y};
 }
 
-// A thing for the ground that is let go over a table comes to stand before the table.
-CreatorEdit::Spot OnTheGround(CreatorEdit::Spot spot) {
-  constexpr Vector3 Half{0.25f, 0, 0.25f};  // metres: as large as a chair
-  constexpr float High = 0.9f;
+// A thing for the ground that is let go over a table comes to stand before the table. What belongs on tables doesn't
+// hang at the side of one.
+CreatorEdit::Spot Standing(CreatorEdit::Spot spot, bool isSmall) {
+  const Vector3 half = isSmall ? Vector3{0.05f, 0, 0.05f} : Vector3{0.25f, 0, 0.25f};  // metres: as large as a chair
+  const float high = isSmall ? 0.15f : 0.9f;
   const Node* eye = QueltViewer::Eye();
   if (!eye) return spot;
   const Ray sight{eye->position(), (spot.place - eye->position()).Unit()};
   const RestingPlace::Thing thing{.pose = {{}, Quaternion::Around(Up, spot.heading), One},
-                                  .box = {-Half, Half + Up * High},
+                                  .box = {-half, half + Up * high},
                                   .level = CreatorEdit::Here().place.y,
                                   .isNew = true};
   const auto found = RestingPlace::Along(sight, sight, thing);
@@ -214,7 +215,8 @@ Task<Ref<RuntimeMadeObject>> TileSpawner::SpawnGameObject(ToolBoxBTN tile, Spawn
     constexpr float Small = 0.2f;  // metres
     CreatorEdit::Spot there = SpotOf(spot, *own);
     if (!spot.pose && own->standsOnTables) there.place = RoomyFloor::Looked(One * Small).value_or(there.place);
-    if (spot.pose && !own->standsOnTables) there = OnTheGround(there);
+    const bool isOnFloor = spot.outwards.y > 0.7f;
+    if (spot.pose && !(own->standsOnTables && isOnFloor)) there = Standing(there, own->standsOnTables);
     const bool hangs = own->hangs, isSure = spot.pose || spot.onFloor || own->where;
     const Ref<RuntimeMadeObject> made = co_await own->place(there);
     if (made && hangs) {

@@ -261,6 +261,10 @@ TEST_F(DialogueStudioTest, AReplyAndItsAnswerAreWrittenInOnePlace) {
     EXPECT_EQ(Words(line), answer);
   }
   EXPECT_EQ(studio->selected(), choice);
+  const auto heightOf = [&](const char* reply) {
+    return DialogueSteps::PlaceOf(studio->dialogue(), studio->dialogue().Next(choice, reply)).y;
+  };
+  EXPECT_LT(heightOf("A"), heightOf("B")) << "on the map they stand in the order of their replies";
 }
 
 TEST_F(DialogueStudioTest, ADotThatIsDroppedInTheEmptyOffersWhatFollows) {

@@ -68,8 +68,8 @@ TEST(HomeParts, InitialsAndModes) {
     EXPECT_EQ(QueltProfileMenu::Initials(name), initials) << name;
   }
   Stage stage(StartQuelt);
-  for (auto [mode, words] : {std::pair{"LearningMode", "Learning mode"},
-                             {"TRAINING", "Training mode"},
+  for (auto [mode, words] : {std::pair{"LearningMode", "For learning"},
+                             {"TRAINING", "For training"},
                              {"Assetment", "Ready-made space"},
                              {"Tutorial Mode", "Guided tour"},
                              {"Quiz", "Quiz"},

@@ -413,10 +413,13 @@ TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
   nora.ChoosePicture("SceneForm");
   ASSERT_TRUE(nora.Until([&] { return !form.choosenImagePath.empty(); }, 10));
   stage.Click("SceneForm/Body/Side/Submit");
-  ASSERT_TRUE(nora.Until([] { return QueltPopup::IsOpen(); })) << nora.Status("SceneForm");
+  const char* ask = "ApprovalSend";
+  ASSERT_TRUE(nora.Until([&] { return stage.Has(ask) && stage.Find(ask).shown(); })) << nora.Status("SceneForm");
+  EXPECT_FALSE(QueltPopup::IsOpen()) << "it is empty: nobody asks yet whether all shall find it";
 
   // It may be listed for everybody, once somebody has looked at it.
-  stage.Click("QueltPopup/Blocker/Panel/Buttons/CancelButton");
+  nora.Run(0.5);
+  stage.Click(ask);
   ASSERT_TRUE(nora.Until([] { return QueltApprovalSheet::IsOpen(); }));
   nora.Run(0.6);
   stage.TypeInto("QueltApproval/Card/Body/Field", "For the new ones");

@@ -547,6 +547,12 @@ TEST_F(ToolboxTest, WhatIsLetGoAtAWallEarlyStandsWithItsBackToIt) {
   EXPECT_NEAR(stands.min.y, floor.y, 0.03f);
   EXPECT_GT(Dot(node.forward(), -ahead), 0.99f);
   EXPECT_NEAR(Dot(wall - stands.center(), ahead), 0.2f, 0.15f) << "close to the wall, and not in it";
+
+  Task<Ref<RuntimeMadeObject>> small =
+      TileSpawner::Place(Tile("Dropper bottle"), TileSpawner::As::Thing,
+                         SpawnSpot{.pose = EditPose{let, {}, One}, .onFloor = let, .outwards = -ahead});
+  ASSERT_TRUE(Until([&] { return small.Done(); }) && small.Result());
+  EXPECT_NEAR(small.Result()->node().position().y, floor.y, 0.05f) << "it doesn't hang in the air either";
 }
 
 TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {

@@ -13,7 +13,7 @@ TEST_F(RoomsTest, OnesWayOutOfARoomIsAsked) {
   MainSceneUI::Build(stage.Add("Interface"));
   stage.Run(0.2);
   EXPECT_EQ(MainSceneUI::Instance->sceneName->text(), "Fire drill");
-  EXPECT_EQ(MainSceneUI::Instance->modeName->text(), "Training mode");
+  EXPECT_EQ(MainSceneUI::Instance->modeName->text(), "For training");
   stage.Click("UpperMenu/Home");
   stage.Run(0.5);
   EXPECT_TRUE(QueltMoveLock::Held());

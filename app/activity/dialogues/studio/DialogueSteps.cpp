@@ -132,11 +132,13 @@ std::string DialogueSteps::Insert(const std::string& type, const Exit& after, co
   if (!replaced.empty())
     place = PlaceOf(dialogue_, replaced);
   else if (dialogue_.Node(after.step))
-    place = FreeSpot(PlaceOf(dialogue_, after.step) + Vector2{Beside, 40});
-  // An end stays to the right of what comes before it.
+    place = PlaceOf(dialogue_, after.step) + Vector2{Beside, 40};
+  // An end stays to the right of what comes before it. It makes room first: answers stand in the order of their
+  // replies.
   const std::string last = replaced.empty() ? dialogue_.Next(after.step, after.port) : "";
   if (const DialogueNode* end = dialogue_.Node(last); exit && end && end->type == DialogueNode::End)
     Put(last, {std::max(PlaceOf(dialogue_, last).x, place.x + Beside), PlaceOf(dialogue_, last).y});
+  if (replaced.empty() && dialogue_.Node(after.step)) place = FreeSpot(place);
   dialogue_.nodes.push_back(std::move(node));
   Put(id, place);
 

@@ -77,6 +77,31 @@ TEST_F(Attempts, ShowWhetherATypedAnswerWasRight) {
   QuizPlayer::Close();
 }
 
+// What a program grades has to be confirmed; what people read would be lost.
+TEST_F(Attempts, HandInWordsThatPeopleReadOnceTimeIsUp) {
+  for (const char* check : {"host", "exact"}) {
+    QuizItem& item = Add(check);
+    item.type = "text";
+    item.data = {{"check", check}};
+    item.options.timeSec = 5;
+  }
+  const Own<QuizAttempt> attempt = Start();
+  QuizPlayer::Show(*attempt);
+  for (const char* question : {"host", "exact"}) {
+    stage.Run(0.5);
+    ASSERT_EQ(attempt->Current(), question);
+    stage.Shown("QueltQuizCard").Below<TextField>()->StartTyping();
+    stage.Type("Because it is");
+    stage.Run(6);
+    ASSERT_EQ(attempt->Now(), QuizStep::Revealed);
+    const QuizAnswer& answer = *attempt->AnswerTo(question);
+    EXPECT_EQ(answer.skipped, question == std::string_view("exact"));
+    EXPECT_EQ(AsText(answer.answer).value_or(""), answer.skipped ? "" : "Because it is");
+    attempt->Next();
+  }
+  QuizPlayer::Close();
+}
+
 // In the picture in which it says "Right!", too.
 TEST_F(Attempts, KeepTheAnswersInSightWhenOneIsGiven) {
   Add("q1");
