@@ -105,7 +105,9 @@ std::string Service::Open(const Settings& settings) {
   try {
     return Begin(settings);
   } catch (const DatabaseFailure& failure) {
-    return failure.Full() ? "the disk is full that holds " + settings.data.string() : failure.what();
+    if (failure.Full()) return "the disk is full that holds " + settings.data.string();
+    if (!failure.Damaged()) return failure.what();
+    return (settings.data / "quelt.db").string() + " is damaged (" + failure.what() + "): restore it from a backup";
   } catch (const Refusal& failure) {
     return failure.error;
   } catch (const std::exception& failure) {

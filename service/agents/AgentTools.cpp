@@ -306,7 +306,7 @@ void AgentTools::Change(const Use& asked) {
       return;
     }
     std::optional<SceneSize> size;
-    if (!isLibrary) size.emplace(database, use.scene, isFull);
+    if (!isLibrary) size.emplace(database, use.scene, use.key.person, isFull);
     AgentBatches::Outcome outcome =
         save ? save(database) : SavedThings::Remove(database, use.scene, ListIn(use.arguments, "ids"));
     if (size) size->Check(database);

@@ -4,6 +4,7 @@
 #include "service/blocks/Pages.h"
 #include "service/routing/Backend.h"
 #include "service/spaces/Rights.h"
+#include "service/spaces/SceneSize.h"
 #include "service/storage/LaidOver.h"
 
 namespace {
@@ -15,7 +16,9 @@ constexpr const char* EventTables[] = {
          PRIMARY KEY (scene, name)) WITHOUT ROWID;)",
     R"(ALTER TABLE olderLists ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0;
        UPDATE olderLists SET bytes = length(CAST(content AS BLOB));
-       CREATE INDEX olderListSizes ON olderLists (scene, bytes);)"};
+       CREATE INDEX olderListSizes ON olderLists (scene, bytes);)",
+    // They count among all that their scene holds.
+    "UPDATE scenes SET bytes = bytes + (SELECT total(bytes) FROM olderLists WHERE scene = scenes.id)"};
 
 constexpr char Events[] = "events", Tasks[] = "tasks";
 
@@ -83,7 +86,9 @@ HttpResponse Save(Call& call, Database& database) {
   const int64_t scene = SceneToScript(database, call.person, WholeOf(call.body, "sceneId")).scene;
   const std::string& text =
       std::any_cast<const std::shared_ptr<LaidOver>&>(call.prepared)->On(Stored(database, scene, Name));
+  const SceneSize size(database, scene, call.person);
   database.Run("REPLACE INTO olderLists VALUES (?, ?, ?, ?)", scene, Name, text, std::ssize(text));
+  size.Check(database);
   Json answer = Json::object();
   for (const auto& [name, value] : call.body.items()) {
     if (name != "before" && name != Name) answer[name] = value;
@@ -119,9 +124,6 @@ HttpResponse AllTasks(Call& call, Database& database) {
 
 void AddEvents(Backend& backend) {
   backend.storage.Keep("events", EventTables);
-  backend.storageUse.Count(
-      "SELECT sum(olderLists.bytes) FROM spaces JOIN scenes ON space = spaces.id"
-      " JOIN olderLists INDEXED BY olderListSizes ON scene = scenes.id WHERE owner = ?");
   backend.routes.Writes("POST /unityevents/save", Save<Events>, Prepare<Events>);
   backend.routes.Reads("POST /unityevents/get", EventsByPage, Routes::Large);
   backend.routes.Writes("POST /unitytasks/save", Save<Tasks>, Prepare<Tasks>);

@@ -66,7 +66,7 @@ HttpResponse SavePage(Call& call, Database& database) {
   // A program that doesn't know the page yet sends version 1. So the first version is 2, and 1 never overwrites
   // anything.
   const int64_t next = version ? version + 1 : 2;
-  const SceneSize size(database, scene, written.isFull);
+  const SceneSize size(database, scene, call.person, written.isFull);
   const std::string document =
       "{\"version\":" + std::to_string(next) + (written.document == "{}" ? "" : ",") + written.document.substr(1);
   database.Run(
@@ -98,10 +98,11 @@ HttpResponse ReadPages(Call& call, Database& database) {
 
 HttpResponse DeletePage(Call& call, Database& database) {
   int64_t scene = SceneToScript(database, call.person, call.Number(0)).scene;
+  const SceneSize size(database, scene, call.person);
   if (!database.Run("DELETE FROM pages WHERE scene = ? AND page = ?", scene, call.Query("pageId"))) {
     throw Refusal{404, "not_found", "There is no such page."};
   }
-  SceneSize::Note(database, scene);
+  size.Note(database);
   return Reply::Whole({{"success", true}, {"deleted", true}});
 }
 

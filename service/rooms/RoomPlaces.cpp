@@ -50,7 +50,6 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   constexpr double SilentAfter = 5;  // seconds
   for (int32_t own : scene_ ? PlacesOf(peer->user) : std::vector<int32_t>()) EndIfSilent(own, SilentAfter);
   known_[peer->user] = rights;
-  if (!rights.name.empty()) nickname = rights.name;
   // Nobody brings along what others decide about him.
   RoomTable brought;
   for (auto& [key, value] : properties) {
@@ -58,6 +57,10 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
     if (rights_.Find(Rights::PlayerInfo, name).who & (Rights::Own | Rights::All)) brought[key] = std::move(value);
   }
   const bool isForShow = IsForShow(brought);
+  // One sees who brings them along, and nobody takes them for somebody else.
+  constexpr size_t Longest = 30;
+  if (!rights.name.empty())
+    nickname = isForShow ? Text::Cut(nickname, Longest) + " (" + rights.name + ")" : rights.name;
   RoomTable had = isForShow ? RoomTable() : state_->PickUp(peer->user);
   Actors numbers = NumbersIn(had);
   had.Remove(Before);

@@ -46,7 +46,7 @@ HttpResponse SaveAll(Call& call, Database& database) {
   for (int64_t scene : scenes) SceneToEdit(database, call.person, scene);
   const bool isFull = std::any_cast<bool>(call.prepared);
   std::vector<SceneSize> sizes;
-  for (int64_t scene : scenes) sizes.emplace_back(database, scene, isFull);
+  for (int64_t scene : scenes) sizes.emplace_back(database, scene, call.person, isFull);
   for (const Json& record : call.body) Keep(database, WholeOf(record, "SceneId"), record);
   for (const SceneSize& size : sizes) size.Check(database);
   return Reply::Whole({{"success", true}, {"message", ""}});
@@ -54,7 +54,7 @@ HttpResponse SaveAll(Call& call, Database& database) {
 
 HttpResponse SaveOne(Call& call, Database& database) {
   const int64_t scene = SceneToEdit(database, call.person, WholeOf(call.body, "SceneId")).scene;
-  const SceneSize size(database, scene, std::any_cast<bool>(call.prepared));
+  const SceneSize size(database, scene, call.person, std::any_cast<bool>(call.prepared));
   Keep(database, scene, call.body);
   size.Check(database);
   return OfElement(call, database);

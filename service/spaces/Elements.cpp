@@ -286,18 +286,23 @@ void Prepare(Database& database, int64_t scene, std::vector<Element>& elements) 
 void Save(Database& database, int64_t scene, Element& element) {
   bool isThere = false;
   {
-    constexpr std::string_view ById = "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND id = ?",
+    constexpr std::string_view ById =
+                                   "SELECT id, iif(bytes > 65536, NULL, content) FROM elements"
+                                   " WHERE scene = ? AND kind = ? AND id = ?",
                                ByNumber =
-                                   "SELECT id, content FROM elements WHERE scene = ? AND kind = ? AND number = ?"
-                                   " AND number <> ''";
+                                   "SELECT id, iif(bytes > 65536, NULL, content) FROM elements"
+                                   " WHERE scene = ? AND kind = ? AND number = ? AND number <> ''";
     Rows rows = element.number.empty() ? database.Ask(ById, scene, element.kind, element.id)
                                        : database.Ask(ByNumber, scene, element.kind, element.number);
     isThere = rows.Next();
     if (isThere) {
       element.id = rows.Number(0);
-      const std::string_view stored = rows.Text(1);
-      if (element.before.is_object() && !element.number.empty() && stored != element.stored) throw ChangedMeanwhile();
-      if (stored == element.content) return;
+      const auto stands = [&](const std::string& text) {
+        return rows.Empty(1) ? database.Holds("elements", "content", element.id, text) : rows.Text(1) == text;
+      };
+      const bool isLaidOver = element.before.is_object() && !element.number.empty();
+      if (isLaidOver && !stands(element.stored)) throw ChangedMeanwhile();
+      if (isLaidOver ? element.stored == element.content : stands(element.content)) return;
     }
   }
   const std::string parent = TextOf(element.record, "parent");
@@ -348,7 +353,7 @@ HttpResponse Save(Call& call, bool whole) {
   auto save = [&](Database& database) {
     call.person = call.backend.routes.asker(database, call.request);
     SceneToEdit(database, call.person, scene);
-    const SceneSize size(database, scene, isFull);
+    const SceneSize size(database, scene, call.person, isFull);
     for (Element& element : elements) Save(database, scene, element);
     ShownDocuments::Note(database, place, shows);
     if (whole) DropOthers(database, scene, elements);
@@ -375,6 +380,7 @@ HttpResponse SaveWholeScene(Call& call) { return Save(call, true); }
 
 HttpResponse DeleteElements(Call& call, Database& database) {
   SceneRights rights = SceneToEdit(database, call.person, call.Number(0));
+  const SceneSize size(database, rights.scene, call.person);
   size_t count = 0;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     const Json& list = PartOf(call.body, Kinds[kind]);
@@ -392,7 +398,7 @@ HttpResponse DeleteElements(Call& call, Database& database) {
     database.Run("DELETE FROM animations WHERE scene = ? AND element IN (SELECT value FROM json_each(?))", rights.scene,
                  all);
   }
-  SceneSize::Note(database, rights.scene);
+  size.Note(database);
   return {.body = Opening + Head(call, database, rights.scene) + "}}"};
 }
 

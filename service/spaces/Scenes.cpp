@@ -37,7 +37,11 @@ constexpr const char* SceneTables[] = {
     // Games: one enters them, but no scene can begin with them.
     "ALTER TABLE worlds ADD COLUMN played INTEGER NOT NULL DEFAULT 0",
     // Of all that stands in it, as it was saved last.
-    "ALTER TABLE scenes ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0"};
+    "ALTER TABLE scenes ADD COLUMN bytes INTEGER NOT NULL DEFAULT 0",
+    R"(CREATE TABLE addedByOthers (  -- by how much somebody else than its owner has made a scene larger
+         scene INTEGER NOT NULL REFERENCES scenes ON DELETE CASCADE, person INTEGER NOT NULL, bytes INTEGER NOT NULL,
+         PRIMARY KEY (scene, person)) WITHOUT ROWID;
+       CREATE INDEX addedByPerson ON addedByOthers (person, bytes);)"};
 
 Json Worlds(Database& database) {
   Json worlds = Json::array();
@@ -277,7 +281,10 @@ HttpResponse Unlock(Call& call) {
 
 void AddScenes(Backend& backend) {
   backend.storage.Keep("scenes", SceneTables);
-  backend.storageUse.Count("SELECT sum(bytes + 1000) FROM spaces JOIN scenes ON space = spaces.id WHERE owner = ?");
+  backend.storageUse.Count(
+      "SELECT sum(1000 + max(0, bytes - (SELECT total(bytes) FROM addedByOthers WHERE scene = scenes.id)))"
+      " FROM spaces JOIN scenes ON space = spaces.id WHERE owner = ?");
+  backend.storageUse.Count("SELECT sum(bytes) FROM addedByOthers WHERE person = ?");
   backend.routes.Reads("POST /UnityEnvironments/getAll", ListWorlds);
   backend.routes.Reads("GET /queltSpaces", ListReadyMade);
   backend.routes.Reads("POST /spaces/getAll", ListSpacesApart);

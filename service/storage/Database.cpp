@@ -4,6 +4,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
+#include <cstring>
+#include <memory>
+
 #include "base/Log.h"
 #include "base/Text.h"
 #include "service/storage/DocumentNames.h"
@@ -188,6 +192,22 @@ Database::~Database() {
 
 void Database::RunAll(const std::string& script) {
   if (sqlite3_exec(connection_, script.c_str(), nullptr, nullptr, nullptr) != SQLITE_OK) Fail(connection_, script);
+}
+
+bool Database::Holds(const char* table, const char* column, int64_t row, std::string_view text) {
+  sqlite3_blob* opened = nullptr;
+  const int outcome = sqlite3_blob_open(connection_, "main", table, column, row, 0, &opened);
+  const std::unique_ptr<sqlite3_blob, int (*)(sqlite3_blob*)> blob(opened, sqlite3_blob_close);
+  if (outcome != SQLITE_OK) Fail(connection_, "reading " + std::string(table));
+  if (static_cast<size_t>(sqlite3_blob_bytes(opened)) != text.size()) return false;
+  std::array<char, 64 << 10> part;
+  for (size_t at = 0; at < text.size(); at += part.size()) {
+    const std::string_view wanted = text.substr(at, part.size());
+    if (sqlite3_blob_read(opened, part.data(), static_cast<int>(wanted.size()), static_cast<int>(at)) != SQLITE_OK)
+      Fail(connection_, "reading " + std::string(table));
+    if (std::memcmp(part.data(), wanted.data(), wanted.size()) != 0) return false;
+  }
+  return true;
 }
 
 bool Database::InTransaction() const { return !sqlite3_get_autocommit(connection_); }

@@ -92,6 +92,8 @@ class Database {
     return LastId();
   }
   void RunAll(const std::string& script);
+  // Whether a row has exactly this text there. Nothing is copied, which takes long for large ones.
+  bool Holds(const char* table, const char* column, int64_t row, std::string_view text);
   // Triggers note what the texts of a write name, and everybody waits for that: it fails where they name more.
   void BeginWrite(size_t mostNamed);
   bool InTransaction() const;

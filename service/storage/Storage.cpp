@@ -8,7 +8,9 @@
 #include "base/Waiting.h"
 
 Storage::Storage(const std::filesystem::path& file) : file_(file), writer_(file, Database::Use::Write) {
-  writer_.RunAll("PRAGMA synchronous = NORMAL");  // see Together
+  // See Together. Where triggers follow a change, SQLite first copies what that overwrites: in memory, a thing of 15 MB
+  // takes seven times as long as in a file.
+  writer_.RunAll("PRAGMA synchronous = NORMAL; PRAGMA temp_store = FILE");
   writer_.RunAll("CREATE TABLE IF NOT EXISTS features (name TEXT PRIMARY KEY, steps INTEGER NOT NULL) WITHOUT ROWID");
   thread_ = std::thread([this] { Write(); });
 }

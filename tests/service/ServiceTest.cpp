@@ -42,8 +42,11 @@ TEST_F(ServiceTest, NoticesWhatHappenedToItsData) {
     EXPECT_NE(refused->body.find("deleted while it ran"), std::string::npos) << refused->body;
     std::filesystem::rename(place.folder.string() + "-gone", place.folder);
   }
-  std::filesystem::resize_file(place.folder / "quelt.db", 0);
+  ASSERT_TRUE(Files::Write((place.folder / "quelt.db").string(), std::string(1 << 20, 'x')));
   std::string why = Service().Open({.data = place.folder});
+  EXPECT_NE(why.find("quelt.db is damaged"), std::string::npos) << why;
+  std::filesystem::resize_file(place.folder / "quelt.db", 0);
+  why = Service().Open({.data = place.folder});
   EXPECT_NE(why.find("quelt.db is empty"), std::string::npos) << why;
   // A disk is missing, or half of a backup was restored: whoever began anew there would delete the files.
   std::filesystem::remove(place.folder / "quelt.db");

@@ -2,12 +2,20 @@
 
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltIconSprites.h"
+#include "app/network/Multiplayer.h"
+#include "engine/interface/controls/Control.h"
 
 using namespace Quelt::UI;
 
 bool ListMessage::HasCards(const Node* content) {
   auto rows = content ? content->children() : std::span<Node* const>{};
   return std::any_of(rows.begin(), rows.end(), [](Node* row) { return row->active(); });
+}
+
+void ListMessage::OnCreate() { Multiplayer::Client().LobbyEntered.Listen(this, &ListMessage::HearLine); }
+
+void ListMessage::HearLine() {
+  if (said_ >= Offline && again && again->shown()) again->Get<Button>()->Press();
 }
 
 void ListMessage::OnEnable() {
@@ -47,6 +55,8 @@ void ListMessage::Say() {
                            {"search_off", "browse.nothingFound", "browse.nothingFound.body"},
                            {"cloud_off", "browse.failed", "common.offline"},
                            {"cloud_off", "browse.failed", "login.error.service"},
+                           {"cloud_off", "browse.scenes.failed", "common.offline"},
+                           {"cloud_off", "browse.scenes.failed", "login.error.service"},
                            {"cloud_off", "worlds.failed", "common.offline"},
                            {"cloud_off", "worlds.failed", "login.error.service"}};
   message->SetActive(said_ != Silent);

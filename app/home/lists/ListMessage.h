@@ -4,7 +4,8 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/Label.h"
 
-// Stands in the place of the cards while there are none: says why, and what can be done.
+// Stands in the place of the cards while there are none: says why, and what can be done. What couldn't be loaded is
+// loaded again as soon as the line to the service is back.
 class ListMessage final : public Component {
  public:
   enum State : uint8_t {
@@ -15,6 +16,8 @@ class ListMessage final : public Component {
     NothingFound,
     Offline,
     Failed,
+    ScenesOffline,
+    ScenesFailed,
     WorldsOffline,
     WorldsFailed
   };
@@ -25,10 +28,12 @@ class ListMessage final : public Component {
   Ref<Image> icon;
 
   static bool HasCards(const Node* content);
+  void OnCreate() override;
   void OnEnable() override;
   void OnLateFrame() override;
 
  private:
+  void HearLine();
   void Say();
   void StandAbove(const Box& shelf);
   State said_ = Silent;

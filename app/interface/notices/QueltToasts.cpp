@@ -209,7 +209,10 @@ void QueltToasts::Raise(const Wanted& wanted) {
   // An offer to try again has no kind of its own, only its sign.
   const bool isUrgent = wanted.kind > ToastKind::Success || wanted.icon == "error" || wanted.icon == "warning",
              ofRoom = RoomNotice::Now(), inOrder = ScreenMessage::OneAfterAnother::Now();
-  constexpr double News = 10, Several = 30, Offer = 60;  // seconds
+  constexpr double News = 10, Several = 30, Lasting = 60;  // seconds
+  // Nobody needs so long to read it.
+  constexpr float ForHowThingsAre = 20;
+  const bool stays = wanted.press || wanted.seconds >= ForHowThingsAre;
   auto& message = made.node().Add<ScreenMessage>();
   auto& waits = made.node().Add<WaitsBehindWindows>([&](WaitsBehindWindows& one) {
     one.isUrgent = isUrgent;
@@ -219,10 +222,10 @@ void QueltToasts::Raise(const Wanted& wanted) {
   message.Begin({.weight = isUrgent ? ScreenMessage::Urgent
                            : ofRoom ? ScreenMessage::Others
                                     : ScreenMessage::Usual,
-                 .patience = wanted.press        ? Offer
+                 .patience = stays               ? Lasting
                              : ofRoom || inOrder ? Several
                                                  : News,
-                 .offers = bool(wanted.press),
+                 .stays = stays,
                  .inOrder = inOrder});
   if (!wanted.quiet && (isUrgent || made.node().active())) QueltUISound::Play(LookOf(wanted.kind).cue);
 }

@@ -45,14 +45,14 @@ bool ScreenMessage::WasRead() const {
 
 bool ScreenMessage::IsOver() const {
   return waits_ &&
-         (leaves_ || (!turn_.offers && !heldBack_ && WasRead()) || Clock::RealTime() - seenAt_ > turn_.patience);
+         (leaves_ || (!turn_.stays && !heldBack_ && WasRead()) || Clock::RealTime() - seenAt_ > turn_.patience);
 }
 
 // What came before it got its turn can wait, unless that is weightier. What is new answers what was done last: once
 // this has been read, it comes at once.
 bool ScreenMessage::GivesWayTo(const ScreenMessage& other) const {
   if (heldBack_) return true;
-  if (isHeld || leaves_) return false;
+  if (isHeld || leaves_ || (other.WasRead() && !WasRead())) return false;
   if (turn_.inOrder && other.turn_.inOrder) return WasRead();
   if (other.number_ < newest_) return other.turn_.weight > turn_.weight;
   return other.turn_.weight >= (WasRead() ? std::min(turn_.weight, Usual) : turn_.weight);

@@ -22,7 +22,7 @@ class ScreenMessage final : public Component {
     Weight weight = Usual;
     bool asks = false;     // it waits for an answer, and has a place of its own
     double patience = 10;  // seconds out of sight
-    bool offers = false;   // something to press: it comes back although it was read
+    bool stays = false;    // it offers something, or says how things are now: it comes back although it was read
     bool inOrder = false;  // told one after another: it waits until those before it have been read
   };
   // While it lives, all that is shown is told so.

@@ -73,8 +73,6 @@ Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
     copies.push_back(source->element().CloneObjectAt(entry.relative.Position));
   }
   if (copies.empty()) QueltToasts::ShowKey("edit.clipboard.gone", ToastKind::Warning);
-  if (inPlace)
-    QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(copies.size())});
   std::vector<Ref<IEditTarget>> all;
   for (const Task<Ref<Node>>& copy : copies) {
     try {
@@ -87,6 +85,8 @@ Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
     }
   }
   if (all.empty() || !Session || !Session->IsEditing()) co_return;
+  if (inPlace)
+    QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(all.size())});
   Session->Deselect();
   for (const Ref<IEditTarget>& one : all) Session->ToggleSelect(one.Get(), Clock::RealTime());
 }

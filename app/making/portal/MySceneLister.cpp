@@ -113,7 +113,7 @@ Task<> MySceneLister::Ask(std::string space, int load) {
   if (Ended() || load != load_) co_return;
   QueltSkeleton::Hide(spawnContent.Get());
   EnableCanvas(true);
-  if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why);
+  if (!reply || !reply->success) co_return NotListed(reply ? reply->error : reply.why, true);
   for (TPScene& scene : reply->data.value_or(std::vector<TPScene>{})) Card(std::move(scene));
   listed_ = true;
   if (auto* sheet = view && view->levels ? view->levels->Get<QueltMySceneSheet>() : nullptr) sheet->MarkCard();

@@ -20,9 +20,12 @@ void PortalList::SetError(std::string_view text) {
   if (errorTxt) errorTxt->SetError(text);
 }
 
-void PortalList::NotListed(const std::string& why) {
+void PortalList::NotListed(const std::string& why, bool scenes) {
   Log::Warning("[Portal] Not listed: " + why);
-  problem = ApiConnection::LooksOffline(why) ? ListMessage::Offline : ListMessage::Failed;
+  if (ApiConnection::LooksOffline(why))
+    problem = scenes ? ListMessage::ScenesOffline : ListMessage::Offline;
+  else
+    problem = scenes ? ListMessage::ScenesFailed : ListMessage::Failed;
 }
 
 void PortalList::ScrollTo(Vector2 place) {

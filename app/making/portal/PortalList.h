@@ -34,5 +34,5 @@ class PortalList : public Component {
   void ScrollTo(Vector2 place);  // where one was before the cards were made anew
   void ShowEmpty(bool nothing);
   void ShowIfEmpty();
-  void NotListed(const std::string& why);
+  void NotListed(const std::string& why, bool scenes = false);
 };

@@ -7,6 +7,7 @@
 #include "app/files/models/GlbScenes.h"
 #include "app/files/models/QueltMeshLods.h"
 #include "app/files/pictures/MemoryOptimizer.h"
+#include "app/people/avatars/QueltAvatarAccount.h"
 #include "app/people/avatars/QueltHumanoid.h"
 #include "app/people/avatars/QueltSkeletons.h"
 #include "base/Log.h"
@@ -19,12 +20,13 @@
 #include "content/people/PersonModel.h"
 #include "engine/files/ModelData.h"
 #include "engine/render/SkinnedRenderer.h"
-#include "rooms/web/WebRequest.h"
+#include "rooms/web/PublicFile.h"
 
 namespace {
 
 void Warn(const std::string& text) { Log::Warning("[QueltAvatar] " + text); }
 bool IsOwn(std::string_view link) { return link.starts_with(QueltAvatarDefaults::AvatarUrl); }
+constexpr size_t LargestFile = 256 << 20;  // bytes
 bool IsGlb(std::string_view bytes) { return bytes.starts_with("glTF"); }
 
 // The file of a link while anybody wears it, or it is on its way.
@@ -131,15 +133,17 @@ Task<std::string> QueltAvatarLoader::ReadBytes(std::string link) {
     Warn("The copy of " + link + " on this device is not an avatar; downloading it again.");
     Files::Remove(path);
   }
-  auto request = Make<WebRequest>("GET", link);
-  request->timeout = TimeoutSeconds;
-  co_await request->Send(Online::Way());
-  if (!request->error.empty()) {
-    Warn("Could not load " + link + ": " + request->error);
+  // Each program says itself what its person wears, and all others ask there: not for what is in the network here.
+  const std::string& studio = *QueltAvatarAccount::NirkFiles;
+  const std::string& own = !studio.empty() && link.starts_with(studio + "/") ? studio : Online::Backend().address;
+  Reading<std::string> file = co_await PublicFile::Get(
+      Online::Way(), {.url = link, .own = own, .most = LargestFile, .seconds = TimeoutSeconds});
+  if (!file) {
+    Warn("Could not load " + link + ": " + file.why);
     co_return "";
   }
-  if (IsGlb(request->body)) Store(path, request->body);
-  co_return std::move(request->body);
+  if (IsGlb(*file)) Store(path, *file);
+  co_return std::move(*file);
 }
 
 void QueltAvatarLoader::Store(const std::string& path, std::string_view bytes) {

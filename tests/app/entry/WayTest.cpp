@@ -416,6 +416,16 @@ TEST(Way, WhoHasLeftIsAskedNothingMore) {
   EXPECT_TRUE(way.Until([&] { return way.Inside(); }));
 }
 
+TEST(Way, TheListComesByItselfOnceTheServiceIsBack) {
+  Way way;
+  way.AtHome();
+  way.service.Leave();
+  TPSLoader::Instance->ReloadScenesFromAPI();
+  ASSERT_TRUE(way.Until([] { return TPSLoader::Instance->CouldNotLoad(); }, 60));
+  way.service.Return();
+  EXPECT_TRUE(way.Until([] { return !TPSLoader::Instance->CouldNotLoad() && !TPSLoader::Instance->Loading(); }, 60));
+}
+
 // One of three files doesn't come at first.
 TEST(Way, WhatWasFetchedIsKept) {
   Way way;

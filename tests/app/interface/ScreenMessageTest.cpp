@@ -43,6 +43,11 @@ struct ScreenMessageTest : RoomScreen {
     return Count("ScreenPlaces/News", "") + Count("QueltToasts/Stack", "") +
            Count("[NotificationCanvas]/Container", "");
   }
+  std::string Now() {
+    seen.clear();
+    Told();
+    return seen.size() == 1 ? seen.begin()->first : "";
+  }
   bool HintIsSeen() { return stage.Has("WalkHint") && stage.Find("WalkHint").Get<ScreenCard>()->IsSeen(); }
 };
 
@@ -97,19 +102,30 @@ TEST_F(ScreenMessageTest, WhatAScriptTellsIsReadInItsOrder) {
 
 TEST_F(ScreenMessageTest, WhatIsNewComesAtOnceButNothingOlderCutsWhatWentWrongShort) {
   Begin();
-  const auto now = [&] {
-    seen.clear();
-    Told();
-    return seen.size() == 1 ? seen.begin()->first : "";
-  };
   QueltToasts::ShowAction("Deleted", "", "", {});
   stage.Run(0.3);
   QueltToasts::Error("Not saved");
   stage.Run(3);
-  EXPECT_EQ(now(), "Not saved");
+  EXPECT_EQ(Now(), "Not saved");
   QueltToasts::Success("Saved");
   stage.Run(0.1);
-  EXPECT_EQ(now(), "Saved") << "it was tried again";
+  EXPECT_EQ(Now(), "Saved") << "it was tried again";
+}
+
+TEST_F(ScreenMessageTest, WhatSaysHowThingsAreComesBackOnceTheNewsAreRead) {
+  Begin();
+  QueltToasts::Show("No line", ToastKind::Warning, 60);
+  stage.Run(5);
+  QueltToasts::Success("Copied");
+  stage.Run(0.3);
+  EXPECT_EQ(Now(), "Copied");
+  stage.Run(5);
+  EXPECT_EQ(Now(), "No line");
+  stage.Run(30);
+  EXPECT_EQ(Now(), "No line");
+  QueltToasts::Dismiss("No line");
+  stage.Run(1);
+  EXPECT_EQ(Now(), "");
 }
 
 }  // namespace

@@ -315,6 +315,7 @@ TEST(QueltAvatarDefaults, LoadsOnlyWhatCanBeAnAvatar) {
 
 TEST_F(PresenceTest, TheNewestLookThatCanBeHadIsWorn) {
   SmallWeb web([](const HttpRequest&) { return HttpResponse{.status = 404}; });
+  QueltAvatarAccount::NirkFiles = web.Link("");
   const std::string own(QueltAvatarDefaults::AvatarUrl), missing = web.Link("/missing.glb");
   Node& player = stage.Add("Player");
   BuildPlayer(player);
@@ -339,6 +340,7 @@ TEST_F(PresenceTest, ALookThatCameTooLateIsWornAfterAll) {
   SmallWeb web([&](const HttpRequest&) {
     return down ? HttpResponse{.status = 503} : HttpResponse{.body = std::string(file.begin(), file.end())};
   });
+  QueltAvatarAccount::NirkFiles = web.Link("");
   Node& player = stage.Add("Player");
   BuildPlayer(player);
   PlayerNetworkSetup& setup = *player.Get<PlayerNetworkSetup>();
@@ -425,6 +427,7 @@ TEST_F(PresenceTest, AnAvatarThatNeverComesKeepsNobodyOut) {
     std::lock_guard wait(gate);
     return HttpResponse{};
   });
+  QueltAvatarAccount::NirkFiles = web.Link("");
   std::lock_guard silent(gate);
   Node& player = stage.Add("Player");
   BuildPlayer(player);

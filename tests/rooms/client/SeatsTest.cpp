@@ -80,7 +80,10 @@ TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
   };
   crash();
   ASSERT_TRUE(guests_.Until([&] { return isAway(was); }));
-  EXPECT_EQ(come("Walker", "1", true).client->me().person, guests_.all.back()->actor()) << "came with her program";
+  house_->rights = [](const std::string&, int64_t) { return RoomRights{.name = "Ada"}; };
+  const Guest& walker = come("Walker", "1", true);
+  EXPECT_EQ(walker.client->me().person, walker.actor()) << "came with her program";
+  EXPECT_EQ(ben.client->room()->Find(walker.actor())->nickname, "Walker (Ada)");
   Guest* ada = &come("Ada", "1");
   EXPECT_EQ(ada->client->me().person, was);
   ASSERT_TRUE(guests_.Settle());

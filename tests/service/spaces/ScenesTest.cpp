@@ -627,3 +627,17 @@ TEST_F(Scenes, WhoKeepsTooMuchMaySaveWhatMakesThemNoLarger) {
   EXPECT_EQ(save("a place for more"), 413);
   EXPECT_EQ(save("place"), 200);
 }
+
+TEST_F(Scenes, WhatOthersAddCountsForThem) {
+  ada.Post("/ScenePermissions/grant", {{"sceneId", ToNumber(scene)}, {"userId", bob.id}, {"canEditScene", true}});
+  const auto thing = [](const char* number, size_t bytes) {
+    return Json{{"randomNumber", number}, {"Text", std::string(bytes, 'x')}};
+  };
+  Save(ada, {{"Textes", {thing("1", 50'000)}}});
+  Save(bob, {{"Textes", {thing("2", 100'000), thing("3", 400'000)}}});
+  bob.Post("/scenes/deleteObjects/" + scene, {{"Textes", {thing("3", 1)}}});
+  Backend later(place.folder);  // this one has counted before
+  const auto kept = [&](const Visitor& who) { return later.storageUse.BesideFiles(later.storage, who.id) / 50'000; };
+  EXPECT_EQ(kept(ada), 1);
+  EXPECT_EQ(kept(bob), 2);
+}
