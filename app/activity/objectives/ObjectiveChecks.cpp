@@ -23,42 +23,35 @@ using All = std::vector<QueltSceneCheck::Unfinished>;
 
 // ---- lists and their tasks
 
+// The list is an invisible thing on the floor: one gets to the task itself, where the fault is marked.
+Action<> GoTo(QueltObjectives& list, const std::string& task = {}) {
+  return Action<>([list = Ref<QueltObjectives>(list), task] {
+    if (!list) return;
+    CreatorEdit::choose.Get()(list->element(), false);
+    QueltInspectorTabs::OpenSoon(QueltObjectives::Kind);
+    TaskWindow::Open(*list, task, true);
+  });
+}
+
 All ListsWithoutTasks() {
   All found;
-  for (const QueltObjectives* list : QueltObjectives::Present()) {
-    if (list->block().tasks.empty()) found.push_back({list->Name(), list->element(), QueltObjectives::Kind});
+  for (QueltObjectives* list : QueltObjectives::Present()) {
+    if (list->block().tasks.empty()) found.push_back({.name = list->Name(), .show = GoTo(*list)});
   }
   return found;
 }
 
-std::string ProblemOf(const QueltObjectives& list, const TaskDef& task) {
-  const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
-  if (kind.Id() != TaskCondition::Script) return kind.Problem(task.done);
-  constexpr std::string_view Closes[]{"objectives_complete"};
-  const std::string names[]{list.Id() + "/" + task.id, task.Title()};
-  return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";
-}
-
-// The list is an invisible thing on the floor: one gets to the task itself, where the fault is.
-void GoTo(const Ref<QueltObjectives>& list, const std::string& task) {
-  if (!list) return;
-  CreatorEdit::choose.Get()(list->element(), false);
-  QueltInspectorTabs::OpenSoon(QueltObjectives::Kind);
-  TaskWindow::Open(*list, task);
-}
-
-// "Take a photo of the sign (Tasks 1)". What has steps is done with them.
+// "Take a photo of the sign (Tasks 1)".
 All TasksThatNobodyCanDo() {
   All found;
   for (QueltObjectives* list : QueltObjectives::Present()) {
     for (const TaskDef* task : list->block().All()) {
-      if (!task->steps.empty()) continue;
-      std::string problem = ProblemOf(*list, *task);
+      std::string problem = ObjectiveChecks::ProblemOf(*list, *task);
       if (problem.empty()) continue;
       const QueltCharacter* silent =
           problem == BuiltInConditions::NoTalk ? QueltCharacter::Find(task->done.Target()) : nullptr;
       Action<> show = TaskConditions::Get(task->done.kind).Mend(task->done);
-      if (!show && !silent) show = Action<>([list = Ref<QueltObjectives>(*list), id = task->id] { GoTo(list, id); });
+      if (!show && !silent) show = GoTo(*list, task->id);
       found.push_back({.name = task->Title() + " (" + list->Name() + ")",
                        .element = Ref<RuntimeMadeObject>(show ? nullptr : &silent->element()),
                        .tab = silent ? CharacterPlacement::Block : "",
@@ -130,6 +123,15 @@ All MissingLanguages() {
 }
 
 }  // namespace
+
+std::string ObjectiveChecks::ProblemOf(const QueltObjectives& list, const TaskDef& task) {
+  const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
+  if (!task.steps.empty()) return {};  // it is done with them
+  if (kind.Id() != TaskCondition::Script) return kind.Problem(task.done);
+  constexpr std::string_view Closes[]{"objectives_complete"};
+  const std::string names[]{list.Id() + "/" + task.id, task.Title()};
+  return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";
+}
 
 void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});

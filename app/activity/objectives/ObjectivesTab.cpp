@@ -31,6 +31,19 @@ namespace {
 
 constexpr std::string_view Between = "  ·  ";
 
+// Makers call a list by its title, unless they have given it another name.
+bool HasNameOfItsOwn(const QueltObjectives& list) {
+  constexpr int Most = 60;
+  const std::string name = list.Name();
+  if (name == list.Title()) return false;
+  for (int number = 1; number <= Most; ++number) {
+    for (const auto& [code, language] : QueltLoc::Available) {
+      if (name == QueltLoc::GetIn(code, "objectives.defaultName", {number})) return false;
+    }
+  }
+  return true;
+}
+
 Label& OneLine(Label& label) {
   label.SetWrap(false).SetTags(false).SetOverflow(Overflow::Ellipsis);
   Factory::FillWidth(label);
@@ -77,9 +90,10 @@ void ObjectivesTab::Show(Node& page, QueltObjectives& list) {
   CreatorUI::Field(page, "objectives.title.placeholder", list.block().title.In(Language()),
                    {this,
                     [this](const std::string& typed) {
-                      Edit([&](ObjectiveBlock& block) {
-                        UI::WriteForAll(block.title, Language(), Text::Cut(Text::Trim(typed), LongestTitle));
-                      });
+                      const std::string title(Text::Cut(Text::Trim(typed), LongestTitle));
+                      const bool renames = !title.empty() && !HasNameOfItsOwn(*feature());
+                      Edit([&](ObjectiveBlock& block) { UI::WriteForAll(block.title, Language(), title); });
+                      if (renames) QueltRecords::Rename(feature()->element(), title);
                     }})
       .limit = LongestTitle;
   Factory::Divider(page);

@@ -42,6 +42,12 @@ Mark MarkOf(State state) {
                                    : Mark{"trip_origin", ColorRole::TextMuted};
 }
 
+// Of a quiz that they may not take again: they did take it.
+bool IsLost(const TaskDef& task) { return TaskConditions::Get(task.done.kind).Lost(task.done, nullptr); }
+std::string SayMissed(const TaskDef& task) {
+  return QueltLoc::Get(IsLost(task) ? "objectives.list.lost" : "objectives.list.missed");
+}
+
 std::string TimeTaken(const ObjectiveProgress& progress, const std::string& task) {
   const auto done = progress.done.find(task);
   return done == progress.done.end() ? "" : ObjectivesHud::Duration(done->second - progress.Began(task));
@@ -174,7 +180,7 @@ std::string ObjectivesWindows::AboutTask(const QueltObjectives& list, const Task
   const RoomPlayer* by = !list.block().IsShared() || who == progress.who.end() ? nullptr : Net::WhoIs(who->second);
   if (by) add(QueltLoc::Get("objectives.list.by", {Net::NameOf(by)}));
   add(TimeTaken(progress, task.id));
-  if (progress.missed.contains(task.id)) add(QueltLoc::Get("objectives.list.missed"));
+  if (progress.missed.contains(task.id)) add(SayMissed(task));
   return about;
 }
 
@@ -203,9 +209,11 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
   CreatorUI::Words(*modal.body, "", TextRole::Heading).SetTags(false).node().Add<OwnScores>();
   if (!didAll) {  // else the title says it
     const auto done = static_cast<int>(progress.done.size()), missed = static_cast<int>(progress.missed.size());
+    const bool anyLost = std::ranges::any_of(
+        view.leaves, [&](const TaskDef* task) { return view.StateOf(*task) == State::Missed && IsLost(*task); });
     CreatorUI::Words(*modal.body,
-                     missed ? QueltLoc::Get("objectives.finished.counts", {done, missed})
-                            : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
+                     missed && !anyLost ? QueltLoc::Get("objectives.finished.counts", {done, missed})
+                                        : QueltLoc::Get("objectives.list.done", {view.DoneCount(), view.TaskCount()}),
                      TextRole::BodyStrong, ColorRole::TextSecondary);
   }
   const auto timeOf = [&](const TaskDef& task) {
@@ -225,7 +233,7 @@ void ObjectivesWindows::ShowFinished(const QueltObjectives& list) {
     title.SetWrap(true).SetMaxLines(2).SetTags(false).SetOverflow(Overflow::Ellipsis);
     Factory::FillWidth(title);
     const std::string result = state == State::Done      ? compares ? timeOf(*task) : ""
-                               : state == State::Missed  ? QueltLoc::Get("objectives.list.missed")
+                               : state == State::Missed  ? SayMissed(*task)
                                : state == State::Skipped ? QueltLoc::Get("objectives.list.skipped")
                                                          : QueltLoc::Get("objectives.list.notDone");
     CreatorUI::Words(row, result, TextRole::BodyStrong,

@@ -13,6 +13,7 @@
 #include "app/activity/quizzes/QuizDesk.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
+#include "app/making/editing/handles/PartInHand.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/people/moving/InTheWay.h"
@@ -141,6 +142,11 @@ void StartActivityObjectives(Start& start) {
     QueltObjectives::Boot();
     TaskInView::Boot();
     InTheWay::FeetAsked->Listen(Action<std::vector<Vector3>&>(&TellFeet));
+    // It doesn't matter where a list lies: what one holds of it are its tasks.
+    Quelt::Editing::PartInHand->Add([](const Node& thing) {
+      const auto* list = thing.Get<QueltObjectives>();
+      return list && list->HidesMarker();
+    });
     BuiltInConditions::Listen();
     ScriptHint::Boot();
     AnswerForTasks();

@@ -2,6 +2,7 @@
 
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/guides/QueltGuide.h"
+#include "app/activity/objectives/ObjectiveChecks.h"
 #include "app/activity/objectives/ObjectivesTab.h"
 #include "app/interface/panels/CreatorLists.h"
 #include "app/interface/panels/Halves.h"
@@ -31,7 +32,7 @@ constexpr float KindHeight = 33;
 
 }  // namespace
 
-void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
+void TaskWindow::Open(QueltObjectives& list, const std::string& task, bool marksFault) {
   if (!list.block().Find(task)) return;
   if (!instance_) {
     instance_ = Scenes::Kept().Add("QueltTaskWindow").Add<TaskWindow>();
@@ -44,6 +45,7 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   TaskWindow& window = *instance_;
   window.list_ = list;
   window.task_ = task;
+  window.marksFault_ = marksFault;
   if (!window.modal_) {
     window.modal_ = CreatorUI::MakeModal("QueltObjectiveTask", {}, 640, 790);
     window.modal_->Closing.Listen(instance_.Get(), &TaskWindow::Close);
@@ -53,6 +55,9 @@ void TaskWindow::Open(QueltObjectives& list, const std::string& task) {
   if (auto* view = window.modal_->body->node().Above<ScrollView>()) view->content()->SetAnchoredPosition({});
   window.Fill();
   window.modal_->Show(true);
+  if (!marksFault) return;
+  window.pickedKind_ = true;  // its fields come into view
+  Refresh();
 }
 
 bool TaskWindow::IsOpenFor(const Node& thing) const {
@@ -238,7 +243,13 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
     grid.Get<ColumnLayout>()->SetSpacing(0);
     for (Node* row : grid.children()) Factory::Size(*row, -1, KindHeight);
   }
-  Node& fields = CreatorUI::Card(page, "Fields", ColorRole::SurfaceRaised).node();
+  Box& card = CreatorUI::Card(page, "Fields", ColorRole::SurfaceRaised);
+  Node& fields = card.node();
+  const std::string fault = marksFault_ ? ObjectiveChecks::ProblemOf(*list_, task) : "";
+  if (!fault.empty()) {
+    CreatorUI::Edge(card, CreatorUI::C(ColorRole::Warning));
+    CreatorUI::Label(card, fault, TextRole::BodySmall, ColorRole::Warning).SetWrap(true);
+  }
   done_ = task.done;
   now.BuildFields(fields, done_, {this, [this] { ChangeDone([&](TaskCondition& done) { done = done_; }); }});
 }

@@ -9,7 +9,7 @@ namespace Quelt::Creator {
 class TaskWindow final : public Component {
  public:
   static constexpr size_t LongestTitle = 80;
-  static void Open(QueltObjectives& list, const std::string& task);
+  static void Open(QueltObjectives& list, const std::string& task, bool marksFault = false);
   static void Refresh();  // it looks different now
   static void Close();
   void OnFrame() override;
@@ -40,6 +40,7 @@ class TaskWindow final : public Component {
   std::string task_;
   TaskCondition done_;  // as its rows change it
   bool stale_ = false, pickedKind_ = false;
+  bool marksFault_ = false;  // says below what it asks for why nobody can do that, until they can
 };
 
 }  // namespace Quelt::Creator

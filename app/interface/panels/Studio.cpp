@@ -8,6 +8,7 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/StudioChip.h"
+#include "app/interface/panels/StudioCross.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -50,8 +51,8 @@ struct DeedLook {
 };
 constexpr DeedLook Looks[] = {{"Undo", "undo", "", ButtonVariant::Ghost},
                               {"Redo", "redo", "", ButtonVariant::Ghost},
-                              {"Preview", "visibility", "studio.preview", ButtonVariant::Secondary},
-                              {"Start", "play_arrow", "studio.start", ButtonVariant::Primary}};
+                              {"Preview", "visibility", "studio.preview", ButtonVariant::Primary},
+                              {"Start", "play_arrow", "studio.start", ButtonVariant::Secondary}};
 
 Box& Panel(Node& parent, std::string name) {
   return Factory::Panel(parent, std::move(name), ColorRole::Surface, 0).box();
@@ -198,8 +199,14 @@ void Studio::BuildBar(const Setup& setup) {
     offers_[i].button = button;
   }
   Factory::Rect(right, "MorePlace").node().SetActive(false);
-  CreatorUI::IconButton(right, "Close", "close", "common.close", {this, [this] { Closing(); }}, ControlSize::Medium,
-                        ButtonVariant::Ghost);
+  CreatorUI::IconButton(right, "Close", "close", "common.close",
+                        {this,
+                         [this] {
+                           StudioCross::closes = true;
+                           Closing();
+                           StudioCross::closes = false;
+                         }},
+                        ControlSize::Medium, ButtonVariant::Ghost);
 }
 
 void Studio::SetName(std::string_view name, Action<const std::string&> renamed, int longest) {

@@ -223,11 +223,14 @@ bool IsFlat(const Renderer& drawn) {
   return least < Flat * most;
 }
 
-// One sees over it, and what lies on it counts.
+// One sees over what is as high as a table or the counter of a shop.
+constexpr float TableHigh = 0.95f;  // metres
+
+// What lies on it counts.
 bool IsTable(const Bounds& bounds) {
-  constexpr float Low = 0.95f, Wide = 0.9f;  // metres
+  constexpr float Wide = 0.9f;  // metres
   const Vector3 size = bounds.size();
-  return size.y < Low && std::max(size.x, size.z) > Wide;
+  return size.y < TableHigh && std::max(size.x, size.z) > Wide;
 }
 
 // The view and the person are on the same side of it: it hides nobody, and without it, people on a gallery would seem
@@ -279,8 +282,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
   static std::vector<Covering> found;  // its room serves the next look
   found.clear();
   if (who.half <= 0) return found;
-  constexpr float Hips = 0.9f;  // metres
-  const float hips = std::min(who.ground + Hips, view.node().position().y);
+  const float hips = std::min(who.ground + TableHigh, view.node().position().y);
   constexpr float Trunk = 0.35f, Leg = 0.4f, Wide = 0.17f;  // metres: half of each
   const Vector3 body = who.own.value_or(who.middle);
   const Lines person = Lines::To(view, who), own = Lines::To(view, body, Trunk, Wide),

@@ -274,7 +274,8 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
 
   QueltSceneCheck::Find().at(0).show();
   stage.Run(0.3);
-  EXPECT_TRUE(stage.Find("QueltObjectiveTask").shown()) << "one gets to the task itself";
+  const std::vector<Label*> words = stage.Shown("QueltObjectiveTask").AllBelow<Label>(false);
+  EXPECT_TRUE(std::ranges::count(words, QueltLoc::Get("check.task.gone"), &Label::text)) << "the fault is marked there";
 
   // What can stay so is no fault.
   Give("11", "{}");

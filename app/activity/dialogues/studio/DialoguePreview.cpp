@@ -31,15 +31,25 @@ void DialoguePreview::Start(const DialogueDef& dialogue) {
 
 DialoguePreview::DialoguePreview(DialogueStudio& studio, std::shared_ptr<const DialogueDef> dialogue)
     : studio_(studio), dialogue_(std::move(dialogue)) {
-  const bool characters = std::ranges::any_of(
-      dialogue_->speakers, [](const DialogueSpeaker& one) { return one.kind == DialogueSpeaker::Character; });
-  if (characters)
-    ChooseCast();
-  else
-    Play();
+  FindCast() ? Play() : ChooseCast();
+}
+
+// Those for whom the parts were written stand here: nobody has to be asked who speaks them.
+bool DialoguePreview::FindCast() {
+  for (const DialogueSpeaker& speaker : dialogue_->speakers) {
+    if (speaker.kind != DialogueSpeaker::Character) continue;
+    const auto& here = QueltCharacter::Present();
+    const auto meant = std::ranges::find_if(here, [&](const QueltCharacter* one) {
+      return one->Body() && !speaker.defaultCharacter.empty() && one->block().libraryId == speaker.defaultCharacter;
+    });
+    if (meant == here.end()) return false;
+    cast_[speaker.id] = (*meant)->Id();
+  }
+  return true;
 }
 
 void DialoguePreview::ChooseCast() {
+  cast_.clear();
   modal_ = CreatorUI::MakeModal("QueltDialoguePreview", "dialogues.preview.title", 560, 0, true, PreviewOrder);
   const Action<> close(this, [this] { modal_ = nullptr; });
   modal_->Closing.Listen(close);

@@ -17,6 +17,7 @@ class DialoguePreview final : public Object {
   DialoguePreview(DialogueStudio& studio, std::shared_ptr<const DialogueDef> dialogue);
 
  private:
+  bool FindCast();
   void ChooseCast();
   void Play();
   Task<> Return();

@@ -137,6 +137,15 @@ TEST_F(QuizStudioTest, AQuizIsWrittenAndKeptByItself) {
   }));
 }
 
+TEST_F(QuizStudioTest, ItsArrowLeadsToTheListAndItsCrossBackToWhereOneWas) {
+  for (const char* way : {"Left/Back", "Right/Close"}) {
+    Open({});
+    Click("QueltQuizStudio/Card/Bar/" + std::string(way));
+    EXPECT_FALSE(QuizzesSection::Current().studio());
+    EXPECT_EQ(QueltLibrary::IsOpen(), way == std::string_view("Left/Back")) << way;
+  }
+}
+
 TEST_F(QuizStudioTest, ANewCardIsTakenBackInOneStep) {
   QuizDef draft = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   draft.items[0] = QuizLibrary::NewQuestion(draft, "sort", "s1");
