@@ -307,7 +307,10 @@ void Studio::SetLanguages(const std::vector<Language>& all, std::string_view cho
 
 void Studio::SetMore(CreatorUI::MenuItems items) {
   if (Node* old = right_->Child("More")) DestroyNow(*old);
-  CreatorUI::MoreMenu(*right_, std::move(items), "list.more.tip", ControlSize::Medium)
+  const auto whileOpen = [items = std::move(items), studio = ::Ref<Studio>(*this)] {
+    return studio ? items() : std::vector<UI::QueltContextMenu::Item>();
+  };
+  CreatorUI::MoreMenu(*right_, whileOpen, "list.more.tip", ControlSize::Medium)
       .node()
       .SetIndex(right_->Child("MorePlace")->index());
 }
