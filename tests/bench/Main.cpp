@@ -8,6 +8,7 @@
 #include <cstring>
 #include <map>
 #include <new>
+#include <thread>
 #include <vector>
 
 #include "tests/bench/Bench.h"
@@ -15,7 +16,10 @@
 
 namespace {
 Measure* first = nullptr;
+bool briefly = false;
 thread_local size_t allocations;
+constexpr int NoResult = 3;    // how its process ends
+constexpr double Never = 1e9;  // what a measure returns then
 }  // namespace
 
 void* operator new(size_t size) {
@@ -62,20 +66,26 @@ int Measure::RunAll(const std::string& beginning) {
       if (!ended || status == 0) continue;
       whole = false;
       const bool late = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
-      std::fprintf(stderr, "%s %s\n", ended.mapped(), late ? "takes too long" : "has crashed");
+      const bool none = WIFEXITED(status) && WEXITSTATUS(status) == NoResult;
+      std::fprintf(stderr, "%s %s\n", ended.mapped(),
+                   late   ? "takes too long"
+                   : none ? "has no result: what it measures didn't happen"
+                          : "has crashed");
     }
   };
   for (const Measure* measure : chosen) {
-    constexpr size_t AtOnce = 3;
-    constexpr unsigned Longest = 120;  // seconds
-    wait(measure->alone_ ? 0 : AtOnce - 1);
+    const size_t atOnce = briefly ? std::max(std::thread::hardware_concurrency(), 3u) : 3;
+    const unsigned longest = briefly ? 600 : 120;  // seconds
+    wait(measure->alone_ && !briefly ? 0 : atOnce - 1);
     // In a process of its own: none finds the memory that another has left behind, and one that hangs can be ended.
     if (const pid_t process = fork(); process > 0) {
       running[process] = measure->name_;
       continue;
     }
-    alarm(Longest);
-    std::printf("%s %.4g %s\n", measure->name_, measure->take_(), measure->unit_);
+    alarm(longest);
+    const double value = measure->take_();
+    if (!(value < Never)) _exit(NoResult);
+    std::printf("%s %.4g %s\n", measure->name_, value, measure->unit_);
     std::fflush(stdout);
     _exit(0);
   }
@@ -83,8 +93,11 @@ int Measure::RunAll(const std::string& beginning) {
   return whole ? 0 : 1;
 }
 
+// "--briefly": all at once, so that the numbers mean little. It only tells whether each measure still has a result.
 int main(int count, char** values) {
   Stage::real = true;
   setenv("QUELT_PASSWORDS", "quick", 1);  // twenty people who register would take most of the time
-  return Measure::RunAll(count > 1 ? values[1] : "");
+  briefly = count > 1 && std::string(values[1]) == "--briefly";
+  const int beginning = briefly ? 2 : 1;
+  return Measure::RunAll(count > beginning ? values[beginning] : "");
 }

@@ -40,16 +40,17 @@ std::string Launch(Visitor& mila, const std::string& quiz, LaunchOptions options
 
 }  // namespace
 
-// 20 people answer a question at once: until each of them sees "20 of 20". The longest of 19 questions.
+// 19 learners answer a question of their teacher at once: until each of them sees "19 of 19". The longest of 19
+// questions.
 MEASURE("quiz.answer", "ms") {
   Visitor mila;
   if (!mila.EnterStudio() || !mila.Appear()) return NoResult;
-  constexpr int People = 20, Questions = 20;  // herself included
+  constexpr int People = 19, Questions = 20;
   const std::string quiz = Store(mila, Questions, 60);
   Learners learners(mila);
-  if (!learners.Come(People - 1)) return NoResult;
+  if (!learners.Come(People)) return NoResult;
   const std::string run = Launch(mila, quiz, {.live = true});
-  if (run.empty() || !mila.Until([] { return QueltQuizzes::Playing(); })) return NoResult;
+  if (run.empty()) return NoResult;
   double longest = 0;
   for (int question = 0; question < Questions; ++question) {
     const std::string item = QueltQuizzes::State(run)->Item();
@@ -57,7 +58,6 @@ MEASURE("quiz.answer", "ms") {
     const double start = NetLoop::Now();
     for (const Own<Guest>& guest : learners.guests.all)
       guest->client->post.Raise(70, RoomList{QuizDesk::SayAnswer, answer}, Protocol::To::Master);
-    QueltQuizzes::Playing()->Answer("a");
     const std::string all = "\"" + item + "\":{\"_n\":" + std::to_string(People);
     const auto sees = [&](const Own<Guest>& guest) {
       const auto* counts = guest->client->room()->properties.Get<std::string>(QuizRuns::CountsKey + run);
