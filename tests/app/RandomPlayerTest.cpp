@@ -41,6 +41,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Loop.h"
+#include "tests/support/Patience.h"
 #include "tests/support/app/AnyHand.h"
 #include "tests/support/app/Ideas.h"
 #include "tests/support/app/Learners.h"
@@ -78,7 +79,8 @@ struct LongFrames final : Object {
 
 struct RandomPlayer : testing::TestWithParam<int> {
   static constexpr int Steps = 90, StepsInPlace = 45;
-  static constexpr double Freeze = 1.5;  // seconds; entering takes longer, and shows a cover
+  // Seconds; entering takes longer, and shows a cover. Where many programs run, each of them works more slowly.
+  static double Freeze() { return 1.5 * std::min(Patience::Crowd(), 2.0); }
 
   enum class On { Nothing, Control, Thing };
   struct Deed {
@@ -291,7 +293,7 @@ struct RandomPlayer : testing::TestWithParam<int> {
       {"a notice comes", 1, 2, On::Nothing, [](auto&) { QueltPopup::Notify("News", "Somebody has said something."); }},
       {"somebody comes", 2, 0, On::Nothing, [this](auto&) { Come(); }},
       {"somebody goes", 1, 3, On::Nothing, [this](auto&) { others.reset(); }},
-      {"a maker does something", 5, 12, On::Nothing, [this](auto& step) { LetMaker(step.chance); }},
+      {"a maker does something", 8, 12, On::Nothing, [this](auto& step) { LetMaker(step.chance); }},
   };
 
   // ---- the game
@@ -354,13 +356,13 @@ struct RandomPlayer : testing::TestWithParam<int> {
     if (!isAround || Multiplayer::InRoom()) deed->act(step);
     player->Run(0.1 * (step.chance / 64 % 4));
     const bool isOnTheWay = step.deed == "enter" || step.deed == "leave" || !player->In(Scenes::Active().name);
-    EXPECT_TRUE(isOnTheWay || frames.longest < Freeze) << "A frame took " << frames.longest << " s";
+    EXPECT_TRUE(isOnTheWay || frames.longest < Freeze()) << "A frame took " << frames.longest << " s";
     Application::Now().quitting = false;
   }
 
   void Play() {
-    Log::heard().Listen(Action<Log::Level, std::string_view>([](Log::Level, std::string_view line) {
-      if (line.find("No translation") != line.npos) ADD_FAILURE() << line;
+    Log::heard().Listen(Action<Log::Level, std::string_view>([](Log::Level level, std::string_view line) {
+      if (level >= Log::Level::Error || line.find("No translation") != line.npos) ADD_FAILURE() << line;
     }));
     LongFrames frames;
     Random chance(static_cast<uint64_t>(GetParam()));
@@ -389,7 +391,7 @@ TEST_P(RandomPlayer, IsNeverStuckAndEndsNothing) {
   const bool isPhone = GetParam() % 4 == 1;
   const OrderedDevice device(isPhone ? DeviceManager::MOBILE : DeviceManager::PC);
   Screen::Set(isPhone ? Vector2{1600, 720} : Vector2{1280, 720});
-  hasMaker = GetParam() % 5 == 0;
+  hasMaker = GetParam() % 3 == 0;
   Visitor visitor(hasMaker ? "jonas" : "mila");
   if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
   player = &visitor;

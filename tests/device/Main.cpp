@@ -463,7 +463,8 @@ class ToldDevice {
     }
     if (things.empty()) return "nothing";
     RuntimeMadeObject& thing = *things[which % things.size()];
-    const std::string name = thing.myName;
+    std::string name = thing.myName;
+    std::ranges::replace(name, '\n', ' ');  // an answer is one line
     chance % 4 == 2 ? thing.OnClickDelete(true) : thing.SetElementBlob("{}");
     return name;
   }

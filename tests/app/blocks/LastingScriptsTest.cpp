@@ -49,6 +49,7 @@ TEST_F(LastingScriptsTest, GoOnForWhomNobodyToldOfThem) {
   Keep(Page({AtStart({CountUp("before"), Pause(8), CountUp("after")})}));
   OtherDevice jonas(backend.service, "jonas", SceneNumber);
   There(jonas, "enter");
+  ASSERT_TRUE(jonas.Says("1", "value before"));  // whoever is there already would hear it counted
   const Ref<SceneMaker> world = EnterWorld();
   ASSERT_TRUE(Until([] { return !QueltCreatorNet::RoomInfoStartingWith(LastingScripts::Key).empty(); }));
   jonas.Freeze(true);
