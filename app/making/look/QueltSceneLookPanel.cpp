@@ -65,12 +65,13 @@ void QueltSceneLookPanel::OnFrame() {
     const std::tuple look(props.exposure, props.turn, props.blur, Written(props.Tint()));
     if (std::exchange(skyLook_, look) != look) stale_ = true;
   }
-  if (std::exchange(stale_, false) || !(sky_ == QueltSurround::Sky())) Fill();
+  if (std::exchange(stale_, false) || !(sky_ == sky) || hasSky_ != (sky != nullptr)) Fill();
 }
 
 void QueltSceneLookPanel::Fill() {
   filling_ = true;
   sky_ = Ref<QueltSurround>(QueltSurround::Sky());
+  hasSky_ = static_cast<bool>(sky_);
   for (const auto& fill : *fills_) fill();
   filling_ = false;
   Layout::Rebuild(*page_);

@@ -41,6 +41,7 @@ class QueltSceneLookPanel : public CreatorPanel {
   Live<std::vector<std::function<void()>>> fills_;
   bool filling_ = false, stale_ = true;
   Ref<QueltSurround> sky_;
+  bool hasSky_ = false;  // when it was filled: `sky_` turns false by itself once its thing has gone
   std::tuple<float, float, float, std::string> skyLook_;  // of a picture that is the sky
   Ref<Node> view_;
   Ref<Box> page_;

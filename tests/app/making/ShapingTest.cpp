@@ -9,6 +9,7 @@
 #include "app/making/inspector/HullOutline.h"
 #include "app/making/inspector/QueltObjectParts.h"
 #include "app/making/inspector/SkyChoice.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/NetworkGrabbing.h"
@@ -365,6 +366,19 @@ TEST_F(ShapingTest, OfTwoSavedSkiesTheSameOneCountsForEverybody) {
   EXPECT_TRUE(RuntimeMadeObject::WithId("13"));
   second->Tell("RPC_SetMeshRenderer", false);
   EXPECT_TRUE(Until([&] { return QueltSurround::Sky() && QueltSurround::Sky()->element() == first; }, 3));
+}
+
+TEST_F(ShapingTest, TheToolForTheSkyFollowsItsPictureAlsoWhenThatIsGone) {
+  Open(R"({"mode":"sky"})");
+  ASSERT_TRUE(Until([&] { return QueltSurround::Sky(); }, 3));
+  QueltEditRail::OpenTool("atmosphere");
+  stage.Run(0.5);
+  const auto offersToRemoveIt = [this] { return stage.Find("look.sky.pictureRemove").shown(); };
+  EXPECT_TRUE(offersToRemoveIt());
+  SkyChoice::TakeDown();
+  ASSERT_TRUE(Until([&] { return !QueltSurround::Sky(); }, 3));
+  stage.Run(0.3);
+  EXPECT_FALSE(offersToRemoveIt());
 }
 
 TEST_F(ShapingTest, APanoramaIsAroundItsPlaceAndItsPictureGone) {
