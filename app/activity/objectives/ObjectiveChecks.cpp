@@ -2,6 +2,7 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
+#include "app/activity/gates/QueltGate.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -76,6 +77,16 @@ All ItemsForOneAlone() {
   return found;
 }
 
+// A door is open for whoever carries its key. That can be meant: one opens it for all.
+All KeysForOneAlone() {
+  All found;
+  for (const QueltGate* gate : QueltGate::Present()) {
+    for (const QueltItem* key : BuiltInConditions::OnlyForOne(gate->KeyFor(nullptr)))
+      found.push_back({key->Name() + " (" + gate->Name() + ")", key->element(), QueltItem::Kind});
+  }
+  return found;
+}
+
 // ---- quizzes and dialogues of this scene
 
 bool AnyTaskAsks(std::string_view kind, std::string_view target) {
@@ -137,6 +148,7 @@ void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   QueltSceneCheck::Add({"inventory_2", "check.task.oneOnly", &ItemsForOneAlone});
+  QueltSceneCheck::Add({"key", "check.gate.oneKey", &KeysForOneAlone, false});
   QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
   QueltSceneCheck::Add({"quiz", "check.quiz.unused", &QuizzesThatNothingStarts, false});
   QueltSceneCheck::Add({"language", "check.languages", &MissingLanguages, false});

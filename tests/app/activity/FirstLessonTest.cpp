@@ -292,6 +292,15 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
                   {"fr", "De l’huile a coulé sur le sol. Que faites-vous d’abord ?"}};
   RuntimeMadeObject::WithId("12")->SetElementBlob(WriteJson({{"info", {{"text", half}}}}));
   EXPECT_EQ(problems(), "check.exampleHalf ") << "whoever reads French is asked something else";
+
+  // A door, and its key.
+  Give("11", R"({"gate":{"kind":"barrier","key":"item_key"}})");
+  for (const bool each : {false, true}) {
+    Give("13", each ? R"({"item":{"type":"item_key","mode":"personal"}})" : R"({"item":{"type":"item_key"}})");
+    CatchUp();
+    const auto found = QueltSceneCheck::Find(false);
+    EXPECT_EQ(std::ranges::count(found, "check.gate.oneKey", &QueltSceneCheck::Problem::lineKey), each ? 0 : 1);
+  }
 }
 
 TEST_F(FirstLessonTest, WhatSomebodyDidInFrenchIsReadInEnglish) {

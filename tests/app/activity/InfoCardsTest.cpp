@@ -13,6 +13,7 @@
 #include "app/space/pictures/ViewImageOnClick.h"
 #include "engine/device/Texture.h"
 #include "engine/input/Cursor.h"
+#include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/ScrollView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/physics/Collider.h"
@@ -254,6 +255,11 @@ TEST_F(InfoCardsTest, ItsMakerGivesItAClueWhoseNameFollowsTheTitle) {
   EXPECT_EQ(Card().block().clue->title.In("en"), "The lamp was lit at midnight.");
   EXPECT_TRUE(QueltClues::IsMadeFrom(first, "The lamp was lit at midnight.")) << first;
   EXPECT_EQ(QueltClues::Uses(first), 1);
+  for (const bool sought : {true, false}) {
+    stage.Find("kit.clue.when").Below<DropDown>()->SetValue(sought);
+    stage.Run(0.5);
+    EXPECT_EQ(stage.Has("info.beforeClue"), sought) << "what the card does before the search";
+  }
   auto type = [&](const char* name, const char* words) {
     click(name);
     stage.Find(name).Get<TextField>()->SelectAll();

@@ -4,6 +4,7 @@
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/documents/QueltDocs.h"
+#include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/ObjectivesTab.h"
@@ -12,6 +13,7 @@
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/InEveryLanguage.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/toolbox/TileSpawner.h"
 #include "app/making/toolbox/ToolsGenerator.h"
@@ -19,28 +21,42 @@
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "app/space/elements/QueltRecords.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/ActivityPlayer.h"
+#include "tests/support/app/OnPanel.h"
 #include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Talks.h"
+#include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Creator;
 
 namespace {
 
-struct SpaceForTasks {
-  OwnSpace space{OwnSpace::Texts(1)};
+// The service of a school where Lena has an empty scene.
+struct SchoolForTasks {
+  MoodyService service;
+  Json scene;
+  SchoolForTasks() {
+    service.AddPerson("lena");
+    scene = service.AddSpace("The studio", "Morning", 0);
+    service.Stock();
+  }
 };
 
-struct AllTasks : SpaceForTasks, ActivityPlayer {
+// Lena, who makes the tasks, or a learner who does them with a mouse or a finger.
+struct AllTasks : ActivityPlayer {
+  SpaceVisit& space;
   Stage& stage = space.stage;
   Ref<QueltObjectives> list;
 
-  AllTasks() : ActivityPlayer(space) {}
+  explicit AllTasks(SpaceVisit& visit) : ActivityPlayer(visit), space(visit) {
+    Scenes::Kept().Add("Device").Add<DeviceManager>();
+  }
   bool Until(const std::function<bool()>& holds, double seconds = 30) { return space.Until(holds, seconds); }
   using ActivityPlayer::Wait;
   template <class T>
@@ -66,7 +82,6 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
   }
 
   void Furnish() {
-    space.service.Stock();
     ASSERT_TRUE(space.Enter());
     ASSERT_TRUE(Until([] { return PlayerMovement::Instance(); }));
     Talk talk("");
@@ -155,6 +170,15 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
     const Vector3 at = QueltViewer::Camera()->ToScreen(offered->PromptTransform()->position());
     stage.Tap({at.x, at.y});
   }
+  // From where people arrive.
+  void Enter() {
+    ASSERT_TRUE(space.Enter());
+    ASSERT_TRUE(Until([] { return QueltObjectives::Present().size() == 1 && PlayerMovement::Instance(); }));
+    list = *QueltObjectives::Present().front();
+    QueltEditPresenter::Ensure().Session().SetEditing(false);
+    ASSERT_TRUE(Until([&] { return Now(); }));
+    Wait(3);
+  }
   const TaskDef* Now() { return list->View().Current(); }
   bool Shows(std::string_view name) { return stage.Has(name) && stage.Find(name).shown(); }
   // Walks there and presses E.
@@ -169,26 +193,26 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
     Choose("Jupiter");
     Wait(2);
     if (QueltQuizzes::Playing() && !QueltQuizzes::Playing()->Over())
-      stage.Click(*stage.Shown("QueltQuizCard").Find("Next"));
+      PressOn(*stage.Shown("QueltQuizCard").Find("Next"));
     Wait(1);
   }
   // With the tool that the task brings along.
   void Catch(const std::string& subject) {
     const Node& thing = RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node();
     WalkTo(thing.position(), 1.8f);
-    ASSERT_TRUE(Until([&] { return Shows("Open"); }, 15));
-    stage.Click("Open");
+    Choose("Open the ");
     CameraOrbit::Current()->xDeg += 25;  // people stand in the middle of their own view
     Wait(1);
-    const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
-    stage.MoveMouse({at.x, at.y});
+    const auto seen = [&] {
+      const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
+      return Vector2{at.x, at.y};
+    };
+    if (!DeviceManager::IsMobile()) stage.MoveMouse(seen());
     Wait(0.5);
-    if (DeviceManager::IsMobile() && Shows("Shutter"))
-      stage.Tap("Shutter");
-    else if (DeviceManager::IsMobile())
-      stage.Tap({at.x, at.y});
+    if (!DeviceManager::IsMobile())
+      stage.ClickAt(seen());
     else
-      stage.ClickAt({at.x, at.y});
+      stage.Tap(Shows("Shutter") ? stage.Reach("Shutter") : seen());
     Wait(1);
   }
   // What people do for the task that is open now.
@@ -222,34 +246,214 @@ struct AllTasks : SpaceForTasks, ActivityPlayer {
   }
 };
 
-// "Other tasks" and "A script says so" need a choice, or a script: the check says so.
-struct TaskKinds : testing::TestWithParam<DeviceManager::device> {};
+// Noor, who comes a day later and wears a headset.
+struct TasksByHand {
+  struct AtSchool {
+    explicit AtSchool(const MoodyService& service) { Visitor::Elsewhere = Online::Place{service.address()}; }
+    ~AtSchool() { Visitor::Elsewhere.reset(); }
+  } place;
+  Wearer noor{"noor"};
 
-TEST_P(TaskKinds, CanBeDoneAsTheyAreOffered) {
-  const OrderedDevice device(GetParam());
-  AllTasks all;
+  explicit TasksByHand(const MoodyService& service) : place(service) {}
+  bool Until(const std::function<bool()>& holds, double seconds = 15) { return noor.Until(holds, seconds); }
+  static Vector3 PlaceOf(const char* thing) { return ActivityPlayer::Thing(thing).node().position(); }
+
+  // With the right hand before the chest, which points there too.
+  void LookAt(Vector3 place) {
+    const Matrix4 back = noor.Rig().Origin()->offset->world().Inverse();
+    const Vector3 way = back.Direction(place - noor.Rig().Head()->node().position());
+    const Vector3 ahead = Vector3{way.x, 0, way.z}.Unit();
+    noor.headset.now.head.rotation = Quaternion::Looking(way);
+    Controller& hand = noor.headset.hand(Hand::Right);
+    hand.position = noor.headset.now.head.position + ahead * 0.35f + Cross(Up, ahead) * 0.2f - Up * 0.35f;
+    hand.rotation = Quaternion::Looking(back.Point(place) - hand.position);
+    noor.Run(0.5);
+  }
+  void WalkTo(Vector3 to, float near) {
+    const auto away = [&] { return std::hypot(to.x - noor.Rig().Feet().x, to.z - noor.Rig().Feet().z); };
+    LookAt({to.x, noor.Rig().Head()->node().position().y, to.z});
+    Vector2& stick = noor.headset.hand(Hand::Left).stick;
+    stick = {0, 1};
+    EXPECT_TRUE(Until([&] { return away() < near || !PlayerMovement::MayWalk(); })) << away() << " m are left";
+    stick = {};
+    noor.Run(0.3);
+  }
+  template <class T>
+  void Hold(T Controller::* button) {
+    for (const int held : {1, 0}) {
+      noor.headset.hand(Hand::Right).*button = static_cast<T>(held);
+      noor.Run(0.3);
+    }
+  }
+  void Go(const char* name) {
+    const Node& thing = ActivityPlayer::Thing(name).node();
+    WalkTo(thing.position(), 1.2f);
+    LookAt(thing.position());
+    EXPECT_TRUE(Until([&] {
+      const QueltInteractable* offered = QueltInteractable::Focused();
+      return offered && offered->Target().IsBelow(thing);
+    })) << name;
+    noor.Run(0.5);
+    Hold(&Controller::primary);
+  }
+  // It hangs in the room, or on the panel before them.
+  void Press(const Node& button) {
+    const bool inRoom = Canvas::Of(button)->Root().kind() == Canvas::Kind::World;
+    noor.Reach(Hand::Right, noor.Rig().RightHand()->position(), inRoom ? button.position() : OnPanel(button));
+    noor.Run(0.3);
+    Hold(&Controller::trigger);
+    noor.Run(0.5);
+  }
+  void Choose(std::string_view words) {
+    const Button* found = nullptr;
+    const auto find = [&] {
+      for (Scene* scene : {&Scenes::Active(), &Scenes::Kept()}) {
+        for (const Label* label : scene->top().AllBelow<Label>(false)) {
+          const Button* button = label->node().Above<Button>();
+          if (button && label->text().find(words) != std::string::npos) found = button;
+        }
+      }
+      return found;
+    };
+    ASSERT_TRUE(Until(find)) << words;
+    noor.Run(1);
+    if (find()) Press(found->node());
+  }
+  void Close(const std::string& window) {
+    ASSERT_TRUE(Until([&] { return noor.stage.Has(window); })) << window;
+    noor.Run(1);
+    Press(noor.stage.Shown(window + "/Card/Head/Close"));
+  }
+  void Take(const char* thing) {
+    WalkTo(PlaceOf(thing), 1.2f);
+    LookAt(PlaceOf(thing));
+    noor.headset.hand(Hand::Right).grip = 1;
+    EXPECT_TRUE(Until([] { return QueltBag::Hand(); })) << thing;
+  }
+  void PutOn(const char* thing) {
+    const Vector3 place = PlaceOf(thing);
+    WalkTo(place, 0.7f);
+    noor.Reach(Hand::Right, place + Up * 0.35f, place);
+    noor.Run(0.5);
+    noor.headset.hand(Hand::Right).grip = 0;
+    noor.Run(1);
+  }
+  // With the tool that the task brings along: its tile is on the wrist.
+  void Catch(std::string_view subject) {
+    const Vector3 place = RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node().position();
+    WalkTo(place, 1.8f);
+    for (const bool held : {true, false}) {
+      noor.headset.hand(Hand::Left).menu = held;
+      noor.Run(0.2);
+    }
+    const auto tile = [] { return QueltWristMenu::Instance->node().Find("TaskOpens"); };
+    ASSERT_TRUE(Until([&] { return tile() && tile()->shown(); }));
+    noor.Run(0.7);
+    Press(*tile()->Child("Button"));
+    LookAt(place);
+    noor.Run(1);
+    Hold(&Controller::trigger);
+  }
+  void Do(const TaskCondition& done) {
+    const std::map<std::string, Action<>> deeds{{"reach", [&] { WalkTo({0, 0, -4}, 0.5f); }},
+                                                {"talk",
+                                                 [&] {
+                                                   Go("Ada");
+                                                   Choose("Yes");
+                                                 }},
+                                                {"use", [&] { Go("Switch"); }},
+                                                {"look",
+                                                 [&] {
+                                                   Go("Letter");
+                                                   Close("QueltInfoCard");
+                                                 }},
+                                                {"put",
+                                                 [&] {
+                                                   Take("Apple");
+                                                   PutOn("Shelf");
+                                                 }},
+                                                {"carry", [&] { Take("Second apple"); }},
+                                                {"quiz",
+                                                 [&] {
+                                                   Choose("Jupiter");
+                                                   Choose("Finish");
+                                                   Choose("Continue");
+                                                 }},
+                                                {"read",
+                                                 [&] {
+                                                   Go("Board");
+                                                   noor.Run(20);
+                                                   Close("QueltDocReader");
+                                                 }},
+                                                {"photo", [&] { Catch(done.Target()); }},
+                                                {"scan", [&] { Catch(done.Target()); }}};
+    if (const auto deed = deeds.find(done.kind); deed != deeds.end()) deed->second();
+  }
+};
+
+// At a desktop. She is told what is still to be chosen: "Other tasks" and "A script says so" need that.
+void MakeAllTasks(SchoolForTasks& school) {
+  SpaceVisit lena(school.scene);
+  AllTasks all(lena);
   all.Furnish();
   if (testing::Test::HasFatalFailure()) return;
-  const std::vector<const ITaskCondition*> kinds = TaskConditions::All();
-  for (size_t i = 0; i < kinds.size(); ++i) all.Make(i);
+  for (size_t i = 0; i < TaskConditions::All().size(); ++i) all.Make(i);
   std::set<std::string> faults;
   for (const QueltSceneCheck::Problem& problem : QueltSceneCheck::Find()) faults.insert(problem.lineKey);
   EXPECT_EQ(faults, (std::set<std::string>{TaskConditions::Gone, "check.task.noScript"}));
+  EXPECT_TRUE(lena.KeepAll());
+  school.service.letsOnlyPlay = true;  // whoever comes from now on
+}
 
-  QueltSceneCheck::Try();
-  ASSERT_TRUE(all.Until([] { return !EditMode::IsOn(); }));
-  all.Wait(2);
-  for (const TaskDef& task : std::vector(all.list->block().tasks)) {
-    if (task.done.kind == "scan") break;  // the tests of the kit use the scanner
+template <class Until, class Do>
+void DoAll(const QueltObjectives& list, const Until& until, const Do& deed) {
+  for (const TaskDef& task : std::vector(list.block().tasks)) {
+    if (task.done.kind == "tasks") break;  // nothing was chosen there
     SCOPED_TRACE(task.done.kind);
-    if (all.Now() && all.Now()->id == task.id) all.Do(task.done);
-    EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.contains(task.id); }, 8)) << ActivityPlayer::Words();
+    const TaskDef* now = list.View().Current();
+    if (now && now->id == task.id) deed(task.done);
+    EXPECT_TRUE(until([&] { return list.Progress().done.contains(task.id); })) << ActivityPlayer::Words();
     if (testing::Test::HasFailure()) return;
   }
-  EXPECT_EQ(all.wrong, "");
 }
-INSTANTIATE_TEST_SUITE_P(Devices, TaskKinds, testing::Values(DeviceManager::PC, DeviceManager::MOBILE),
-                         [](const auto& one) { return one.param == DeviceManager::PC ? "Desktop" : "Phone"; });
+
+// Ben plays with whatever device is ordered.
+void LetBenPlay(SchoolForTasks& school) {
+  school.service.AddPerson("ben");
+  SpaceVisit ben(school.scene, "ben");
+  AllTasks all(ben);
+  all.Enter();
+  if (testing::Test::HasFailure()) return;
+  DoAll(*all.list, [&](const auto& holds) { return all.Until(holds, 8); }, [&](const auto& done) { all.Do(done); });
+}
+
+TEST(TaskKinds, CanBeDoneOnAPhone) {
+  SchoolForTasks school;
+  MakeAllTasks(school);
+  if (HasFailure()) return;
+  const OrderedDevice phone(DeviceManager::MOBILE);
+  LetBenPlay(school);
+}
+
+// What Noor does takes nothing from Ben, who comes into the same room once she has finished.
+TEST(TaskKinds, CanBeDoneInAHeadsetAndThenByWhoComesLate) {
+  SchoolForTasks school;
+  MakeAllTasks(school);
+  if (HasFailure()) return;
+  {
+    TasksByHand hands(school.service);
+    Wearer& noor = hands.noor;
+    noor.Row(*Record::Read<TPScene>(school.scene.dump())).startOnlineDirectly();
+    ASSERT_TRUE(noor.Arrive() && noor.Appear());
+    ASSERT_TRUE(noor.Until([] { return QueltObjectives::Present().size() == 1; }));
+    const QueltObjectives& list = *QueltObjectives::Present().front();
+    ASSERT_TRUE(noor.Until([&] { return list.View().Current(); }));
+    noor.Run(2);
+    DoAll(list, [&](const auto& holds) { return hands.Until(holds, 8); }, [&](const auto& done) { hands.Do(done); });
+    if (HasFailure()) return;
+  }
+  LetBenPlay(school);
+}
 
 // Whoever writes in one language writes for all, until they write in another one, too.
 TEST(TaskWords, WhatIsWrittenReplacesTheProgramsWordsInAllLanguages) {

@@ -11,6 +11,7 @@
 #include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/making/panels/FadesNear.h"
+#include "app/making/panels/QueltInspectorTabs.h"
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -393,6 +394,23 @@ TEST_F(ZonesTest, AClosedZoneOpensForAllOrForOne) {
 }
 
 // Somebody who walks, on a floor with a wall at x = 3.
+TEST_F(ZonesTest, ItsMakerReadsWhetherAClosedZoneStartsOpen) {
+  Open(R"({"effects":{"keepOut":{"on":true,"starts":"open"}}})", R"({"effects":{"keepOut":{"on":true}}})");
+  Editing editing;
+  Ref<RuntimeMadeObject> chosen;
+  QueltInspectorTabs::chosen = [&] { return editing ? chosen.Get() : nullptr; };
+  editing = true;
+  for (const auto& [id, says] : {std::pair{"21", "zones.effect.keepOut.opened"}, {"22", "zones.effect.keepOut.hint"}}) {
+    chosen = RuntimeMadeObject::WithId(id);
+    stage.Run(0.5);
+    const auto lines = stage.Find("Effect_keepOut/Words").AllBelow<Label>();
+    EXPECT_TRUE(std::ranges::any_of(lines, [&](auto* line) { return line->text() == QueltLoc::Get(says); })) << id;
+  }
+  editing = false;
+  stage.Run(0.5);
+  QueltInspectorTabs::chosen = [] { return nullptr; };
+}
+
 TEST_F(ZonesTest, WhatWasOpenedForOneIsClosedWhenTheyBeginAnew) {
   Open();
   for (const char* gate : {"21", "22"}) GateState::SetFor(gate, Net::AccountOf(Net::Me()), true);

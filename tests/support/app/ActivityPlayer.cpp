@@ -20,6 +20,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/panels/CreatorModal.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/FreeFloor.h"
 #include "app/people/moving/PlayerMovement.h"
@@ -230,6 +231,10 @@ void ActivityPlayer::EnterField() {
   Walk(middle);  // what opens there may hold them at its edge
 }
 
+void ActivityPlayer::PressOn(Node& button) {
+  DeviceManager::IsMobile() ? stage.Tap(stage.Reach(button)) : stage.Click(button);
+}
+
 void ActivityPlayer::Choose(std::string_view words) {
   const std::string mine = Mine(words);
   const auto find = [&]() -> Label* {
@@ -240,7 +245,7 @@ void ActivityPlayer::Choose(std::string_view words) {
   };
   if (!Until(find, 20)) return Check(false, mine + " isn't among: " + Words());
   Wait(0.3);
-  stage.Click(find()->node().Above<Button>()->node());
+  PressOn(find()->node().Above<Button>()->node());
   Wait(0.3);
 }
 

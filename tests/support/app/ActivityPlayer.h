@@ -31,6 +31,7 @@ class ActivityPlayer {
   void GoToAll(std::map<std::string_view, std::string_view> left);            // things, and the words on their cards
   void Use(std::string_view name);
   void EnterField();
+  void PressOn(Node& button);  // with the mouse, or a finger
   void Choose(std::string_view words);
   void CloseAll();
   void AnswerQuiz(bool rightly = true);
