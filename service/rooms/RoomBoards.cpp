@@ -56,10 +56,14 @@ void Room::OnDrawing(Peer& peer, Protocol::Keep keep, const RoomValue& content, 
   }
   if (!board || !author || !group) return Refuse(peer, "a stroke that makes no sense");
   if (keep == Protocol::Keep::Remove) {
-    if (*author != peer.actor) return Refuse(peer, "the end of another player's strokes");
-    state_->ForgetStrokes(
-        *board, [&](const std::string&, int32_t its, int32_t other) { return its == peer.actor && other == *group; });
-    return TellOfBoard(peer.actor, Drawing::Kind::Undo, {*board, *author, *group});
+    bool isTheirs = *author == peer.actor;  // or was, before their program was started again
+    state_->ForgetStrokes(*board, [&](const std::string& user, int32_t its, int32_t other) {
+      const bool goes = user == peer.user && its == *author && other == *group;
+      isTheirs |= goes;
+      return goes;
+    });
+    if (!isTheirs) return Refuse(peer, "the end of another player's strokes");
+    return TellOfBoard(*author, Drawing::Kind::Undo, {*board, *author, *group});
   }
   const Bytes* stroke = table->Get<Bytes>(Drawing::DataKey);
   if (keep != Protocol::Keep::Yes || !stroke || stroke->size() < Drawing::IdAt + sizeof(int32_t) ||

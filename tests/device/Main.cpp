@@ -57,6 +57,7 @@
 #include "tests/support/Patience.h"
 #include "tests/support/app/ActivityPlayer.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/ChosenBlocks.h"
 #include "tests/support/app/KeptSamples.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/PlainWorld.h"
@@ -101,6 +102,12 @@ std::string CharacterNow(const std::string& id) {
   if (character->Sits()) now += " sits";
   const auto* bubble = character->Body()->Below<Quelt::Creator::QueltSpeechBubble>(false);
   return bubble ? now + " " + bubble->node().Child("Words")->Get<Label>()->text() : now;
+}
+
+std::string TalkNow() {
+  const auto* run = Quelt::Creator::QueltDialogues::Current();
+  const bool goesOn = run && run->State() != Quelt::Creator::DialogueRun::Phase::Ended;
+  return goesOn && run->Showing() ? run->Showing()->words : "nothing";
 }
 
 std::string FilmNow() {
@@ -192,6 +199,7 @@ class Maker {
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
     if (what == "film") return FilmNow();
+    if (what == "talks") return TalkNow();
     if (what == "heard") return ear_->Tell();
     if (what == "frozen") return FreezePlayer::Frozen() ? "yes" : "no";
     if (what == "tell") return Quelt::Creator::QueltCreatorNet::Notice(id, value), "told";
@@ -322,6 +330,9 @@ class ToldDevice {
     if (what == "trouble" && visitor_) return MakeTrouble(static_cast<uint32_t>(std::atoi(name.c_str())));
     if (what == "said") return Said();
     if (what == "where") return Scenes::Active().name;
+    if (what == "values") {  // what the blocks of this page can read here
+      return WriteJson(Json(ChosenBlocks::Told(UnifiedPageDocument::Read(name).OrDefault().Roots, until_)));
+    }
     if (what == "agent") {  // what the notice says that shows one at work
       const Node* notice = Scenes::Find("QueltMcpChipCanvas");
       const Label* words = notice ? notice->Below<Label>(false) : nullptr;

@@ -5,6 +5,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/making/documents/QueltOrganizer.h"
+#include "app/network/hub/ForPeople.h"
 #include "base/Numbers.h"
 #include "base/PerRoom.h"
 #include "engine/scene/Clock.h"
@@ -37,6 +38,7 @@ void DialogueOwnRuns::Boot() {
                 [](const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"dialogues_stop"}); });
   Net::OnNotice(SayDone, &HearDone, &Net::Anybody);
   for (const char* kind : {SayStart, SayStop, SayDone}) Net::KeepUntilHeard(kind);
+  ForPeople::HearAgain(SayStart);
 }
 
 void DialogueOwnRuns::Wait(const std::string& key, Own<DialogueHandle> handle) {
@@ -44,12 +46,25 @@ void DialogueOwnRuns::Wait(const std::string& key, Own<DialogueHandle> handle) {
 }
 void DialogueOwnRuns::Forget(const std::string& key) { waiting->erase(key); }
 
-void DialogueOwnRuns::Start(const DialogueDef& dialogue, const DialogueCast& cast, const std::vector<int32_t>& people,
-                            const std::string& key, bool record) {
+DialogueOwnRuns::Begin DialogueOwnRuns::InShort(const DialogueDef& dialogue, const DialogueCast& cast,
+                                                const std::string& key, bool record) {
   Begin begin{.d = dialogue.id, .v = dialogue.version, .k = key, .rec = record};
   for (const auto& [speaker, character] : cast) {
     if (!character.empty()) begin.c[speaker] = character;
   }
+  return begin;
+}
+
+void DialogueOwnRuns::Outlast(DialogueRun& run, const DialogueCast& cast, const std::string& key) {
+  if (run.State() == DialogueRun::Phase::Ended) return;
+  ForPeople::Keep(SayStart, run.Def->id, Record::Write(InShort(*run.Def, cast, key, run.options.record)));
+  run.Ended.Listen(
+      Action<const std::string&>([id = run.Def->id](const std::string&) { ForPeople::Keep(SayStart, id, ""); }));
+}
+
+void DialogueOwnRuns::Start(const DialogueDef& dialogue, const DialogueCast& cast, const std::vector<int32_t>& people,
+                            const std::string& key, bool record) {
+  Begin begin = InShort(dialogue, cast, key, record);
   if (Net::Online())
     Net::Notice(SayStart, begin, Players(people));
   else
@@ -88,11 +103,12 @@ Task<> DialogueOwnRuns::Play(Begin begin) {
     if (!waitsFor->erase(begin.d)) co_return Tell(begin.k, DialogueRun::Left);  // it was stopped meanwhile
   }
   QueltOrganizer::UsedHere(DialogueDef::Kind, begin.d);
-  const Own<DialogueRun> run =
-      QueltDialogues::Start(dialogue, DialogueCast(begin.c.begin(), begin.c.end()), {.record = begin.rec});
+  const DialogueCast cast(begin.c.begin(), begin.c.end());
+  const Own<DialogueRun> run = QueltDialogues::Start(dialogue, cast, {.record = begin.rec});
   if (!run || run->State() == DialogueRun::Phase::Ended)
     co_return Tell(begin.k, run ? run->Outcome() : DialogueRun::Left);
   const std::string key = begin.k;
+  Outlast(*run, cast, key);
   run->Ended.Listen(Action<const std::string&>([key](const std::string& outcome) { Tell(key, outcome); }));
   if (!key.empty()) TellOnceAway(run, key).Forget();
 }

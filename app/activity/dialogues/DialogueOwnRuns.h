@@ -17,6 +17,9 @@ class DialogueOwnRuns {
   static void Stop(const std::string& dialogue, const std::vector<int32_t>& people);
   static void Wait(const std::string& key, Own<DialogueHandle> handle);  // does nothing without a key
   static void Forget(const std::string& key);
+  // A talk that a script has given the person here. If their program ends in the middle of it, it begins again when
+  // they come back: nobody else would start it.
+  static void Outlast(DialogueRun& run, const DialogueCast& cast, const std::string& key);
   static void Boot();
 
  private:
@@ -28,6 +31,7 @@ class DialogueOwnRuns {
     bool rec = true;
     FIELDS(d, v, c, Via<TextOrNull>(k), rec)
   };
+  static Begin InShort(const DialogueDef& dialogue, const DialogueCast& cast, const std::string& key, bool record);
   static Task<> Play(Begin begin);
   static Task<> TellOnceAway(Ref<DialogueRun> run, std::string key);
   static void Tell(const std::string& key, const std::string& outcome);

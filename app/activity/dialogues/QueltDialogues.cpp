@@ -33,7 +33,8 @@ Task<Own<DialogueHandle>> QueltDialogues::Start(std::string nameOrId, DialogueOp
   handle->key = options.key;
   if (mode == DialogueModes::EachOwn) {
     if (!options.people || *options.people == std::vector{me}) {
-      handle->Watch(Start(std::move(dialogue), std::move(cast), {.record = options.record}));
+      handle->Watch(Start(std::move(dialogue), cast, {.record = options.record}));
+      if (handle->local && !options.key.empty()) DialogueOwnRuns::Outlast(*handle->local, cast, options.key);
       co_return handle;
     }
     handle->people = *options.people;

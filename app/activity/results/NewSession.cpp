@@ -9,6 +9,7 @@
 #include "app/activity/scoring/ScoreDesk.h"
 #include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/PageManager.h"
+#include "app/blocks/pages/PagesTogether.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/world/PutBack.h"
@@ -313,14 +314,16 @@ void NewSession::HearAll(RoomPlayer*, const std::string& why) {
 void NewSession::StartScripts() {
   if (!PageManager::Instance) return;
   const bool edits = EditMode::IsOn() && Net::EveryoneNow().size() < 2;
-  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+  std::vector<Own<PageData>> first;
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
     const auto document = ProjectRepository::Instance().TryGetPage(page->Id);
     if (!page->AutoStart || page->IsExecuting || !document || document->Roots.empty()) continue;
     if (edits && BeginsWithFilm(*document))
       leftOut->push_back(page->Id);
     else
-      PageManager::Instance->ExecutePage(*page);
+      first.push_back(page);
   }
+  PagesTogether::Start(std::move(first)).Forget();
 }
 
 // ---- for one person

@@ -42,9 +42,11 @@ bool SeatPlaces::Mine(int place) const {
   return held.seat == this && held.place == place;
 }
 
-bool SeatPlaces::HeldStill() {
+bool SeatPlaces::HeldStill() { return QueltMoveLock::Held() || HeldByOthers(); }
+
+bool SeatPlaces::HeldByOthers() {
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  return QueltMoveLock::Held() || *PlayerMovement::heldByScript || (me && me->isFrozen);
+  return *PlayerMovement::heldByScript || (me && me->isFrozen);
 }
 
 bool SeatPlaces::Free(int place) const {

@@ -22,7 +22,8 @@ class SeatPlaces {
   };
   static bool Any() { return !all_->empty(); }
   static Place Parse(std::string_view info);  // as a player's value says; none: it names no such place
-  static bool HeldStill();  // who plays here, by a host, a script or a window: they neither sit down nor get up
+  static bool HeldStill();     // who plays here, by a host, a script or a window: they neither sit down nor get up
+  static bool HeldByOthers();  // by no window of their own
 
   virtual Node& Where() const = 0;              // the thing itself
   virtual std::string_view SeatId() const = 0;  // the same on all devices

@@ -4,6 +4,7 @@
 
 #include "app/blocks/language/BlockCompiler.h"
 #include "app/blocks/language/EventCommand.h"
+#include "app/blocks/language/FirstScripts.h"
 #include "app/blocks/language/LastingScripts.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/language/ScriptAuthority.h"
@@ -45,7 +46,8 @@ void ExecutableContext::Execute() {
 
   Own<BlockProgram> now = program;  // a script may start the page anew
   Cancel token = running_->cancel.token();
-  const bool runs = ScriptAuthority::RunsRoomScripts(), begins = runs && LastingScripts::Begins(*this);
+  const bool waits = !ScriptAuthority::RunsRoomScripts() || FirstScripts::AreHeld();
+  const bool begins = !waits && LastingScripts::Begins(*this);
   // All listen before the first one runs: it may send the message for which another one waits.
   for (const BlockProgram::Script& script : now->scripts) {
     if (script.trigger) script.trigger->Begin({.Token = token, .Context = this});
@@ -55,7 +57,7 @@ void ExecutableContext::Execute() {
     if (script.trigger) continue;
     if (script.kind == BlockProgram::Script::AsCopy || begins)
       Launch(script.begin, token);
-    else if (!runs)
+    else if (waits)
       notBegun_.push_back(i);
   }
 }

@@ -4,6 +4,7 @@
 
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
+#include "app/blocks/language/FirstScripts.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEffects.h"
@@ -11,6 +12,7 @@
 #include "app/blocks/pages/ForeverWaitValidator.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/PagesTogether.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/pages/WorkspaceEditSync.h"
@@ -308,11 +310,25 @@ void PageManager::StopAll() {
   if (PhotonCobblenewSync::Instance) PhotonCobblenewSync::Instance->BroadcastStop();
 }
 
-Routine PageManager::StartAll() {
-  std::vector<Own<PageData>> all = pages_;
-  for (size_t i = 0; i < all.size(); ++i) {
-    if (i > 0 && i % 5 == 0) co_await NextFrame();
-    ExecutePage(*all[i], true);
+Routine PageManager::StartAll() { co_await PagesTogether::Start(pages_, true); }
+
+// The room tells a start back. One that is saved first, or that isn't allowed, keeps the others waiting for a moment.
+Task<> PagesTogether::Start(std::vector<Own<PageData>> pages, bool validate) {
+  constexpr double Patience = 1;  // seconds
+  constexpr size_t InAFrame = 5;
+  {
+    const FirstScripts held;
+    for (size_t i = 0; i < pages.size() && PageManager::Instance; ++i) {
+      if (i > 0 && i % InAFrame == 0) co_await NextFrame();
+      if (PageManager::Instance) PageManager::Instance->ExecutePage(*pages[i], validate);
+    }
+    for (const double end = Clock::RealTime() + Patience;
+         !std::ranges::all_of(pages, &PageData::IsExecuting) && Clock::RealTime() < end;)
+      co_await NextFrame();
+  }
+  if (FirstScripts::AreHeld()) co_return;  // others begin them all
+  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
+    if (const Own<ExecutableContext> page(PageExecutionRegistry::GetContext(id)); page) page->BeginScripts();
   }
 }
 

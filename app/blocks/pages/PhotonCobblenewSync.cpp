@@ -10,6 +10,7 @@
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PageSnapshots.h"
 #include "app/blocks/pages/PageStateLoader.h"
+#include "app/blocks/pages/PagesTogether.h"
 #include "app/blocks/pages/RoomEffects.h"
 #include "app/blocks/pages/RoomVariables.h"
 #include "app/blocks/pages/SceneBlocks.h"
@@ -278,12 +279,12 @@ Routine PhotonCobblenewSync::TryAutoStart(bool arrived) {
     Multiplayer::Client().SetRoomProperties({{AutoStartedProperty, true}});
   }
   sawRoomState_ = true;
-  for (const Own<PageData>& page : std::vector(PageManager::Instance->Pages())) {
+  std::vector<Own<PageData>> first;
+  for (const Own<PageData>& page : PageManager::Instance->Pages()) {
     auto document = ProjectRepository::Instance().TryGetPage(page->Id);
-    if (!page->AutoStart || page->IsExecuting || !document || document->Roots.empty()) continue;
-    PageManager::Instance->ExecutePage(*page);
-    co_await NextFrame();
+    if (page->AutoStart && !page->IsExecuting && document && !document->Roots.empty()) first.push_back(page);
   }
+  co_await PagesTogether::Start(std::move(first));
   if (!arrived) co_return;
   co_await Seconds(0.5f);
   int32_t me = ScriptAuthority::LocalActor();

@@ -220,11 +220,10 @@ void QueltWhiteboard::CommitLocal(const Own<WhiteboardStroke>& stroke) {
 }
 
 bool QueltWhiteboard::UndoMine() {
-  const int32_t author = WhiteboardNet::LocalActor();
-  int32_t group = 0;
-  if (!history_->LastGroupOf(author, group)) return false;
-  Again(history_->UndoLocal(author, group, WhiteboardNet::Online(*this)));
-  WhiteboardNet::SendUndo(*this, author, group);
+  const auto last = history_->LastGroupOf(WhiteboardNet::OwnNumbers());
+  if (!last) return false;
+  Again(history_->UndoLocal(last->author, last->number, WhiteboardNet::Online(*this)));
+  WhiteboardNet::SendUndo(*this, last->author, last->number);
   return true;
 }
 
@@ -267,7 +266,7 @@ void QueltWhiteboard::RemoteLive(int32_t author, const WhiteboardLiveHeader& hea
 }
 
 void QueltWhiteboard::RemoteUndo(int32_t author, int32_t group) {
-  Again(history_->RemoveGroup(author, group, author == WhiteboardNet::LocalActor()));
+  Again(history_->RemoveGroup(author, group, std::ranges::count(WhiteboardNet::OwnNumbers(), author) > 0));
 }
 
 void QueltWhiteboard::RemoteClear(int32_t by) { Again(history_->ClearCommitted(by == WhiteboardNet::LocalActor())); }

@@ -59,6 +59,12 @@ int32_t WhiteboardNet::LocalActor() {
   return client.room() || client.MayReturn() ? client.me().actor : 0;
 }
 
+std::vector<int32_t> WhiteboardNet::OwnNumbers() {
+  std::vector<int32_t> all{LocalActor()};
+  if (all[0]) std::ranges::copy(Multiplayer::Client().me().before, std::back_inserter(all));
+  return all;
+}
+
 int32_t WhiteboardNet::NextStrokeId() {
   State& now = Now();
   now.lastId = now.lastId >= INT32_MAX ? 1 : now.lastId + 1;

@@ -10,6 +10,8 @@ namespace Quelt::Whiteboard {
 class WhiteboardNet final : public Component {
  public:
   static int32_t LocalActor();  // 0 outside a room
+  // Also those that they had before their program was started again: what they drew then is still theirs.
+  static std::vector<int32_t> OwnNumbers();
   static int32_t NextStrokeId();
   static bool Online(const QueltWhiteboard& board);  // in a room, or on the way back to it
 

@@ -149,7 +149,8 @@ int ChairSystem::Draw(uint64_t order) const {
   }
   for (size_t i = 0; i < free.size(); ++i) {
     const int chair = free[(mine + i) % free.size()];
-    if (Free(chair)) return chair;  // not behind a closed door
+    // Not behind a closed door. Whoever looks at something closely, or reads, sits down like all others.
+    if (!HeldByOthers() && QueltSitting::MayReach(*this, chair)) return chair;
   }
   return -1;
 }

@@ -64,16 +64,14 @@ bool WhiteboardHistory::Holds(int64_t key) const {
          std::ranges::any_of(posted_, [key](const Line& line) { return line.stroke->Key() == key; });
 }
 
-bool WhiteboardHistory::LastGroupOf(int32_t author, int32_t& group) const {
-  group = 0;
+std::optional<WhiteboardHistory::Group> WhiteboardHistory::LastGroupOf(const std::vector<int32_t>& authors) const {
   for (const std::vector<Line>* lines : {&posted_, &room_.lines}) {
     for (auto line = lines->rbegin(); line != lines->rend(); ++line) {
-      if (line->stroke->Author != author) continue;
-      group = line->stroke->Group;
-      return true;
+      const WhiteboardStroke& stroke = *line->stroke;
+      if (std::ranges::count(authors, stroke.Author)) return Group{stroke.Author, stroke.Group};
     }
   }
-  return false;
+  return std::nullopt;
 }
 
 // ---- what the person here does

@@ -27,7 +27,10 @@ class WhiteboardHistory {
   bool IsEmpty() const { return room_.lines.empty() && posted_.empty() && open_.empty(); }
   bool Knows(int64_t key) const { return room_.known.contains(key); }  // that it is finished
   bool Holds(int64_t key) const;                                       // at all
-  bool LastGroupOf(int32_t author, int32_t& group) const;
+  struct Group {
+    int32_t author, number;
+  };
+  std::optional<Group> LastGroupOf(const std::vector<int32_t>& authors) const;  // any of them
 
   // ---- what the person here does. `told`: the room tells it back in its order.
   void BeginLocal(const Own<WhiteboardStroke>& stroke) { open_[stroke->Key()] = stroke; }

@@ -5,6 +5,8 @@
 #include "app/blocks/pages/PageManager.h"
 #include "base/Random.h"
 #include "tests/support/app/Blocks.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/RoomsTest.h"
 
 namespace {
@@ -217,6 +219,37 @@ TEST_F(PagesInTheBackend, AreKeptAndNeverOverwrittenBlindly) {
   EXPECT_EQ((*list)[0].Document->Roots.size(), 1u);
   EXPECT_TRUE(Answer(store.Delete(scene, page.PageId)));
   EXPECT_FALSE(Answer(store.Load(scene, page.PageId)));
+}
+
+// Whichever page begins first, the other one hears what it sends at its start:
+// in the room, and as all are run again.
+TEST(PagesOfAScene, HearWhatTheOthersSendAsTheyBegin) {
+  OwnSpace space(ElementsTest::Level());
+  const auto page = [&](const char* name, const char* sends, const char* hears) {
+    UnifiedPageDocument made;
+    made.PageId = made.PageName = name;
+    made.SceneId = space.scene["Id"].get<std::string>();
+    made.Variables = {{"heard", "int", "0"}};
+    made.Messages = {{"to A", true}, {"to B", true}};
+    made.Roots = {AtStart({Block("events_broadcast_message", {{"msg", sends}})}),
+                  Script("events_receive_message", {{"msg", hears}}, {CountUp("heard")})};
+    const auto saving = IPageStore::Current().Save(made.SceneId, made);
+    return space.Until([&] { return saving.Done(); }) && saving.Result();
+  };
+  ASSERT_TRUE(page("A", "to B", "to A") && page("B", "to A", "to B"));
+  ASSERT_TRUE(space.Enter());
+  const auto heard = [](const char* name) {
+    const PageData* page = PageManager::Instance->GetPage(name);
+    const Variable* variable = page ? page->VariablesManager->GetVariableByKey("heard") : nullptr;
+    return variable ? variable->Int() : -1;
+  };
+  for (const char* when : {"as the space opens", "as all are run"}) {
+    SCOPED_TRACE(when);
+    EXPECT_TRUE(space.Until([&] { return heard("A") == 1 && heard("B") == 1; }, 5)) << heard("A") << heard("B");
+    PageManager::Instance->StopAll();
+    ASSERT_TRUE(space.Until([&] { return !PageManager::Instance->GetPage("A")->IsExecuting && heard("A") == 0; }, 5));
+    PageManager::Instance->ExecuteAll();
+  }
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "app/network/VirtualWorldManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "app/room/places/CameraCloseView.h"
 #include "app/room/places/PlayersPositionChanger.h"
 #include "app/room/places/ReadyMadePlaces.h"
 #include "app/space/carrying/QueltFlatGrab.h"
@@ -84,6 +85,19 @@ TEST_F(ClassroomSpaceTest, EachHasAChairOfTheirOwn) {
   ASSERT_TRUE(learners.Until(&ClassroomSpaceTest::Sits));
   ReadyMadePlaces::Here->Arrangement().SelectEnvironement("open");
   EXPECT_TRUE(learners.Until([] { return !QueltSitting::IsSitting(); }));
+}
+
+TEST_F(ClassroomSpaceTest, WhoLooksAtSomethingCloselySitsDownLikeAllOthers) {
+  Enter();
+  if (HasFatalFailure()) return;
+  CameraCloseView& view = *CameraCloseView::Instances->front();
+  PlayerMovement::Stand(view.node().position() + view.node().forward() * 1.2f - Up * 1.2f, 0);
+  mila.Run(0.5);
+  view.onClickBtn();
+  ASSERT_TRUE(view.viewing());
+  ChairSystem::Here->node().Get<NetView>()->view().calls.Run("RPC_SitRandom", {int32_t{0}, true}, {.at = 12345});
+  EXPECT_TRUE(mila.Until(&ClassroomSpaceTest::Sits, 20));
+  EXPECT_FALSE(view.viewing());
 }
 
 TEST_F(ClassroomSpaceTest, WhoSitsAtATableIsNotOnTopOfIt) {

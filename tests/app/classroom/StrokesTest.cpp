@@ -157,11 +157,9 @@ TEST(Strokes, LieInTheOrderOfTheRoom) {
   mine.CommitLocal(onTheWay, true);
   mine.ClearCommitted();
   EXPECT_THAT(Ids(mine.Posted()), ElementsAre(12));
-  int32_t group = 0;
-  EXPECT_TRUE(mine.LastGroupOf(1, group));
-  EXPECT_EQ(12, group);
-  EXPECT_FALSE(mine.LastGroupOf(3, group));
-  EXPECT_EQ(0, group);
+  ASSERT_TRUE(mine.LastGroupOf({3, 1}));
+  EXPECT_EQ(12, mine.LastGroupOf({3, 1})->number);
+  EXPECT_FALSE(mine.LastGroupOf({3}));
 }
 
 TEST(Strokes, StayUntilTheRoomHasToldAllAgain) {

@@ -1,4 +1,5 @@
 // Programs crash a moment after somebody has begun. They come back with a new one, and are the same person.
+#include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/kit/QueltKit.h"
@@ -9,6 +10,7 @@
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SpaceScripts.h"
+#include "tests/support/app/Talks.h"
 
 using namespace Quelt::Creator;
 using Net = QueltCreatorNet;
@@ -37,6 +39,8 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   const auto made = QueltItems::Library().Create(def);
   ASSERT_TRUE(space.Until([&] { return made.Done(); }));
   const std::string shell = made.Result().document->id;
+  const auto talk = QueltDialogues::Library().Create(Talk("talk").Line("hi", "Who rang?").End("end", "done").def);
+  ASSERT_TRUE(space.Until([&] { return talk.Done(); }));
   const auto give = [me](int points) {
     return Block("score_add", {{"n", points}, {"score", "points"}, {"audience", me}});
   };
@@ -44,7 +48,11 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
       space, {"rings"},
       {Script("trigger_selection_on_mouse", {{"action", "Click"}, {"target", bell}},
               {CountUp("rings"), give(5), Block("kit_add_clue", {{"clue", "deed"}, {"audience", me}}),
-               Block("control_wait_seconds", {{"seconds", 8}}), give(7)})}));
+               Block("control_wait_seconds", {{"seconds", 8}}), give(7)}),
+       Script(
+           "trigger_selection_on_mouse", {{"action", "Click"}, {"target", bell}},
+           {Block("dialogues_start",
+                  {{"dialogue", talk.Result().document->id}, {"audience", me}, {"mode", DialogueModes::EachOwn}})})}));
   ASSERT_TRUE(space.Enter());
   QueltEditPresenter::Ensure().Session().SetEditing(false);
   space.Element(thing).SetElementBlob(R"({"item":{"type":")" + shell + "\"}}");
@@ -74,6 +82,7 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   ASSERT_TRUE(space.Until(
       [&] { return QueltBag::CountOf(dora(), shell) == 1 && QueltKit::Has(dora(), "deed") && marks() == 1; }, 10));
   const int32_t was = dora()->actor;
+  ASSERT_TRUE(space.Until([&] { return tablet.Ask("talks", space) == "Who rang?"; }, 10));
   tablet.Kill();
   EXPECT_TRUE(space.Until([&] { return marks() == 0; }, 5)) << "nobody stands there";
   space.service.When("/Sessions/notebook", MoodyService::Well);
@@ -88,6 +97,7 @@ TEST(ComingBack, FindsAllThatOneHadAndASilentRoom) {
   EXPECT_EQ(phone.Ask("carries " + shell, space), "1");
   EXPECT_EQ(phone.Ask("scanned 11", space), "yes");
   EXPECT_TRUE(QueltKit::Has(dora(), "deed"));
+  EXPECT_TRUE(space.Until([&] { return phone.Ask("talks", space) == "Who rang?"; }, 10)) << "what a script has for her";
   EXPECT_TRUE(space.Until([&] { return QueltScore::Get("points", dora()) == 12; }, 15))
       << "what the script had for her later: " << QueltScore::Get("points", dora());
 

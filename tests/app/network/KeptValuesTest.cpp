@@ -6,6 +6,7 @@
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/blocks/world/FreezePlayer.h"
@@ -390,7 +391,9 @@ TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
     SCOPED_TRACE(block.Type);
     only.Roots = {AtStart({block})};
     pages.UpsertPage(only);
-    page.Run(only.Roots);
+    page.Load(only.Roots);
+    ScriptEngine::Start(page.context->program->scripts[0].begin,
+                        {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
     ines.Run(0.05);
     page.context->Stop(false);
   }

@@ -87,6 +87,25 @@ TEST_F(BoardsTest, EverybodyHearsTheSameAndRemovesOnlyTheirOwn) {
   EXPECT_THAT(Heard(dora), ElementsAre("2:3"));
 }
 
+// His program crashed, and he comes back with a new one: what he drew is still his.
+TEST_F(BoardsTest, WhoComesBackUndoesWhatTheyDrewBefore) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  Draw(ben, 7, 1, 1);
+  Settle();
+  const int32_t was = ben.actor();
+  std::erase_if(guests_.all, [&](const Own<Guest>& one) { return one.Get() == &ben; });
+  ASSERT_TRUE(guests_.Until([&] { return ada.client->room()->Find(was)->inactive; }));
+  Guest& again = Come("Ben");
+  ASSERT_NE(again.actor(), was);
+  Undo(ada, 7, was, 1);
+  Settle();
+  EXPECT_EQ("2:1", Heard(ada).back());
+  Undo(again, 7, was, 1);
+  Settle();
+  EXPECT_EQ("2:undo", Heard(ada).back());
+  EXPECT_EQ("2:undo", Heard(again).back());
+}
+
 // A session has ended: what its learners drew goes, also that of those who have left.
 TEST_F(BoardsTest, LoseWhatLearnersHaveDrawn) {
   house_->rights = [](const std::string& user, int64_t) {

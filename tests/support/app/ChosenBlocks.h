@@ -1,7 +1,11 @@
 #pragma once
+#include <map>
+
 #include "app/blocks/language/BlockCatalog.h"
+#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
+#include "app/network/hub/QueltCreatorNet.h"
 #include "tests/support/app/Blocks.h"
 
 // Blocks as they come out of the catalogue, with the first of all choices that the scene offers. They wait for nobody.
@@ -38,6 +42,28 @@ inline Blocks Values() {
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     if (!block->output.empty() && !block->blockId.starts_with("operators_")) all.push_back(Of(*block));
   }
+  return all;
+}
+
+// What these tell here and now, by their names. `until` goes on with the program.
+inline std::map<std::string, std::string> Told(const Blocks& values,
+                                               const std::function<bool(const std::function<bool()>&)>& until) {
+  TestPage page;
+  Blocks row;
+  std::map<std::string, std::string> all;
+  for (const UnifiedBlock& value : values) {
+    page.Add(value.Type);
+    row.push_back(Block("variables_set_variable", {{"variable", value.Type}, {"value", value}}));
+    all[value.Type];
+  }
+  const Variable& done = page.Add("done", VariableType::Int);
+  row.push_back(CountUp("done"));
+  page.Load({AtStart(row)});
+  const RoomPlayer* me = Quelt::Creator::QueltCreatorNet::Me();
+  ScriptEngine::Start(page.context->program->scripts[0].begin,
+                      {.TriggerActor = me ? me->actor : 0, .Context = Ref<ExecutableContext>(page.context.Get())});
+  until([&] { return done.Int() == 1; });
+  for (auto& [name, told] : all) told = page.context->PageVariables->GetVariableByKey(name)->AsText();
   return all;
 }
 
