@@ -40,8 +40,8 @@ std::optional<Saved> Find(Database& database, int64_t scene, const std::string& 
 }
 
 void CheckIsSame(Database& database, const Saved& thing) {
-  Rows rows = database.Ask("SELECT content FROM elements WHERE id = ?", thing.id);
-  if (!rows.Next() || rows.Text(0) != thing.text) throw ChangedMeanwhile();
+  const bool isThere = database.Ask("SELECT 1 FROM elements WHERE id = ?", thing.id).Next();
+  if (!isThere || !database.Holds("elements", "content", thing.id, thing.text)) throw ChangedMeanwhile();
 }
 
 void Put(Database& database, const Saved& thing, const std::string& text, const Json& record) {

@@ -59,11 +59,13 @@ void HttpConnection::Read(std::string_view bytes) {
     rest_.assign(bytes);
     return AskAdmission();
   }
+  if (state == HttpReader::State::Body && !CountArriving()) return Refuse(503);
   if (reader_.waitsForConsent()) {
     reader_.Consented();
     line_->Write("HTTP/1.1 100 Continue\r\n\r\n");
   }
   if (state != HttpReader::State::Ready) return;
+  arriving_ = nullptr;
   keepAlive_ = reader_.keepAlive();
   rest_.assign(bytes);
   HttpRequest request = reader_.Next();
@@ -82,6 +84,17 @@ std::string HttpConnection::AskerOf(const HttpRequest& request) const {
   const std::string asker = request.Header("x-forwarded-for");
   if (!server_.proxy_ || !IsHere() || asker.empty()) return network_;
   return NetworkOf(Text::Trim(asker.substr(asker.rfind(',') + 1)));  // the last one is what the proxy saw itself
+}
+
+// A proxy lets in only so many lines from one address, and a whole school may have that. Nobody holds them all with
+// requests that never end.
+bool HttpConnection::CountArriving() {
+  constexpr size_t MostOfPerson = 100, MostOfStrangers = 1000;
+  if (arriving_) return true;
+  const std::string person = server_.effort(reader_.head()).who, asker = AskerOf(reader_.head());
+  arriving_ = person.empty() ? server_.sending_.Take(asker, 1, MostOfStrangers)
+                             : server_.sending_.Take(person, 1, MostOfPerson);
+  return arriving_ || IsThisMachine(asker);
 }
 
 // Before much is taken from anybody.

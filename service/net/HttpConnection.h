@@ -38,6 +38,7 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   void Enter(Phase phase);
   std::string AskerOf(const HttpRequest& request) const;  // the network
   void AskAdmission();
+  bool CountArriving();
   void Ask(HttpRequest request);
   static void SendFrom(Server& server, NetLoop& loop, std::weak_ptr<HttpConnection> self, const std::string& who,
                        HttpRequest request, HttpResponse response);  // from any thread
@@ -51,7 +52,8 @@ class HttpConnection final : NetLine::Owner, public std::enable_shared_from_this
   NetLoop& loop_;
   std::unique_ptr<NetLine> line_;
   HttpReader reader_;
-  std::string rest_;  // came too early: part of the next request
+  std::string rest_;                // came too early: part of the next request
+  std::shared_ptr<void> arriving_;  // counts while the body isn't whole
   const std::string from_, network_;
   const bool forBrowsers_;
   bool keepAlive_ = true;

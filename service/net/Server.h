@@ -86,4 +86,5 @@ class Server {
   static constexpr size_t Huge = 8 << 20;  // after texts of this size, memory is given back to the system
   std::atomic<bool> hadHuge_ = false;
   HeldBytes strangers_;  // WebSockets, by network
+  HeldBytes sending_;    // requests that are still arriving, by who sends them
 };

@@ -287,6 +287,25 @@ TEST_F(ServerTest, AProxyIsBelievedOnlyWhereThereIsOne) {
   }
 }
 
+// Behind the proxy of a school, all have one address.
+TEST_F(ServerTest, NobodyHoldsAllLinesWithRequestsThatNeverEnd) {
+  Server server([](const HttpRequest& request) { return HttpResponse{.body = "thanks for " + request.body}; });
+  server.effort = [](const HttpRequest& head) { return Server::Effort{.who = head.Header("authorization")}; };
+  ASSERT_EQ("", server.Open({.folder = folder_, .plain = true, .proxy = true}));
+  std::vector<std::unique_ptr<Raw>> lines;
+  const auto begin = [&](const std::string& who) {
+    lines.push_back(std::make_unique<Raw>(server.port()));
+    lines.back()->Send(
+        "POST / HTTP/1.1\r\nHost: a\r\nX-Forwarded-For: 10.0.0.1\r\nExpect: 100-continue\r\nAuthorization: " + who +
+        "\r\nContent-Length: 5\r\n\r\n");
+    return lines.back()->Read("\r\n\r\n");
+  };
+  for (int i = 0; i < 100; ++i) ASSERT_THAT(begin("anna"), HasSubstr("100 Continue")) << i;
+  EXPECT_THAT(begin("anna"), HasSubstr("503"));
+  EXPECT_THAT(begin("ben"), HasSubstr("100 Continue"));
+  EXPECT_THAT(lines.back()->Send("hello").Read("hello"), HasSubstr("thanks for hello"));
+}
+
 TEST(WorkPool, ThoseWhoAskTakeTurns) {
   std::promise<void> begin, done;
   std::string order;
