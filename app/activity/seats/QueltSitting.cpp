@@ -481,7 +481,12 @@ void QueltSitting::StepBack() {
 void QueltSitting::Abort() {
   if (phase_ == Phase::None) return;
   if (QueltXRRig::Current.Get()) return LeaveInHeadset(true);
-  if (mover_ && phase_ >= Phase::Lower) body().SetPosition(standSpot_);
+  if (mover_ && phase_ >= Phase::Lower) {
+    constexpr float Near = 1.5f;  // metres: the seat may have carried them elsewhere
+    const Vector3 here = body().position();
+    const bool isNear = Distance(standSpot_, here) < Near;
+    body().SetPosition(isNear ? standSpot_ : FreeFloor::Near(here).value_or(here));
+  }
   Finish(true);
 }
 

@@ -117,6 +117,23 @@ TEST_F(SeatsTest, OneWalksThereSitsDownAndGetsUp) {
   EXPECT_GT(Distance(me->position(), before), 0.5f) << "they walk again";
 }
 
+TEST_F(SeatsTest, WhoseSeatGoesStandsWhereItHadCarriedThem) {
+  Open();
+  me = SomebodyWhoWalks(stage, {0, 0, 1.5f});
+  Seat().Toggle(0);
+  for (int i = 0; i < 20 && !Sits(); ++i) stage.Run(0.5);
+  ASSERT_TRUE(Sits());
+  for (float x : {1.5f, 3.0f, 4.5f, 6.0f}) {
+    Seat().node().SetPosition({x, 0, 0});
+    stage.Run(0.5);
+  }
+  ASSERT_TRUE(Sits());
+  DestroyNow(Seat().node());
+  stage.Run(0.5);
+  EXPECT_EQ(QueltSitting::phase(), QueltSitting::Phase::None);
+  EXPECT_LT(Distance(me->position(), {6, 0, 0}), 1.5f);
+}
+
 // One bumps into a chair as into a box.
 TEST_F(SeatsTest, ItsMakerPutsAPlaceWhereTheyLook) {
   Open();
