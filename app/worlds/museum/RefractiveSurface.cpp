@@ -3,7 +3,11 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltNumbers.h"
 #include "app/people/pointing/CreatorBillboard.h"
+#include "app/people/pointing/QueltSight.h"
+#include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/ElementText.h"
+#include "engine/interface/graphics/Label.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 
 void RefractiveSurface::OnCreate() {
@@ -40,9 +44,25 @@ void RefractiveSurface::SetIndex(float index) {
 
 std::optional<Readable::Words> RefractiveSurface::ToRead() const {
   if (!plate_ || !plate_->node().shown()) return std::nullopt;
+  return Words{.corners = Corners(), .lines = 1};
+}
+
+std::array<Vector3, 4> RefractiveSurface::Corners() const {
   const auto corner = [&](float x, float y) { return plate_->node().world().Point({x, y, 0}); };
-  return Words{.corners = {corner(-0.5f, -0.5f), corner(-0.5f, 0.5f), corner(0.5f, 0.5f), corner(0.5f, -0.5f)},
-               .lines = 1};
+  return {corner(-0.5f, -0.5f), corner(-0.5f, 0.5f), corner(0.5f, 0.5f), corner(0.5f, -0.5f)};
+}
+
+// From across the room, some would lie on others: the nearest ones stay.
+void RefractiveSurface::OnLateFrame() {
+  const Camera* eye = QueltViewer::Camera();
+  if (!eye || !plate_ || !tmp_ || tmp_->label->text().empty()) return;
+  Bounds area;
+  for (const Vector3& corner : Corners()) area.Add(corner);
+  const Rect seen = QueltSight::OnScreen(*eye, area);
+  const bool isFree = !place_.IsUnder(seen, Quelt::UI::RoomLabel::Rank::Count);
+  place_.Stand(isFree ? seen : Rect(), Distance(eye->node().position(), area.center()));
+  plate_->node().SetActive(isFree);
+  tmp_->node().SetActive(isFree);
 }
 
 Matrix4 RefractiveSurface::Pose() const {

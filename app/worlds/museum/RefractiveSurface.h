@@ -1,4 +1,5 @@
 #pragma once
+#include "app/interface/notices/RoomLabel.h"
 #include "app/lab/optics/OpticShape.h"
 #include "app/people/pointing/Readable.h"
 #include "engine/scene/Node.h"
@@ -18,9 +19,12 @@ class RefractiveSurface final : public Component, public Readable {
   void SetIndex(float index);
   Matrix4 Pose() const;  // of its form
   void OnCreate() override;
+  void OnLateFrame() override;
   std::optional<Words> ToRead() const override;
 
  private:
+  std::array<Vector3, 4> Corners() const;  // of its label
   Ref<ElementText> tmp_;
   Ref<MeshRenderer> plate_;
+  Quelt::UI::RoomLabel place_{Quelt::UI::RoomLabel::Rank::Count};
 };

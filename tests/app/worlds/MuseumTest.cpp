@@ -19,9 +19,11 @@
 #include "app/worlds/museum/Pin.h"
 #include "app/worlds/museum/PinsManager.h"
 #include "app/worlds/museum/PoemWindow.h"
+#include "app/worlds/museum/RefractiveSurface.h"
 #include "app/worlds/museum/SDK_Poesie_AudioPlayerManager.h"
 #include "app/worlds/museum/SDK_Poesie_SpeakerManager.h"
 #include "app/worlds/museum/Scissor.h"
+#include "base/Rects.h"
 #include "engine/render/Camera.h"
 #include "tests/support/app/Learners.h"
 
@@ -251,6 +253,32 @@ TEST_F(MuseumTest, TheLaserIsTheSameForEverybody) {
   auto& again = *WorldPlan::Piece("laser").Get<LaserActivator>();
   ASSERT_TRUE(Until([&] { return !again.Beam().Paths().marks.empty(); }, 5));
   EXPECT_EQ(again.Beam().Paths().marks[0].angleOut, out);
+}
+
+TEST_F(MuseumTest, FromAcrossTheRoomTheLabelsOfTheLaserDontLieOnEachOther) {
+  ASSERT_TRUE(Enter());
+  const auto all = Scenes::Active().top().AllBelow<RefractiveSurface>();
+  const auto shown = [&] {
+    std::vector<Rect> areas;
+    for (const RefractiveSurface* one : all) {
+      const auto words = one->ToRead();
+      if (!words) continue;
+      Bounds area;
+      for (const Vector3& corner : words->corners) area.Add(corner);
+      areas.push_back(QueltSight::OnScreen(*QueltViewer::Camera(), area));
+    }
+    return areas;
+  };
+  PlayerMovement::Stand({-5, 0.05f, -2}, 270);
+  mila.Run(1);
+  EXPECT_GE(shown().size(), 1u);
+  PlayerMovement::Stand({5, 0.05f, -2}, 270);
+  mila.Run(1);
+  const std::vector<Rect> areas = shown();
+  EXPECT_GE(areas.size(), 1u);
+  for (size_t i = 0; i < areas.size(); ++i) {
+    for (size_t other = 0; other < i; ++other) EXPECT_FALSE(Overlap(areas[i], areas[other])) << i << " " << other;
+  }
 }
 
 TEST_F(MuseumTest, OnlyOnesOwnStepsStartAPoem) {
