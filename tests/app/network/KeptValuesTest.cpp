@@ -18,8 +18,9 @@
 #include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/space/media/QueltElementTraits.h"
 #include "app/space/nodes/ElementText.h"
+#include "base/Numbers.h"
 #include "rooms/values/KeptValues.h"
-#include "tests/support/app/Blocks.h"
+#include "tests/support/app/ChosenBlocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/KeptSamples.h"
 #include "tests/support/app/OwnSpace.h"
@@ -259,7 +260,8 @@ std::string WithoutTimes(std::string_view points) {
   return WriteJson(read);
 }
 
-// All that lasts of somebody and what they carry, but for what their device has heard, and what their role gave them.
+// All that lasts of somebody and what they carry, but for what their device has heard, what their role gave them, and
+// when their tasks began.
 std::map<std::string, std::string> Lasting(const std::string& name) {
   std::map<std::string, std::string> all;
   for (const RoomPlayer* player : Net::EveryoneNow()) {
@@ -267,15 +269,15 @@ std::map<std::string, std::string> Lasting(const std::string& name) {
     for (const auto& [key, text] : Net::InfoStartingWith(player, "")) {
       const Row* row = KeptValues::Find(Person, key);
       const bool lasts = row && (row->EndsWithSession() || row->name == "bag");
-      if (lasts && !text.empty() && row->name != "told" && row->name != "rg")
+      if (lasts && !text.empty() && row->name != "told" && row->name != "rg" && row->name != "ob.*")
         all[key] = key == "sc" ? WithoutTimes(text) : text;
     }
   }
   return all;
 }
 
-// Each block that can do something for everybody, or something that lasts, with the first of all choices.
-Blocks ForEverybody(bool lasts = true) {
+// Each block that can give something to everybody that lasts, with the first of all choices.
+Blocks ForEverybody() {
   // What these do is over at once, or it is what people do and earn themselves.
   constexpr std::string_view Others[]{"action_", "appearance_", "audio_", "characters_", "dialogues_", "docs_open",
                                       "info_",   "inspect_",    "paths_", "players_",    "present_",   "quiz_",
@@ -288,7 +290,7 @@ Blocks ForEverybody(bool lasts = true) {
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     const auto view = Make<BlockView>(*block);
     BlockSlot* audience = view->Input("audience");
-    if (!audience || !view->TakesAbove() || (lasts && isOther(block->blockId))) continue;
+    if (!audience || !view->TakesAbove() || isOther(block->blockId)) continue;
     for (BlockSlot& input : view->inputs) {
       const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
       const auto options = field ? field->Options() : std::vector<ChoiceField::Option>();
@@ -340,8 +342,17 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   mila.GoHome();
 }
 
-// His program crashes after everything that can be done for everybody. He comes back to what the others have.
-TEST(BlocksForEverybody, AreStillSoForWhoComesBack) {
+using Told = std::map<std::string, std::string>;
+
+// What isn't the same in the second.
+Told Other(Told one, const Told& two) {
+  std::erase_if(one, [&](const auto& told) { return two.contains(told.first) && two.at(told.first) == told.second; });
+  return one;
+}
+
+// Every block of the catalogue that does something, done for everybody. Whatever blocks can read is then the same for
+// all, also after somebody's program has crashed, and for who comes later.
+TEST(BlocksForEverybody, LeaveAllAlike) {
   Visitor mila;
   const char* scene = "The eight planets";
   OtherDevice jonas(Visitor::Service(), "jonas", scene);
@@ -350,21 +361,75 @@ TEST(BlocksForEverybody, AreStillSoForWhoComesBack) {
   ASSERT_TRUE(mila.Arrive());
   for (OtherDevice* device : {&jonas, olaf.get()}) ASSERT_EQ(device->Ask("enter", mila), "in step");
   mila.Run(1);
-  TestPage page;
-  for (const UnifiedBlock& block : ForEverybody(false)) {
-    page.Run({AtStart({block})});
-    mila.Run(0.05);
-    page.context->Stop(false);
-  }
-  const auto alike = [] { return Lasting("olaf") == Lasting("jonas"); };
-  EXPECT_TRUE(mila.Until(alike, 20));
-  EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
+
+  // But for where each of them stands, and what one has read: that ends with one's stay.
+  constexpr std::string_view Own[]{"reporter_player_",      "reporter_character_distance", "reporter_distance",
+                                   "reporter_i_am_in_zone", "reporter_zone_players",       "reporter_doc_share",
+                                   "reporter_doc_time"};
+  UnifiedPageDocument reads;
+  reads.Roots = ChosenBlocks::Values();
+  std::erase_if(reads.Roots, [&](const UnifiedBlock& value) {
+    return std::ranges::any_of(Own, [&](std::string_view begins) { return value.Type.starts_with(begins); });
+  });
+  ASSERT_GT(reads.Roots.size(), 60u);
+  const auto rounded = [](Told told) {
+    for (auto& [name, value] : told) {
+      if (const auto number = Numbers::ParseDouble(value)) value = std::to_string(std::lround(*number * 100));
+    }
+    return told;
+  };
+  const auto toldBy = [&](OtherDevice& device) {
+    return rounded(Record::Read<Told>(device.Ask("values " + Record::Write(reads), mila)).OrDefault());
+  };
+  Told before;
+  const auto alike = [&](const char* when) {
+    Told here, others;  // where somebody else reads something else
+    EXPECT_TRUE(mila.Until(
+        [&] {
+          here = rounded(ChosenBlocks::Told(reads.Roots, [&](const auto& holds) { return mila.Until(holds); }));
+          others = Other(toldBy(*olaf), here);
+          others.merge(Other(toldBy(jonas), here));
+          others.merge(Other(Lasting("olaf"), Lasting("jonas")));
+          return others.empty();
+        },
+        30))
+        << when << ": " << testing::PrintToString(others);
+    return std::exchange(before, here) != here;
+  };
+  Blocks blocks = ChosenBlocks::Commands();
+  const auto run = [&] {
+    for (const UnifiedBlock& block : blocks) {
+      TestPage page;
+      page.Load({AtStart({block})});
+      ScriptEngine::Start(page.context->program->scripts[0].begin,
+                          {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
+      mila.Run(0.05);
+      page.context->Stop(false);
+    }
+  };
+  run();
+  EXPECT_TRUE(alike("at once"));
   olaf->Kill();
   olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
   ASSERT_EQ(olaf->Ask("enter", mila), "in step");
-  EXPECT_TRUE(mila.Until(alike, 20));
-  EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
+  alike("after a crash");
   EXPECT_GT(Lasting("jonas").size(), 7u);
+
+  // Who comes later finds all as it is now, but for what people have earned, read and found themselves.
+  constexpr std::string_view Earned[]{"reporter_score_", "reporter_doc_", "reporter_kit_clues", "reporter_i_have_role"};
+  OtherDevice late(Visitor::Service(), "ines", scene);
+  ASSERT_EQ(late.Ask("enter", mila), "in step");
+  Told missing;
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        missing = Other(toldBy(jonas), toldBy(late));
+        std::erase_if(missing, [&](const auto& told) {
+          return std::ranges::any_of(Earned, [&](std::string_view begins) { return told.first.starts_with(begins); });
+        });
+        return missing.empty();
+      },
+      30))
+      << testing::PrintToString(missing);
   mila.GoHome();
 }
 
@@ -387,7 +452,7 @@ TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
     pages.UpsertPage(only);
   }
   TestPage page;
-  for (const UnifiedBlock& block : ForEverybody(false)) {
+  for (const UnifiedBlock& block : ChosenBlocks::Commands()) {
     SCOPED_TRACE(block.Type);
     only.Roots = {AtStart({block})};
     pages.UpsertPage(only);
