@@ -4,6 +4,7 @@
 #include "app/interface/notices/FaintFrame.h"
 #include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltButtonGround.h"
+#include "engine/interface/canvas/Layout.h"
 
 namespace Quelt::UI {
 
@@ -28,6 +29,7 @@ void QueltCounts::Show(QueltButton& button, int count, int waiting) {
     counts = &button.node().Add<QueltCounts>();
   }
   if (std::exchange(counts->shownCount_, count) != count) {
+    Layout::Update();  // a new button has its height only now
     const float below = LineBelow(button);
     if (!counts->count_) {
       Label& label = Factory::Text(button, "Count", TextRole::BodyStrong, "", "", Align::MiddleLeft);

@@ -33,7 +33,7 @@ void AddCard(Node& body, const QueltSceneCheck::Problem& problem, bool isFault) 
   CreatorUI::Icon(card, problem.icon, 22, isFault ? ColorRole::Warning : ColorRole::TextSecondary).pointerTarget =
       false;
   Box& words = CreatorUI::Column(card, "Words", 1);
-  Factory::Size(words, -1, -1, 1).SetMinWidth(0);
+  Factory::Size(words, 0, -1, 1);
   CreatorUI::Words(words, UI::QueltDefaultNames::Show(problem.name), TextRole::BodyStrong)
       .SetWrap(false)
       .SetOverflow(Overflow::Ellipsis);

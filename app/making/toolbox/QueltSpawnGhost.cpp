@@ -12,6 +12,7 @@
 #include "app/making/toolbox/QueltGhostBody.h"
 #include "app/making/toolbox/QueltSpawnLanding.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
+#include "app/making/toolbox/ToolboxTiles.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/nodes/EditBounds.h"
@@ -39,6 +40,10 @@ QueltSpawnGhost& QueltSpawnGhost::Make(const ToolBoxBTN& tile, const Own<Texture
 void QueltSpawnGhost::Embody(const ToolBoxBTN& tile, const Own<Texture>& poster) {
   const QueltObjectKinds::Kind kind = QueltObjectKinds::OfTool(tile.objtype);
   const Color colour = QueltObjectKinds::Colour(kind, QueltThemes::Current());
+  if (const ToolboxTiles::Tile* own = ToolboxTiles::Of(tile); own && own->standsOnTables) {
+    box_ = QueltGhostBody::Marker(node(), colour);  // not as large as the table
+    return;
+  }
   const bool model = kind == QueltObjectKinds::Kind::Model || kind == QueltObjectKinds::Kind::Environment;
   CacheSystem* files = CacheSystem::Instance.Get();
   const std::string path = model && files && !tile.link.empty() ? files->isFileExists(tile.link) : "";
@@ -77,6 +82,15 @@ bool Holds(const CreatorEdit::Met& met, Vector3 size) {
   });
 }
 
+// Whoever lets something small go at the edge of a table means its top.
+CreatorEdit::Surface TopAbove(const CreatorEdit::Met& met, Vector3 size) {
+  constexpr float Small = 0.5f, Edge = 0.15f, Inside = 0.08f, Flat = 0.7f;  // metres; of the normal
+  if (std::max(size.x, size.z) > Small || std::abs(met.normal.y) > Flat) return {};
+  const Ray down{met.point + Up * Edge - AlongGround(met.normal).Unit() * Inside, -Up};
+  const CreatorEdit::Surface top = CreatorEdit::Meet(down, Edge, true);
+  return top && top->normal.y > Flat && top->point.y >= met.point.y ? top : CreatorEdit::Surface();
+}
+
 }  // namespace
 
 void QueltSpawnGhost::Aim(Vector2 pixel) {
@@ -90,8 +104,11 @@ void QueltSpawnGhost::Aim(Vector2 pixel) {
       !spot_.readable && spot_.size == 0 && (RestingPlace::IsMadeToStand(box_) || RestingPlace::IsMadeToHang(box_));
   const RestingPlace::Thing thing{
       .pose = {{}, {}, One}, .box = box_, .level = CreatorEdit::Here().place.y, .isNew = true};
-  const auto stands = isMadeSo ? RestingPlace::Along(ray, ray, thing) : std::nullopt;
-  if (stands && stands->hangs) {
+  const CreatorEdit::Surface top = met && !spot_.readable ? TopAbove(*met, box_.size()) : CreatorEdit::Surface();
+  const auto stands = isMadeSo && !top ? RestingPlace::Along(ray, ray, thing) : std::nullopt;
+  if (top) {
+    met = top;
+  } else if (stands && stands->hangs) {
     if (met) met->normal = *stands->hangs;
   } else if (stands) {
     const Vector3 middle = stands->pose.Position + stands->pose.Rotation * box_.center();

@@ -553,6 +553,14 @@ TEST_F(ToolboxTest, WhatIsLetGoAtAWallEarlyStandsWithItsBackToIt) {
                          SpawnSpot{.pose = EditPose{let, {}, One}, .onFloor = let, .outwards = -ahead});
   ASSERT_TRUE(Until([&] { return small.Done(); }) && small.Result());
   EXPECT_NEAR(small.Result()->node().position().y, floor.y, 0.05f) << "it doesn't hang in the air either";
+
+  put("Table", floor + ahead * 3 + Up * 0.75f, {2, 0.1f, 1});
+  stage.Run(0.2);
+  QueltSpawnGhost& ghost = QueltSpawnGhost::Make(Tile("Dropper bottle"), nullptr);
+  const Vector3 edge = QueltViewer::Camera()->ToScreen(floor + ahead * 2.5f + Up * 0.75f);
+  ghost.Aim({edge.x, edge.y});
+  EXPECT_NEAR(ghost.Spot().onFloor.value_or(Vector3()).y, floor.y + 0.8f, 0.02f) << "who meets the edge means the top";
+  DestroyNow(ghost.node());
 }
 
 TEST_F(ToolboxTest, AFingerPlacesOneThingAfterAnotherOnAPhone) {
