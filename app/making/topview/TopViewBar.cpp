@@ -8,10 +8,12 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/BarWord.h"
 #include "app/making/editing/RightEdge.h"
+#include "app/making/panels/CreatorPanel.h"
 #include "app/making/panels/ObjectPanel.h"
 #include "app/making/panels/QueltInspectorTabs.h"
 #include "app/making/topview/QueltTopView.h"
 #include "app/room/QueltSharedHud.h"
+#include "app/room/RightPanels.h"
 #include "base/Numbers.h"
 #include "base/Text.h"
 #include "engine/input/Keyboard.h"
@@ -35,6 +37,15 @@ void AddWord(QueltButton& button, std::string_view key) {
 }
 
 float Growth() { return DeviceManager::IsMobile() ? Quelt::UI::QueltSharedHud::Growth() : 1; }
+
+// What the panel of a tool takes. It stands at the right edge, or beside the toolbox.
+float TakenByTool() {
+  constexpr float Gap = 12, Width = Quelt::UI::RightPanels::Width;
+  const float before = RightEdge::Taken();
+  return CreatorPanel::AnyOpen() ? (before > 0 ? before + Gap : Quelt::UI::QueltSharedHud::Corner(0).x) +
+                                       Width * Quelt::UI::QueltSharedHud::PanelGrowth(Width)
+                                 : 0;
+}
 
 }  // namespace
 
@@ -142,7 +153,7 @@ void TopViewBar::Fit() {
   const float growth = Growth(), screen = node().Get<Box>()->width();
   const float left = PanelLeft * growth + (QueltInspectorTabs::Selected() && !phone ? ObjectPanel::Width : 0) + Gap;
   // A phone has the panel of what is selected at the right.
-  const float panel = phone && QueltInspectorTabs::Selected() ? ObjectPanel::TakenOnPhones() : 0;
+  const float panel = phone && QueltInspectorTabs::Selected() ? ObjectPanel::TakenOnPhones() : TakenByTool();
   const float right = std::max({RightEdge::Taken(), RightEdge::Side, panel}) + Gap;
   const float space = (screen - left - right) / growth;
   card_->SetAnchoredPosition({(left - right) / 2, -RightEdge::Top});

@@ -4,6 +4,7 @@
 #include "app/Start.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/panels/QueltEditRail.h"
 #include "app/making/topview/QueltTopView.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
@@ -79,6 +80,16 @@ TEST_F(TopViewTest, NoticesLeaveItsBarFree) {
   const auto notices = stage.Find("QueltToasts/Stack").Get<Box>()->Corners();
   EXPECT_TRUE(notices[1].y < bar[0].y || notices[0].x > bar[2].x || notices[0].y > bar[1].y)
       << "below it, beside it or above it";
+}
+
+TEST_F(TopViewTest, ItsBarMakesRoomForThePanelOfATool) {
+  Open();
+  const auto end = [&] { return stage.Find("topview.exit").Get<Box>()->Corners()[2].x; };
+  const float before = end();
+  Quelt::Creator::QueltEditRail::OpenTool("atmosphere");
+  stage.Run(0.5);
+  const Vector3 panel = stage.Shown("Quelt_atmosphere_panel/Card").Get<Box>()->Corners()[0];
+  EXPECT_LT(end(), std::min(before, panel.x) - 50) << "one gets back also with a thing's panel at the left";
 }
 
 TEST_F(TopViewTest, ADragMovesAThingAlongTheGroundAndTheGroundMovesTheMap) {
