@@ -79,8 +79,16 @@ struct LongFrames final : Object {
 
 struct RandomPlayer : testing::TestWithParam<int> {
   static constexpr int Steps = 90, StepsInPlace = 45;
-  // Seconds; entering takes longer, and shows a cover. Where many programs run, each of them works more slowly.
-  static double Freeze() { return 1.5 * std::min(Patience::Crowd(), 2.0); }
+  // Seconds; entering takes longer, and shows a cover. Where many programs run, each of them works more slowly, and
+  // much more so while its memory is watched.
+  static double Freeze() {
+#if defined(__has_feature) && __has_feature(address_sanitizer)
+    constexpr double Usual = 15;
+#else
+    constexpr double Usual = 1.5;
+#endif
+    return Usual * std::min(Patience::Crowd(), 2.0);
+  }
 
   enum class On { Nothing, Control, Thing };
   struct Deed {

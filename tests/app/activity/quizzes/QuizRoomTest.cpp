@@ -254,7 +254,9 @@ TEST_F(QuizRoomTest, AfterAScriptLeavesAHostWhoWatchesTimeToSpeakOfTheAnswer) {
     return Now(run).phase == QuizRunState::Reveal;
   };
   ASSERT_TRUE(Until(isShown, 10));
-  EXPECT_FALSE(Until([&] { return !isShown(); }, 20));
+  const int64_t since = QuizRunState::ServerMs();
+  EXPECT_TRUE(Until([&] { return !isShown() || QuizRunState::ServerMs() - since > 20'000; }));
+  EXPECT_TRUE(isShown());
 }
 
 TEST_F(QuizRoomTest, WhoseTimeRanOutHasGivenNoAnswer) {
