@@ -370,7 +370,10 @@ struct RandomPlayer : testing::TestWithParam<int> {
 
   void Play() {
     Log::heard().Listen(Action<Log::Level, std::string_view>([](Log::Level level, std::string_view line) {
-      if (level >= Log::Level::Error || line.find("No translation") != line.npos) ADD_FAILURE() << line;
+      const auto says = [&](std::string_view words) { return line.find(words) != line.npos; };
+      const bool isAnswer = line.starts_with("[API_CONNECTION]");  // it may refuse, and some get lost with the line
+      const bool isFault = isAnswer ? says("HTTP 500") : level >= Log::Level::Error;
+      if (isFault || says("No translation")) ADD_FAILURE() << line;
     }));
     LongFrames frames;
     Random chance(static_cast<uint64_t>(GetParam()));

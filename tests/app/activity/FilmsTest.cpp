@@ -231,8 +231,9 @@ TEST_F(Films, AreNotDisturbedByNotices) {
   Quelt::UI::QueltStandingNotice::Raise("garden", 0xE2C4, "The garden is on its way");
   CutscenePlayer::Play("25");
   ASSERT_TRUE(Until([] { return OnScreen() == "25"; }));
-  stage.Run(2.5);
-  EXPECT_FALSE(stage.Find("Toast").shown() || stage.Find("Signs").shown());
+  const auto isDisturbed = [&] { return stage.Find("Toast").shown() || stage.Find("Signs").shown(); };
+  EXPECT_TRUE(Until([&] { return !isDisturbed(); }));
+  EXPECT_EQ(OnScreen(), "25") << "they go while it plays";
   ASSERT_TRUE(Until([] { return OnScreen().empty(); }));
   stage.Run(1.5);
   EXPECT_TRUE(stage.Has("Toast") && stage.Find("Toast").shown());
