@@ -102,6 +102,7 @@ class VoiceTest : public HouseTest {
 
 TEST_F(VoiceTest, EachIsHeardByThoseWhoListenToHisGroup) {
   EXPECT_TRUE(Hear({{0, 1}, {0, 2}, {1, 0}, {1, 2}, {2, 0}, {2, 1}}));
+  talkers_[0].voice->recorder->Feed(talkers_[0].tone.Next());
   EXPECT_TRUE(talkers_[0].voice->recorder->Transmitting());
   EXPECT_NEAR(0.4, talkers_[0].voice->recorder->Peak(), 0.02);
 

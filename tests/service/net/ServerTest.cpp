@@ -22,6 +22,7 @@ constexpr int Silence = 30000;
 #else
 constexpr int Silence = 3000;
 #endif
+constexpr int Longest = 30000;  // for what must come
 
 // Speaks to the server byte by byte, as no decent client would.
 class Raw {
@@ -41,7 +42,8 @@ class Raw {
     std::string all;
     char part[65536];
     pollfd ready{socket_, POLLIN, 0};
-    while ((until.empty() || all.find(until) == std::string::npos) && poll(&ready, 1, Silence) > 0) {
+    const int wait = until.empty() ? Silence : Longest;
+    while ((until.empty() || all.find(until) == std::string::npos) && poll(&ready, 1, wait) > 0) {
       ssize_t count = recv(socket_, part, sizeof part, 0);
       if (count <= 0) {
         ended = true;
