@@ -10,6 +10,7 @@
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/documents/DocumentsHere.h"
 #include "app/making/panels/CreatorEdit.h"
@@ -63,13 +64,19 @@ All TasksThatNobodyCanDo() {
   return found;
 }
 
+// What is put into a shared place counts for all; into their own, each puts one.
+bool EachNeedsOne(const TaskCondition& done) {
+  const QueltDropSpot* spot = done.kind == "put" ? QueltDropSpot::Find(done.Target()) : nullptr;
+  return done.kind == "carry" || (spot && spot->block().IsPersonal());
+}
+
 // Where everybody has the task for themselves, others would wait for what the first one has taken.
 All ItemsForOneAlone() {
   All found;
   for (const QueltObjectives* list : QueltObjectives::Present()) {
     if (list->block().IsShared()) continue;
     for (const TaskDef* task : list->block().All()) {
-      if (!task->steps.empty() || task->done.kind != "carry") continue;
+      if (!task->steps.empty() || !EachNeedsOne(task->done)) continue;
       for (const QueltItem* item : BuiltInConditions::OnlyForOne(task->done.Item()))
         found.push_back({item->Name() + " (" + task->Title() + ")", item->element(), QueltItem::Kind});
     }

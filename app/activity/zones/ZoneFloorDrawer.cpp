@@ -193,6 +193,10 @@ void ZoneFloorDrawer::OnFrame() {
     return Finish(true);
   }
   const Mouse* mouse = Mouse::Current();
+  if (Keyboard::WentDown(Key::Delete) && !Editing::EditTypingFocus::Active()) {
+    Keyboard::Take(Key::Delete);  // it means a corner, not the whole zone
+    if (mouse && !press_) Remove(CornerUnder(mouse->position()));
+  }
   if (mouse && !press_) {
     const Vector2 pointer = mouse->position();
     const bool overUi = Editing::EditPointerOverUi::Chrome(pointer);

@@ -88,7 +88,9 @@ void QueltMcpKeysPanel::Build() {
   list_ = CreatorUI::Column(body, "List", 8);
   CreatorUI::Overline(body, "mcp.keys.new");
   Box& row = CreatorUI::Row(body, "New", 10);
+  constexpr int LongestName = 60;  // that the service takes
   nameField_ = CreatorUI::Field(row, "mcp.keys.namePlaceholder", "", {});
+  nameField_->limit = LongestName;
   Factory::FillWidth(CreatorUI::FieldBoxOf(*nameField_));
   create_ =
       CreatorUI::Button(row, "mcp.keys.create", ButtonVariant::Primary, "add", {this, &QueltMcpKeysPanel::Create});

@@ -1,5 +1,6 @@
 #include "app/space/looks/CanvasCopies.h"
 
+#include "app/interface/kit/EditMarks.h"
 #include "app/people/pointing/Presence.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Visual.h"
@@ -30,7 +31,9 @@ bool CanvasCopies::Draws(Component& part) { return As<Visual>(part) || GivesShap
 void CanvasCopies::Add(const Node& thing, Node& into, Vector3 shifted) {
   std::vector<Node*> canvases;
   for (const Canvas* canvas : thing.AllBelow<Canvas>(false)) {
-    if (canvas->isRoot() && canvas->kind() == Canvas::Kind::World) canvases.push_back(&canvas->node());
+    // What only its makers read isn't copied.
+    if (canvas->isRoot() && canvas->kind() == Canvas::Kind::World && !canvas->node().Above<EditExcludeFromBounds>())
+      canvases.push_back(&canvas->node());
   }
   (*LyingOn)(thing, canvases);
   const Quaternion turned = thing.rotation().Inverse();

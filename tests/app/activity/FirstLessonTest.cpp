@@ -301,6 +301,14 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
     const auto found = QueltSceneCheck::Find(false);
     EXPECT_EQ(std::ranges::count(found, "check.gate.oneKey", &QueltSceneCheck::Problem::lineKey), each ? 0 : 1);
   }
+  // The same key belongs on a hook. If everybody has their own, the first one takes the key from the others.
+  Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"put","target":"12","item":"item_key"}}]}})");
+  Give("13", R"({"item":{"type":"item_key"}})");
+  for (const bool own : {false, true}) {
+    Give("12", own ? R"({"dropSpot":{"contents":"personal"}})" : R"({"dropSpot":{}})");
+    CatchUp();
+    EXPECT_EQ(problems().find("check.task.oneOnly") != std::string::npos, own);
+  }
 }
 
 TEST_F(FirstLessonTest, WhatSomebodyDidInFrenchIsReadInEnglish) {

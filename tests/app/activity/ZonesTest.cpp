@@ -18,6 +18,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/Editing.h"
 #include "tests/support/app/LearnersTest.h"
@@ -318,6 +319,19 @@ TEST_F(ZonesTest, AnOutlineThatIsDrawnFollowsWhatOthersChange) {
   QueltRecords::Change(Zone("21"), [&](ZoneBlock& block) { block.shape.SetCorners(theirs); });
   ZoneFloorDrawer::Finish(true);
   EXPECT_EQ(Zone("21").block().shape.Corners(), theirs);
+}
+
+TEST_F(ZonesTest, DeleteTakesTheCornerUnderThePointer) {
+  Open(R"({"shape":{"kind":"floor","height":2,"corners":[[0,0],[1,0],[1,1],[0,1]]}})");
+  Editing editing(true);
+  PutBeforeEyes(Zone("21").node());
+  ZoneFloorDrawer::Begin(Zone("21"));
+  stage.Run(0.5);
+  const Vector3 seen = Camera::Main()->ToScreen(Zone("21").node().position());
+  stage.MoveMouse({seen.x, seen.y});
+  stage.Press(Key::Delete);
+  EXPECT_EQ(Zone("21").block().shape.Corners().size(), 3u);
+  ZoneFloorDrawer::Finish(true);
 }
 
 TEST_F(ZonesTest, ItsMarkDoesNotAskAZoneThatHasJustBeenTakenAway) {

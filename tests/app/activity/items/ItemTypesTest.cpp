@@ -4,7 +4,10 @@
 #include "app/activity/items/ItemVisuals.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItems.h"
+#include "app/interface/kit/EditMarks.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/looks/CanvasCopies.h"
+#include "engine/interface/canvas/Canvas.h"
 #include "tests/support/app/SignedIn.h"
 
 using namespace Quelt::Creator;
@@ -105,6 +108,19 @@ TEST_F(ItemsLibraryTest, WhatOthersHoldHasItsPictureOnceItsKindIsKnown) {
   EXPECT_TRUE(Until([&] { return QueltItems::Known(ticket.id) != nullptr; })) << "nobody else asks for it";
   EXPECT_FALSE(plain);
   EXPECT_TRUE(held.Child("Card"));
+}
+
+TEST(ItemPicture, LeavesOutWhatOnlyItsMakersRead) {
+  Stage stage{StartQuelt};
+  Node &thing = stage.Add("Cube"), &picture = stage.Add("Picture");
+  for (const char* name : {"Words", "ItemTag"}) {
+    Node& part = thing.AddChild(name);
+    if (part.name == "ItemTag") part.Add<EditExcludeFromBounds>();
+    part.AddChild(name).Add<Canvas>([](Canvas& made) { made.SetKind(Canvas::Kind::World); });
+  }
+  CanvasCopies::Add(thing, picture, {});
+  ASSERT_EQ(picture.children().size(), 1u);
+  EXPECT_EQ(picture.children()[0]->name, "Words");
 }
 
 TEST_F(ItemsLibraryTest, TheBagStacksAndSorts) {
