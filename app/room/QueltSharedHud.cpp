@@ -3,7 +3,6 @@
 #include <ranges>
 
 #include "app/backend/session/SceneData.h"
-#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/EditPointer.h"
 #include "app/interface/kit/QueltIconSprites.h"
@@ -15,7 +14,6 @@
 #include "app/interface/widgets/BarWord.h"
 #include "app/interface/widgets/QueltCounts.h"
 #include "app/network/Multiplayer.h"
-#include "app/room/QueltToolsPanel.h"
 #include "app/room/RightPanels.h"
 #include "base/Text.h"
 #include "engine/input/Fingers.h"
@@ -153,57 +151,53 @@ void QueltSharedHud::OnLateFrame() {
   ShowBars();
 }
 
-// On phones the rail would lie on much of what one plays. "More" is left of it, and what is on or has news. It unfolds
-// with the card that "More" opens, not under the finger: nothing moves away from a press. While it makes way for a
-// thing, it has a button of its own instead, which holds until the next press into the space.
+// While the rail makes way for a thing, it has a button of its own instead, which holds until the next press into the
+// space.
 void QueltSharedHud::RestRail() {
-  constexpr double Stays = 6;  // seconds
-  const double now = Clock::RealTime();
-  const bool isUsed = !QueltPhoneSize::IsPhone() || *QueltLoadingCover::IsShowing || EditMode::IsOn() ||
-                      QueltToolsPanel::IsOpen() || (*FaintFrame::IsPointedOut)() ||
-                      (!railRests_ && FaintFrame::WakeUnder(*rail_));
-  if (isUsed || railUsedAt_ < 0) railUsedAt_ = now;  // who comes in sees all of it
   const auto isInSpace = [](const Finger& finger) {
     return finger.began && !Editing::EditPointerOverUi::Chrome(finger.position);
   };
   const bool makesWay = (*MakesWay)() && !(*FaintFrame::IsPointedOut)();
   unfolded_ = unfolded_ && makesWay && std::ranges::none_of(Fingers::All(), isInSpace);
-  const bool folds = makesWay && !unfolded_, rests = folds || now > railUsedAt_ + Stays;
+  const bool folds = makesWay && !unfolded_;
   Node& unfold = *rail_->node().Child("Unfold");
   if (unfold.active() != folds) unfold.SetActive(folds);
-  if (std::exchange(railRests_, rests) != rests) nextLook_ = 0;
+  if (std::exchange(railRests_, folds) != folds) nextLook_ = 0;
 }
 
 // Who only plays sees the room, not toolbars: the card "More" has the names of what isn't needed right now. While
 // somebody edits, the card "Lead" has what is for others, but for the way to let them in. A tour may point at any of
 // it. On phones the rail then ends above the stick for walking, which has the same place in every room: what tells of
-// something new stays, and what only makers use goes first.
+// something new stays, and what only makers use goes first. While one plays, a hand, the chat and the notebook have
+// room there, and what comes for a while takes the place of the notebook.
 void QueltSharedHud::FoldRail() {
   constexpr float AboveStick = 9;
+  constexpr int MostInPlay = 3;  // on phones
   const bool isPhone = QueltPhoneSize::IsPhone();
   const float button = isPhone ? 52 : 58, own = isPhone ? 129 : 141;  // the last: what the rail has by itself
+  const bool plays = !(*FaintFrame::IsPointedOut)();
   folded_.clear();
-  if (!(*FaintFrame::IsPointedOut)()) {
+  if (plays) {
     std::ranges::copy_if(
         RoomTools::Of(EditMode::IsOn() ? RoomTool::Group::Top : RoomTool::Group::Rail, RoomTool::Group::Top),
         std::back_inserter(folded_), [](const KeptTool& tool) {
           const bool stays = tool->inPlay || (tool->inEditing && EditMode::IsOn());
           return !stays && !IsUrgent(*tool);
         });
-    return;
   }
   if (EditMode::IsOn() || !DeviceManager::IsMobile()) return;
   const Vector2 screen = rail_->node().parent()->Get<Box>()->size();
   const float room = screen.y - QueltPhoneSize::UnderThumbs(screen).y - AboveStick + rail_->anchoredPosition().y;
-  auto most = static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);
+  auto most = plays ? MostInPlay : static_cast<int>(std::max(room / Growth() - own, 0.0f) / button);
   RoomTools::List shown;
-  std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown), [](const auto& tool) { return tool->IsShown(); });
+  std::ranges::copy_if(ToolsOf(Bar::Rail), std::back_inserter(shown),
+                       [](const auto& tool) { return tool->IsShown() && !IsFolded(tool); });
   most -= static_cast<int>(shown.size());
   const auto isForMakers = [](const KeptTool& tool) { return tool->wrist.row == RoomTool::OnWrist::Row::None; };
   std::ranges::stable_partition(shown, std::not_fn(isForMakers));
   for (const KeptTool& tool : std::views::reverse(shown)) {
     if (most >= 0) break;
-    if (tool->badge) continue;
+    if (tool->badge || (plays && tool == shown.back())) continue;
     folded_.push_back(tool);
     ++most;
   }

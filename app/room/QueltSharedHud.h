@@ -27,7 +27,7 @@ class QueltSharedHud final : public Component {
   Box& Panel(Bar bar) const { return bar == Bar::Top ? *top_ : *rail_; }
   void Show(bool shown);                                        // both bars
   static bool IsShown() { return Current && Current->shown_; }  // no feature has the whole screen
-  static bool RailRests();                                      // on a phone, while nobody uses it
+  static bool RailRests();                                      // it makes way
   static bool TopIsShown() { return Current && Current->top_->node().shown(); }
   // Phones have larger bars, and a strip at their sides that fingers cover.
   static float Growth();
@@ -54,7 +54,7 @@ class QueltSharedHud final : public Component {
   Ref<Box> top_, rail_;
   RoomTools::List folded_;
   int version_ = 0;  // of the tools that have buttons
-  double nextLook_ = 0, railUsedAt_ = -1;
+  double nextLook_ = 0;
   bool railRests_ = false;
 };
 

@@ -98,6 +98,7 @@ void KitParts::AddHud() {
   Scenes::Kept().Add("QueltKitHud").Add<KitHud>();
   RoomTools::Add({.id = ButtonName,
                   .group = RoomTool::Group::Rail,
+                  .order = 1,  // after what every scene has
                   .icon = "description",
                   .tip = "kit.button.tip",
                   .press = &KitWindow::Toggle,

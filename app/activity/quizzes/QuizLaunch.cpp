@@ -206,6 +206,7 @@ void QuizLaunch::Go() {
 Task<> QuizLaunch::Launch(std::string quiz, LaunchOptions options) {
   const std::optional<QuizRunState> run = co_await QueltQuizzes::Launch(quiz, std::move(options));
   if (!run) co_return;
+  QueltLibrary::Close();  // it is played in the room
   QueltToasts::ShowKeyWith("quiz.launch.done", ToastKind::Success, {QuizLibrary::Library().NameOf(quiz)});
   QuizHost::Watch(run->run);
 }

@@ -168,6 +168,7 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
       {.line = "tut_home_14_tours",
        .icon = "replay",
        .target = [] { return TourTargets::Under("QueltSettings", "Tours"); },
+       .then = [] { return TourTargets::Under("QueltSettings", "Done"); },
        .done = no(&SettingsOpen),
        .skipIf = no(&SettingsOpen),
        .onSkip = &QueltSettingsPanel::Close,

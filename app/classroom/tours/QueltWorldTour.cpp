@@ -231,7 +231,7 @@ void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total)
     return;
   }
   QueltCoach& coach = QueltCoach::Instance();
-  coach.Show(card, Ask(step.hud), step.guard, step.guard, CoachPlacement::Top, Dim);
+  coach.Show(card, Ask(step.hud), step.guard, step.guard, step.where, Dim);
   if (place) coach.LeaveInSight(place->position + step.beaconOffset);
   coach.Allow(Ask(step.allow));
   coach.Avoid(Ask(step.avoid));

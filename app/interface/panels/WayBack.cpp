@@ -53,7 +53,9 @@ void WayBack::Go() {
 void WayBack::Show() {
   constexpr float Share = 0.3f;  // of the window: a longer name would leave the title no room
   const Box* card = node().parent()->Get<Box>();
-  const float longest = std::min(UI::QueltPhoneSize::IsPhone() ? 320.0f : 240.0f, Share * card->width());
+  const bool liesOnPage = node().Need<LayoutSize>().ignored();  // a head without a title
+  const float longest =
+      liesOnPage ? 0 : std::min(UI::QueltPhoneSize::IsPhone() ? 320.0f : 240.0f, Share * card->width());
   const std::string name = Name();
   if (std::exchange(shown_, name) == name) return;
   for (const Ref<Node>& part : {button_, line_}) {

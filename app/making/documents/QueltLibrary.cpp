@@ -21,6 +21,21 @@ namespace {
 
 constexpr Vector2 WindowSize{1560, 900}, OnPhone{1340, 700};  // there it is larger on the screen
 
+// At the end of a page's head: as wide as what the window has there, such as its cross and a way back.
+class KeepsOffHead final : public Component {
+ public:
+  Ref<Box> head;
+  float least = 0;
+  void OnLateFrame() override {
+    const bool liesThere = head && head->node().Need<LayoutSize>().ignored();
+    const float wide = liesThere ? std::max(head->width(), least) : least;
+    if (std::exchange(wide_, wide) != wide) Factory::Size(node(), wide, 10, 0, 0);
+  }
+
+ private:
+  float wide_ = 0;
+};
+
 PerRun<std::vector<QueltLibrary::Section>> sections;
 PerRun<std::set<std::string, std::less<>>> withTool;  // sections that have a tool of their own
 Only<QueltLibrary> window;
@@ -68,7 +83,13 @@ void QueltLibrary::Refresh() {
 }
 
 void QueltLibrary::CloseGap(Node& head) {
-  Factory::Size(Factory::Rect(head, "CloseGap"), UI::QueltPhoneSize::IsPhone() ? 70 : 40, 10, 0, 0);
+  const float least = UI::QueltPhoneSize::IsPhone() ? 70 : 40;
+  Box& gap = Factory::Rect(head, "CloseGap");
+  Factory::Size(gap, least, 10, 0, 0);
+  gap.node().Add<KeepsOffHead>([&](KeepsOffHead& made) {
+    if (window && window->modal_) made.head = *window->modal_->head;
+    made.least = least;
+  });
 }
 
 void QueltLibrary::Boot() {
@@ -192,6 +213,7 @@ void QueltLibrary::SetHeadAside(bool aside) {
   const float height = Layout::Preferred(head, 1);
   modal_->title->node().SetActive(!aside);
   head.node().Need<LayoutSize>().SetIgnored(aside);
+  head.node().Need<ContentFitter>().SetWidth(aside ? ContentFitter::Preferred : ContentFitter::Free);
   if (!aside) return head.node().SetIndex(0);
   const Padding& around = modal_->card->node().Get<ColumnLayout>()->padding();
   head.SetAnchors({1, 1}).SetPivot({1, 1}).SetSize({Layout::Preferred(head, 0), height});

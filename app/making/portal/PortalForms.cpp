@@ -1,3 +1,4 @@
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/home/lists/HomeParts.h"
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/CreatorUI.h"
@@ -146,6 +147,7 @@ Form& BuildForm(Node& panel, const std::string& thing, std::string_view titleHin
   fields = &list.content()->node();
   Factory::Column(*fields, 18, {4, 16, 4, HomeParts::Fade});
   HomeParts::FadeOut(list, HomeParts::Fade);
+  if (ScenePermissionService::Instance().IsEditBlockedOnThisDevice()) CreatorUI::Hint(*fields, "form.furnish");
   form.title = AddField(*fields, thing + "Name", "form.title", titleHint, PortalForm::TitleLimit);
   form.title->changed.Listen(&form, &PortalForm::HearTitle);
   TextField& about =

@@ -1,3 +1,4 @@
+#include "app/interface/notices/WordsInRoom.h"
 #include "app/room/QueltOnePanel.h"
 #include "app/room/RoomTool.h"
 #include "app/room/WorldScene.h"
@@ -7,6 +8,9 @@
 #include "engine/scene/Scene.h"
 
 namespace {
+
+// Nobody chats with both hands at work, unless somebody has written.
+bool IsOnRail() { return !Quelt::UI::WordsInRoom::IsCloseWork() || ChatManager::IsOpen() || ChatManager::Unread() > 0; }
 
 void Show(bool open) {
   if (ChatManager::IsOpen() != open) ChatManager::Toggle();
@@ -39,11 +43,14 @@ void StartTogetherChat(Start& start) {
                     .icon = "forum",
                     .label = "hud.tooltip.chat",
                     .press = &ChatManager::Toggle,
+                    .shown = &IsOnRail,
                     .lit = &ChatManager::IsOpen,
                     .badge = &ChatManager::Unread,
+                    .inPlay = true,
                     .wrist = {.row = RoomTool::OnWrist::Row::Talk,
                               .order = 2,
                               .label = "chat.word",
+                              .shown = [] { return true; },
                               .press = &OpenChat,
                               .staysOpen = true}});
   });

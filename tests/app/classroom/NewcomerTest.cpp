@@ -1,145 +1,40 @@
-// Newcomers take the island's tour by doing what its cards say, with the hands that they have.
-#include "app/classroom/tours/QueltWorldTour.h"
-#include "app/classroom/tours/QueltWorldTourEntry.h"
-#include "app/classroom/tours/TourIsland.h"
-#include "app/classroom/tours/steps/SharedSteps.h"
+// Newcomers take the island's tour by doing what its cards say, with a mouse or with fingers.
+#include "app/blocks/workspace/canvas/BlockStack.h"
+#include "app/blocks/workspace/canvas/BlockView.h"
+#include "app/classroom/tours/BlockLesson.h"
+#include "app/making/editing/handles/EditGizmoView.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
-#include "app/people/players/MyFeet.h"
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltSight.h"
-#include "app/together/chat/ChatManager.h"
-#include "base/AlongGround.h"
-#include "engine/interface/controls/TextField.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
-#include "tests/support/app/Wearer.h"
+#include "tests/support/app/Newcomer.h"
+#include "tests/support/app/OrderedDevice.h"
 
 using namespace Quelt::Tutorial;
 
 namespace {
 
-struct Newcomer {
-  Visitor& who;
-  const Own<TourLearner> learner = Make<TourLearner>();
-  std::vector<TourStep> steps;
-  explicit Newcomer(Visitor& visitor) : who(visitor) {}
-  virtual ~Newcomer() = default;
-
-  virtual float Heading() { return CameraOrbit::Current()->xDeg; }
-  virtual void TurnBy(float degrees) = 0;  // about so far
-  virtual void Go(double seconds, bool runs) = 0;
-  virtual void GoAndJump() = 0;
-  virtual void Use(Vector3 at) = 0;                // what is offered there
-  virtual bool Does(const std::string& line) = 0;  // what only these hands do; false: to go there, and use it
-
-  static std::string Line() { return *QueltWorldTour::CurrentLine; }
-  bool Leaves(const std::string& line, double seconds) {
-    return who.Until([&] { return Line() != line; }, seconds);
-  }
-  void Enter() {
-    QueltWorldTourEntry::Enter();
-    ASSERT_TRUE(who.Arrive() && who.Appear() && who.Until([] { return !Line().empty(); }));
-    steps = QueltWorldTour::Steps(*learner);
-  }
-  void TurnTo(Vector3 place) {
-    for (int i = 0; i < 60; ++i) {
-      const Vector3 way = place - MyFeet().value_or(place);
-      const float aside = std::remainder(std::atan2(way.x, way.z) / ToRadians - Heading(), 360.0f);
-      if (std::abs(aside) < 4) return;
-      TurnBy(aside);
-    }
-  }
-  void GoTo(const std::string& line, Vector3 place, float near, bool runs = false) {
-    for (int i = 0; i < 60 && FlatDistance(*MyFeet(), place) > near && Line() == line; ++i) {
-      TurnTo(place);
-      Go(std::min(0.6, 0.1 + FlatDistance(*MyFeet(), place) / 5), runs);
-    }
-  }
-  void PressLit(const TourStep& step) {
-    const TourStep::Boxes lit = step.hud ? step.hud() : TourStep::Boxes{};
-    if (!lit.empty()) Press(who.stage.Reach(lit.front()->node()));
-  }
-  virtual void Press(Vector2 at) { who.stage.ClickAt(at); }
-
-  void TakeStep(const TourStep& step) {
-    const std::string line = step.line;
-    who.Run(0.7);
-    const auto anchor = TourIsland::Anchor(step.beacon);
-    if (Does(line)) return;
-    if (line.ends_with("_jump")) {
-      for (int i = 0; i < 10 && Line() == line; ++i) {
-        TurnTo(anchor->position);
-        GoAndJump();
-      }
-    } else if (anchor) {
-      // People stop before what they use, and look at it.
-      const bool uses = !line.ends_with("_walk") && !line.ends_with("_run") && !line.ends_with("_finish");
-      GoTo(line, anchor->position + step.beaconOffset, uses && step.beaconOffset == Vector3{} ? 1.2f : 0.5f,
-           line.ends_with("_run"));
-      for (int i = 0; i < 3 && uses && Line() == line; ++i) {
-        TurnTo(anchor->position);
-        who.Run(0.7);
-        Use(anchor->position);
-        Leaves(line, 3);
-      }
-    } else if (!step.afterVoice) {
-      for (int i = 0; i < 4 && Line() == line; ++i) {
-        PressLit(step);
-        Leaves(line, 2);
-      }
-    }
-  }
-  void TakeAll(std::string_view last) {
-    for (int count = 0; count < 60 && Line() != last && who.In("GeneralScene"); ++count) {
-      const std::string line = Line();
-      const auto step = std::ranges::find(steps, line, &TourStep::line);
-      ASSERT_NE(step, steps.end()) << line;
-      TakeStep(*step);
-      const Vector3 feet = MyFeet().value_or(Vector3{});
-      if (Leaves(line, 8)) continue;
-      ADD_FAILURE() << line << " isn't over; they stand at " << feet.x << " " << feet.y << " " << feet.z;
-      Scenes::Find("QueltWorldTour")->Get<QueltWorldTour>()->OnSkipStep();
-      Leaves(line, 8);
-    }
-  }
-  void SayHello(const TourStep& step) {
-    PressLit(step);
-    who.Run(1);
-    if (DeviceManager::IsMobile()) Press(who.stage.Reach(ChatManager::Card()->Below<TextField>()->node()));
-    who.stage.Type("Hello");
-    who.stage.Press(Key::Enter);
-  }
-  const TourStep& Now() { return *std::ranges::find(steps, Line(), &TourStep::line); }
-  bool DoesWithButtons(const std::string& line) {
-    if (line.ends_with("_chat")) {
-      SayHello(Now());
-    } else if (line == "tut_all_wave") {
-      PressLit(Now());
-      who.Run(1.5);
-      Press(who.stage.Reach("Reactions/Wave"));
-    } else if (line == "tut_all_settings") {
-      PressLit(Now());
-      who.Run(1);
-      Press(who.stage.Reach("common.done"));
-    } else {
-      return false;
-    }
-    return true;
-  }
-};
+Vector2 PixelAt(Vector3 place) {
+  const Vector3 at = Camera::Main()->ToScreen(place);
+  return {at.x, at.y};
+}
+Vector3 RedButton() { return TourIsland::Piece("TUT_Switch")->node().position() + Up * 0.95f; }
 
 struct WithMouse final : Newcomer {
   using Newcomer::Newcomer;
-  void TurnBy(float degrees) override {
+  float Heading() override { return CameraOrbit::Current()->xDeg; }
+  void DragView(Vector2 by) {
     const Vector2 middle = Screen::Size() / 2;
     who.stage.MoveMouse(middle);
     who.stage.HoldMouse(true, Mouse::RightButton);
     who.Run(0.03);
-    who.stage.MoveMouse(middle + Vector2{std::clamp(degrees * 3, -500.0f, 500.0f), 0});
+    who.stage.MoveMouse(middle + by);
     who.Run(0.05);
     who.stage.HoldMouse(false, Mouse::RightButton);
   }
+  void TurnBy(float degrees) override { DragView({std::clamp(degrees * 3, -500.0f, 500.0f), 0}); }
   void Go(double seconds, bool runs) override {
     who.stage.Hold(Key::LeftShift, runs);
     who.stage.Hold(Key::W);
@@ -154,7 +49,10 @@ struct WithMouse final : Newcomer {
     who.Run(0.7);
     who.stage.Hold(Key::W, false);
   }
-  void Use(Vector3) override { who.stage.Press(Key::E); }
+  void Use(Vector3) override {
+    if (Line() == "tut_pc_33_try") return who.stage.ClickAt(PixelAt(RedButton()));
+    who.stage.Press(Key::E);
+  }
   bool Does(const std::string& line) override {
     if (line == "tut_pc_01_drag") {
       for (int i = 0; i < 20 && Line() == line; ++i) TurnBy(i % 4 < 2 ? 60 : -60);
@@ -168,7 +66,89 @@ struct WithMouse final : Newcomer {
       who.Run(2);
       who.stage.Press(Key::E);
     } else {
-      return DoesWithButtons(line);
+      return DoesWithButtons(line) || Builds(line) || Writes(line);
+    }
+    return true;
+  }
+
+  // ---- the cube
+  void Fly(bool fast) {
+    who.stage.Hold(Key::LeftShift, fast);
+    who.stage.Hold(Key::S);
+    const Vector2 middle = Screen::Size() / 2;
+    who.stage.MoveMouse(middle);
+    who.stage.HoldMouse(true, Mouse::RightButton);
+    for (int i = 0; i < 5; ++i) {
+      who.stage.MoveMouse(middle + Vector2{static_cast<float>(i) * 15, 0});
+      who.Run(0.1);
+    }
+    who.stage.HoldMouse(false, Mouse::RightButton);
+    who.stage.Hold(Key::S, false);
+    who.stage.Hold(Key::LeftShift, false);
+    who.Run(0.1);
+  }
+  Quelt::Editing::EditGizmoView& Handles() { return *who.stage.Find("EditGizmo").Get<Quelt::Editing::EditGizmoView>(); }
+  void PullUpwards() {
+    const auto points = Handles().ReadPoints();
+    const Vector2 tip = points.Tips[1], from = Lerp(points.Centre, tip, (1 + points.From[1]) / 2);
+    who.stage.Drag(from, from + (tip - points.Centre) * 0.8f);
+  }
+  void PullRing() {
+    using Quelt::Editing::EditGizmoView;
+    const EditGizmoView& handles = Handles();
+    const float arm = handles.node().localScale().x, near = Camera::Main()->node().rotation().ToEuler().y + 180;
+    const auto at = [&](float degrees) {
+      const Vector3 way = Quaternion::Around(Up, near + degrees) * Forward;
+      return PixelAt(handles.Origin() + way * (arm * EditGizmoView::RingRadius));
+    };
+    who.stage.Drag(at(20), at(-40));
+  }
+  bool Builds(const std::string& line) {
+    if (line == "tut_pc_20_fly" || line == "tut_pc_20b_fast") {
+      for (int i = 0; i < 10 && Line() == line; ++i) Fly(line == "tut_pc_20b_fast");
+    } else if (line == "tut_pc_21_add") {
+      PressLitUntilDone(Now());
+    } else if (line == "tut_pc_25_undo") {
+      who.stage.Press(Key::LeftControl, Key::Z);
+    } else if (line == "tut_pc_22_move" || line == "tut_pc_23_rotate" || line == "tut_pc_24_scale") {
+      PressLit(Now());
+      who.Run(0.5);
+      for (int i = 0; i < 4 && Line() == line; ++i) {
+        if (line == "tut_pc_22_move")
+          who.stage.Drag(PixelAt(Handles().Origin()), PixelAt(TourIsland::Anchor("Square")->position));
+        else
+          line == "tut_pc_23_rotate" ? PullRing() : PullUpwards();
+        Leaves(line, 2);
+      }
+    } else {
+      return false;
+    }
+    return true;
+  }
+
+  // ---- the first script
+  Vector2 LitCorner() {
+    who.Until([&] { return !Now().hud().empty(); }, 5);
+    who.Run(0.6);  // it may glide into view
+    const auto corners = Now().hud().front()->Corners();
+    return {corners[1].x + 8, corners[1].y - 16};
+  }
+  bool Writes(const std::string& line) {
+    if (line == "tut_pc_30_when") {
+      who.stage.Drag(LitCorner(), Vector2{700, 420});
+    } else if (line == "tut_pc_31_then") {
+      const Vector2 from = LitCorner();
+      const BlockView& first = *BlockLesson::OnPage("trigger_selection_on_mouse");
+      const Vector3 below =
+          first.stack->node().world().Point({first.corner.x + 8, first.corner.y - first.size.y - 16, 0});
+      who.stage.Drag(from, {below.x, below.y});
+    } else if (line != "tut_pc_33_try" && line >= "tut_pc_29b") {
+      for (int i = 0; i < 6 && Line() == line; ++i) {
+        who.stage.ClickAt(LitCorner());
+        Leaves(line, 1.5);
+      }
+    } else {
+      return false;
     }
     return true;
   }
@@ -176,12 +156,15 @@ struct WithMouse final : Newcomer {
 
 struct WithFingers final : Newcomer {
   using Newcomer::Newcomer;
+  float Heading() override { return CameraOrbit::Current()->xDeg; }
   void TurnBy(float degrees) override {
+    constexpr float Tap = 16, Widest = 300;  // pixels: a shorter way would be a tap
+    const float by = std::copysign(std::clamp(std::abs(degrees) * 2, Tap, Widest), degrees);
     const Vector2 middle = Screen::Size() * 0.5f - Vector2{0, 60};
     who.stage.Touch(middle);
     who.Run(0.05);
     for (int i = 1; i <= 4; ++i) {
-      who.stage.Touch(middle + Vector2{std::clamp(degrees * 2, -300.0f, 300.0f) * static_cast<float>(i) / 4, 0});
+      who.stage.Touch(middle + Vector2{by * static_cast<float>(i) / 4, 0});
       who.Run(0.03);
     }
     who.stage.LiftFinger();
@@ -210,16 +193,10 @@ struct WithFingers final : Newcomer {
     who.stage.LiftFinger();
   }
   void Press(Vector2 at) override { who.stage.Tap(at); }
-  void Use(Vector3 at) override {
+  void Use(Vector3) override {
+    if (Line() == "tut_mob_13_switch") return who.stage.Tap(PixelAt(RedButton()));
     const QueltInteractable* offered = QueltInteractable::Focused();
-    // A seat beside the table is offered as well. Whoever wants the lantern taps that.
-    const bool isMeant = offered && (offered->about != QueltInteractable::About::Seat || Line().ends_with("_sit"));
-    Node* prompt = isMeant ? offered->PromptTransform() : nullptr;
-    if (prompt) return who.stage.Tap(who.stage.Aim(*prompt));
-    const Node* lantern = &TourIsland::Piece("TUT_Lantern")->node();
-    const Vector3 thing = Line().ends_with("_pickup") ? QueltSight::DrawnArea(lantern).center() : at + Up * 0.6f;
-    const Vector3 pixel = Camera::Main()->ToScreen(thing);
-    who.stage.Tap({pixel.x, pixel.y});
+    if (Node* prompt = offered ? offered->PromptTransform() : nullptr) who.stage.Tap(who.stage.Aim(*prompt));
   }
   bool Does(const std::string& line) override {
     if (line == "tut_mob_01_look") {
@@ -239,7 +216,7 @@ struct WithFingers final : Newcomer {
       }
     } else if (line == "tut_mob_08_stand") {
       who.Run(2);
-      Use(*MyFeet());
+      Use({});
     } else {
       return DoesWithButtons(line);
     }
@@ -254,6 +231,15 @@ TEST(NewcomerTest, TakesTheTourWithAMouse) {
   if (!testing::Test::HasFatalFailure()) newcomer.TakeAll("tut_pc_19_edit");
 }
 
+TEST(NewcomerTest, BuildsAndWritesAScriptWithAMouse) {
+  Visitor mila;
+  WithMouse newcomer(mila);
+  newcomer.Enter();
+  if (testing::Test::HasFatalFailure()) return;
+  ASSERT_TRUE(newcomer.SkipTo("tut_pc_19_edit"));
+  newcomer.TakeAll();
+}
+
 TEST(NewcomerTest, TakesTheTourWithFingers) {
   const OrderedDevice phone(DeviceManager::MOBILE);
   Visitor mila;
@@ -261,7 +247,7 @@ TEST(NewcomerTest, TakesTheTourWithFingers) {
   Screen::Set({1200, 540});
   WithFingers newcomer(mila);
   newcomer.Enter();
-  if (!testing::Test::HasFatalFailure()) newcomer.TakeAll("tut_mob_11_pickup");
+  if (!testing::Test::HasFatalFailure()) newcomer.TakeAll();
 }
 
 }  // namespace

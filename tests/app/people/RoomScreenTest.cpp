@@ -623,20 +623,10 @@ TEST_F(RoomScreenTest, TheCardOfToolsIsAsLightAsTheBarsAndCanBeRead) {
   }
 }
 
-TEST_F(RoomScreenTest, OnPhonesTheRailFoldsWhileNobodyUsesIt) {
+TEST_F(RoomScreenTest, OnPhonesWhatOneNeedsInClassIsOneTapAway) {
   Open(DeviceManager::MOBILE);
-  const auto isUnfolded = [&] { return stage.Find("ToolRail/Animations").shown(); };
-  EXPECT_TRUE(isUnfolded());  // who comes in sees what there is
-  const Vector2 more = stage.Reach("ToolRail/Tools");
   stage.Run(8);
-  EXPECT_FALSE(isUnfolded());
-  EXPECT_EQ(stage.Reach("ToolRail/Tools"), more) << "it stays where it was";
-  stage.Click("ToolRail/Tools");
-  stage.Run(0.5);
-  EXPECT_TRUE(isUnfolded());
-  EXPECT_EQ(stage.Reach("ToolRail/Tools"), more) << "nothing else comes under the finger";
-  stage.Click("ToolRail/Tools");
-  stage.Run(2);
+  for (const char* tool : {"Tools", "Chat"}) EXPECT_TRUE(stage.Find(std::string("ToolRail/") + tool).shown()) << tool;
   stage.Click("ToolRail/Animations");
   EXPECT_TRUE(MainSceneUI::Instance->reactions->shown());
 }

@@ -205,15 +205,13 @@ TEST_F(MuseumTest, WhoeverStandsBeforeSomethingUsesIt) {
   const Node& stone = Museum::Instance->node().Below<PoemWindow>()->node();
   standBeside(stone, stone.forward());
   click(stone.Child("PrintedWords")->position());
-  EXPECT_TRUE(CreatorModal::AnyInPlay());
+  EXPECT_TRUE(Quelt::Creator::CreatorModal::AnyInPlay());
 }
 
 TEST_F(MuseumTest, KeysCutTheRibbonUnlessSomebodyTypes) {
   ASSERT_TRUE(Enter());
   mila.Run(1);
-  mila.stage.Click("ToolRail/Tools");
-  mila.Run(0.5);
-  mila.stage.Click("ToolsCard/Scroll View/Viewport/Content/Chat");
+  mila.stage.Click("ToolRail/Chat");
   mila.Run(0.5);
   ASSERT_TRUE(Quelt::Editing::EditTypingFocus::Active());
   mila.stage.Press(Key::LeftControl, Key::O);

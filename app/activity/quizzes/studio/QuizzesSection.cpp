@@ -74,7 +74,7 @@ Box& QuizzesSection::Card(Node& place, const QuizDef& quiz) const {
                                      {UI::QueltNumbers::Say(static_cast<double>(points), "0.#")});
   }
   line += " · " + ::Text::Upper(::Text::Join(quiz.languages, ", "));
-  CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted);
+  CreatorUI::Words(card, line, TextRole::Caption, ColorRole::TextMuted).SetWrap(false).SetOverflow(Overflow::Ellipsis);
   return card;
 }
 

@@ -137,7 +137,7 @@ void SharedSteps::AddTalking(TourLearner& learner, std::vector<TourStep>& steps)
                    .done =
                        [] {
                          const auto* voice = PhotonRecorderManager::Instance.Get();
-                         return voice && voice->IsTransmitting();
+                         return voice && voice->GetVoiceStatus();
                        },
                    .skipIf = [] { return TourLearner::Microphones() == 0; }});
   const auto chat = [] { return Targets::One(Targets::ChatPanel()); };

@@ -78,6 +78,15 @@ TourStep ToolStep(const SharedBuilding& built, std::string line, std::string ico
           .enter = [built] { built->Begin(); }};
 }
 
+// Whoever has flown far away would have to find the way back first, or put the cube into the sky.
+void SeeSquare() {
+  constexpr Vector3 Before{1.5f, 3, 5.5f}, Aim{1.2f, 0.3f, 0};  // metres; the cube comes beside it
+  const auto square = TourIsland::Anchor("Square");
+  if (!square) return;
+  const Vector3 eye = square->position + Before;
+  QueltEditPresenter::Instance->CameraDriver().GoTo(eye, Quaternion::Looking(square->position + Aim - eye));
+}
+
 void AddFlying(const SharedBuilding& built, std::vector<TourStep>& steps) {
   const auto begin = [built] {
     const Camera* view = Camera::Main();
@@ -171,6 +180,7 @@ void SharedSteps::AddEditing(std::vector<TourStep>& steps) {
                        [built] {
                          built->before.assign(RuntimeMadeObject::All->begin(), RuntimeMadeObject::All->end());
                          built->cube = nullptr;
+                         SeeSquare();
                        }});
   AddTools(built, steps);
   steps.push_back({.line = "tut_pc_26_delete",

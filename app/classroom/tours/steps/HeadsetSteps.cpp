@@ -144,7 +144,7 @@ void AddMenu(TourLearner& learner, const SharedDoing& doing, std::vector<TourSte
                    .done =
                        [] {
                          const auto* voice = PhotonRecorderManager::Instance.Get();
-                         return voice && voice->IsTransmitting();
+                         return voice && voice->GetVoiceStatus();
                        },
                    .skipIf = [] { return TourLearner::Microphones() == 0; },
                    .tiles = {"mic"}});

@@ -6,7 +6,7 @@ namespace Quelt::Tutorial {
 
 namespace {
 
-enum class Gesture : uint8_t { None, Tap, Drag, Pinch, PinchAndTap };
+enum class Gesture : uint8_t { None, Tap, Drag, Pinch };
 
 struct InTouch {
   std::string_view computer;  // how the step's line ends there
@@ -26,7 +26,7 @@ constexpr InTouch Differences[] = {
     {"_07_sit", "tut_mob_07_sit", "chair", Gesture::Tap},
     {"_08_stand", "tut_mob_08_stand", "chair", Gesture::Tap},
     {"_09_enlarge", "tut_mob_09_enlarge", "image", Gesture::Tap},
-    {"_10_viewer", "tut_mob_10_viewer", "pinch", Gesture::PinchAndTap},
+    {"_10_viewer", "tut_mob_10_viewer", "pinch", Gesture::Pinch},
     {"_11_pickup", "tut_mob_11_pickup", "front_hand", Gesture::Tap},
     {"_12_drop", "tut_mob_12_drop", "front_hand", Gesture::Tap},
     {"_14a_micpick", "tut_mob_14a_micpick", "mic"},
@@ -39,8 +39,6 @@ std::vector<KeyCap> Caps(Gesture finger) {
     case Gesture::Tap: return {KeyCap::Both("touch_app", "tutorial.ui.tap")};
     case Gesture::Drag: return {KeyCap::Both("swipe", "tutorial.ui.drag")};
     case Gesture::Pinch: return {KeyCap::Both("pinch", "tutorial.ui.pinch")};
-    case Gesture::PinchAndTap:
-      return {KeyCap::Both("pinch", "tutorial.ui.pinch"), KeyCap::Both("close", "tutorial.ui.tap")};
     case Gesture::None: break;
   }
   return {};
@@ -62,6 +60,10 @@ std::vector<TourStep> SharedSteps::Phone(TourLearner& learner) {
     step.line = other->line;
     step.icon = other->icon;
     step.keys = Caps(other->finger);
+    if (step.line == "tut_mob_10_viewer") {  // the card stands below the cross, beside the picture
+      step.avoid = {};
+      step.where = CoachPlacement::Auto;
+    }
     if (!other->control.empty())
       step.hud = [control = other->control] { return TourTargets::One(TourTargets::Under("JoystickCanvas", control)); };
   }

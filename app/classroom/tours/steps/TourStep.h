@@ -23,7 +23,8 @@ struct TourStep {
   std::function<Boxes()> hud = {};    // to be pointed at
   std::function<Boxes()> allow = {};  // usable all the same
   std::function<Boxes()> avoid = {};  // never under the card
-  bool guard = false;                 // only what is pointed at or allowed can be used
+  CoachPlacement where = CoachPlacement::Top;
+  bool guard = false;  // only what is pointed at or allowed can be used
   std::function<bool()> guardIf = {};
 
   std::function<bool()> done = {}, skipIf = {};

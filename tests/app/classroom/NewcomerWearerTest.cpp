@@ -1,0 +1,150 @@
+// A newcomer takes the island's tour in a headset, by doing what its cards say.
+#include "app/people/headset/TeleportArc.h"
+#include "app/people/pointing/QueltSight.h"
+#include "tests/support/app/Newcomer.h"
+#include "tests/support/app/OnPanel.h"
+#include "tests/support/app/Wearer.h"
+
+using namespace Quelt::Tutorial;
+
+namespace {
+
+struct WithHands final : Newcomer {
+  Wearer& wearer;
+  Controller &left = wearer.headset.hand(Hand::Left), &right = wearer.headset.hand(Hand::Right);
+  float aside = 0;  // to which the head is turned, in degrees
+  explicit WithHands(Wearer& one) : Newcomer(one), wearer(one) {}
+
+  void Look(float toSide, float down = 0) {
+    aside = toSide;
+    wearer.headset.now.head.rotation = Quaternion::Euler({down, aside, 0});
+    who.Run(0.1);
+  }
+  void Hold(Controller& hand, auto Controller::* button) {
+    hand.*button = 1;
+    who.Run(0.15);
+    hand.*button = 0;
+    who.Run(0.2);
+  }
+  void Push(Controller& hand, Vector2 way, double seconds) {
+    hand.stick = way;
+    who.Run(seconds);
+    hand.stick = {};
+    who.Run(0.1);
+  }
+  float Heading() override { return wearer.Rig().Yaw(); }
+  void TurnBy(float degrees) override {
+    constexpr float Step = 25, Most = 60;  // degrees: less than that one turns one's head
+    if (std::abs(degrees) > Step) return Push(right, {std::copysign(1.0f, degrees), 0}, 0.1);
+    Look(std::clamp(aside + degrees, -Most, Most));
+  }
+  void Go(double seconds, bool) override { Push(left, {0, 1}, seconds); }
+  void GoAndJump() override {
+    left.stick = {0, 1};
+    who.Run(0.4);
+    Hold(right, &Controller::primary);
+    who.Run(0.7);
+    left.stick = {};
+  }
+  Vector3 HandPlace() { return wearer.Rig().RightHand()->position(); }
+  void PointAt(Vector3 place) {
+    right.position = Quaternion::Around(Up, aside) * Vector3{0.2f, 1.2f, 0.35f};  // before the chest
+    who.Run(0.05);
+    wearer.Reach(Hand::Right, HandPlace(), place);
+    who.Run(0.3);
+  }
+  void PressAt(Vector3 place) {
+    PointAt(place);
+    Hold(right, &Controller::trigger);
+  }
+
+  void Use(Vector3 at) override {
+    const std::string line = Line();
+    if (line == "tut_vr_06_sit") {
+      Look(aside, 45);  // at the seat right before them
+      who.Run(0.7);
+      Hold(right, &Controller::primary);
+      Look(aside);
+    } else if (line == "tut_vr_10_grab") {
+      PointAt(QueltSight::DrawnArea(&TourIsland::Piece("TUT_Lantern")->node()).center());
+      right.grip = 1;
+    } else if (line == "tut_vr_11_place") {
+      const Vector3 above = at + Up * 1.2f;
+      wearer.Reach(Hand::Right, above, above + AlongGround(above - wearer.Rig().Head()->node().position()));
+      who.Run(0.5);
+      right.grip = 0;
+    } else if (line == "tut_vr_13_menu") {
+      Hold(left, &Controller::menu);
+    } else {
+      PressAt(line == "tut_vr_12_switch" ? TourIsland::Piece("TUT_Switch")->node().position() + Up * 0.95f : at);
+    }
+  }
+  // Raises and lowers the hand until the arc leads to the light.
+  void Teleport(Vector3 goal) {
+    TurnTo(goal);
+    const Vector3 hand = HandPlace(), flat = AlongGround(goal - hand).Unit();
+    const auto aim = [&](float degrees) {
+      const float angle = degrees * ToRadians;
+      wearer.Reach(Hand::Right, hand, hand + flat * std::cos(angle) + Up * std::sin(angle));
+      who.Run(0.05);
+      const auto there = wearer.Rig().node().Below<TeleportArc>()->goal();
+      return there ? FlatDistance(*there, goal) : 100;
+    };
+    right.stick = {0, 1};
+    float nearest = 100, best = 0;
+    for (float up = -60; up <= 40; up += 5) {
+      const float away = aim(up);
+      if (away < nearest) best = up;
+      nearest = std::min(away, nearest);
+    }
+    aim(best);
+    right.stick = {};
+    who.Run(1);
+  }
+  void LookAtWrist() {
+    Look(aside, 30);
+    const Node& eyes = wearer.Rig().Head()->node();
+    left.position = wearer.Rig().Origin()->offset->world().Inverse().Point(eyes.position() + eyes.forward() * 0.4f);
+    left.rotation = Quaternion::Around(Up, aside + 90);
+    who.Run(1);
+  }
+  bool Does(const std::string& line) override {
+    if (line == "tut_vr_02_turn") {
+      for (int i = 0; i < 2; ++i) Push(right, {1, 0}, 0.2);
+    } else if (line == "tut_vr_03_teleport") {
+      for (int i = 0; i < 8 && Line() == line; ++i) Teleport(TourIsland::Anchor(Now().beacon)->position);
+    } else if (line == "tut_vr_05_crouch") {
+      for (int i = 0; i < 2; ++i) {
+        Hold(right, &Controller::secondary);
+        who.Run(0.7);
+      }
+    } else if (line == "tut_vr_07_stand") {
+      who.Run(2);
+      Hold(right, &Controller::primary);
+    } else if (line == "tut_vr_09_viewer") {
+      PressAt(OnPanel(who.stage.Shown("Head/Close")));
+    } else if (line == "tut_vr_14_mic") {
+      const auto corners = who.stage.Shown("Row1/mic").Get<Box>()->Corners();
+      for (int i = 0; i < 3 && Line() == line; ++i) {
+        PressAt((corners[0] + corners[2]) / 2);
+        Leaves(line, 2);
+      }
+    } else if (line == "tut_vr_16_watch") {
+      Hold(left, &Controller::menu);
+      who.Run(1);
+      LookAtWrist();
+    } else {
+      return false;
+    }
+    return true;
+  }
+};
+
+TEST(NewcomerTest, TakesTheTourInAHeadset) {
+  Wearer mila;
+  WithHands newcomer(mila);
+  newcomer.Enter();
+  if (!testing::Test::HasFatalFailure()) newcomer.TakeAll();
+}
+
+}  // namespace
