@@ -437,18 +437,14 @@ void LabCard::AddReadings(Node& parent, LabObject& lab) {
     Box& tile = CreatorUI::StatTile(row, "", reading.key);
     Label& figure = *tile.node().Below<Label>();
     constexpr float Digit = 14;  // the next one must not move what stands beside it
-    if (isPhone) {
-      Follow(figure, reading.value);
-      const float width = std::max(figure.Preferred().x + Digit, WidthOfWords(tile));
-      Factory::Size(tile, width, -1, 0).SetMinWidth(width);
-      continue;
-    }
+    if (isPhone) Factory::Size(tile, -1, -1, 0);
     // A measured value is never cut: its place grows with it, and stays as wide.
-    Follow(figure, [&figure, &tile, value = reading.value] {
+    Follow(figure, [&figure, &tile, isPhone, value = reading.value] {
       const std::string words = value();
       figure.SetText(words);
       LayoutSize& size = Factory::Size(tile);
-      if (const float least = WidthOfWords(tile); least > size.width().min) size.SetMinWidth(least + Digit);
+      if (const float least = WidthOfWords(tile); least > size.width().min)
+        size.SetMinWidth(isPhone ? std::max(figure.Preferred().x + Digit, least) : least + Digit);
       return words;
     });
   }

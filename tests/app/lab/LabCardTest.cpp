@@ -181,6 +181,26 @@ TEST_F(LabCardTest, OnAPhoneEveryFigureIsWholeBesideALongNameAndManyDangers) {
   for (const Label* one : words) EXPECT_GE(one->box().width(), one->Preferred().x - 0.5f) << one->text();
 }
 
+TEST_F(LabCardTest, OnAPhoneAFigureStaysWholeWhenItGetsLonger) {
+  struct Throws final : Component, ILabReadout {
+    std::string last = "1";
+    void Readouts(std::vector<Reading>& into) override {
+      into.push_back({"lab.read.result", [this] { return last; }});
+    }
+  };
+  AsPhone(stage);
+  Open();
+  LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Throws>(); });
+  OnlyPlay();
+  LabCard::Open(laser);
+  stage.Run(0.5);
+  laser.node().Get<Throws>()->last = "5 + 4 + 6 = 15";
+  const Label& figure = *stage.Shown("Readings").Below<Label>();
+  stage.Run(0.5);
+  EXPECT_EQ(figure.text(), "5 + 4 + 6 = 15");
+  EXPECT_GE(figure.box().width(), figure.Preferred().x - 0.5f);
+}
+
 TEST_F(LabCardTest, OnATabletItStandsBesideTheThing) {
   AsPhone(stage);
   Screen::Set({1280, 960});
