@@ -6,7 +6,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/UnaskedQuestion.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/QueltPhotonEnvironments.h"
@@ -23,6 +23,7 @@ using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltPopup;
 using Quelt::UI::QueltToasts;
+using Quelt::UI::UnaskedQuestion;
 
 namespace {
 
@@ -230,12 +231,10 @@ void QueltPhotonAuth::SessionExpired() {
 }
 
 Routine QueltPhotonAuth::AskToSignIn() {
-  while (expired_ && co_await QueltPopup::Ask({.title = QueltLoc::Get("photon.session.title"),
-                                               .message = QueltLoc::Get("photon.session.body"),
-                                               .confirm = QueltLoc::Get("common.ok")}) == Answer::Replaced) {
+  while (expired_ && co_await UnaskedQuestion::Ask({.title = QueltLoc::Get("photon.session.title"),
+                                                    .message = QueltLoc::Get("photon.session.body"),
+                                                    .confirm = QueltLoc::Get("common.ok")}) == Answer::Replaced)
     co_await NextFrame();
-    co_await QueltPopup::Free();
-  }
   if (std::exchange(expired_, false)) (*signOut)();
 }
 

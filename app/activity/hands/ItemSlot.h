@@ -9,6 +9,7 @@ namespace Quelt::Creator {
 class ItemSlot final : public Component,
                        public DragBeginHandler,
                        public DragHandler,
+                       public DragCancelHandler,
                        public DragEndHandler,
                        public DropHandler,
                        public ClickHandler {
@@ -34,6 +35,7 @@ class ItemSlot final : public Component,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent&) override { OnDisable(); }
   void OnDrop(PointerEvent& event) override;
   void OnPointerClick(PointerEvent& event) override;
   void OnDisable() override;

@@ -126,6 +126,7 @@ float QueltTrimBar::TimeAt(const PointerEvent& event) const {
 }
 
 void QueltTrimBar::OnPointerDown(PointerEvent& event) {
+  kept_ = part_;
   // Each end lies within the part that is played, and a finger takes hold of it on both sides.
   const float width = std::max(node().Get<Box>()->width(), 1.0f),
               inside = UI::FingerReach::End(0) / 2 / width * length_;

@@ -10,7 +10,11 @@ class QueltMotionPreview;
 
 // The time of a motion as a bar on which one sees its poses: its two handles say which part is played, a click
 // elsewhere shows that moment. Above it one lets the motion pause.
-class QueltTrimBar final : public Component, public DownHandler, public DragHandler, public UpHandler {
+class QueltTrimBar final : public Component,
+                           public DownHandler,
+                           public DragHandler,
+                           public DragCancelHandler,
+                           public UpHandler {
  public:
   static constexpr float Least = 0.2f, Grip = 0.04f;  // seconds that remain; share of the length that grabs a handle
   struct Part {
@@ -23,6 +27,7 @@ class QueltTrimBar final : public Component, public DownHandler, public DragHand
   void OnLateFrame() override;
   void OnPointerDown(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent&) override { part_ = kept_; }
   void OnPointerUp(PointerEvent& event) override;
 
  private:
@@ -37,7 +42,7 @@ class QueltTrimBar final : public Component, public DownHandler, public DragHand
   Ref<QueltMotionPreview> preview_;
   Action<Part> changed_;
   float length_ = 1;
-  Part part_;
+  Part part_, kept_;  // the latter as it was when it was pressed
   bool showsHeld_ = false;
   int dragging_ = -1;  // 0: the start, 1: the end
 };

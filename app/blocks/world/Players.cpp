@@ -9,7 +9,7 @@
 #include "app/blocks/world/World.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
-#include "app/interface/questions/QueltPopup.h"
+#include "app/interface/questions/UnaskedQuestion.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/QueltMaterialize.h"
@@ -21,6 +21,7 @@ using Quelt::UI::Answer;
 using Quelt::UI::QueltLoc;
 using Quelt::UI::QueltParts;
 using Quelt::UI::QueltPopup;
+using Quelt::UI::UnaskedQuestion;
 
 namespace {
 
@@ -91,7 +92,7 @@ Task<> ReadOn() {
       co_await QueltPopup::Free();
       if (room != *rooms) co_return;
       isAsking = true;
-      answer = co_await QueltPopup::Ask(
+      answer = co_await UnaskedQuestion::Ask(
           {.title = QueltLoc::Get("cobble.message.title"), .message = text, .confirm = QueltLoc::Get("common.ok")});
       if (room != *rooms) co_return;
       isAsking = false;

@@ -1,5 +1,6 @@
 #include "app/interface/questions/UnaskedQuestion.h"
 
+#include "app/interface/focus/EditPointer.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -19,14 +20,17 @@ Task<Answer> UnaskedQuestion::Ask(UnaskedQuestion question) {
                                                .confirm = question.confirm,
                                                .cancel = question.cancel,
                                                .destructive = question.destructive});
-  auto take = [&](bool clicks) {
-    for (Button* button : {view.confirmButton.Get(), view.cancelButton.Get()}) button->SetInteractable(clicks);
+  const auto rest = [&](double until) {
+    for (Button* button : {view.confirmButton.Get(), view.cancelButton.Get()}) button->restsUntil = until;
   };
-  take(false);
-  for (const double since = Clock::RealTime(); !answer.Done() && Clock::RealTime() < since + ClickAfter;)
+  const double read = Clock::RealTime() + ClickAfter;
+  rest(read);
+  while (question.cancel.empty() && !answer.Done() && !focus.enabled()) {
     co_await NextFrame();
-  take(true);
+    focus.SetEnabled(Clock::RealTime() >= read && !Editing::EditTypingFocus::Active());
+  }
   const Answer given = co_await answer;
+  rest(0);
   focus.SetEnabled(true);
   co_return given;
 }

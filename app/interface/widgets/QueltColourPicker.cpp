@@ -118,6 +118,8 @@ void QueltColourPicker::Build(Box* near) {
     made.Add<QueltColourArea>([&](QueltColourArea& area) {
           area.tinted = false;
           area.nudged = std::move(nudged);
+          area.pressed = {this, &QueltColourPicker::Keep};
+          area.escaped = {this, &QueltColourPicker::PutBack};
         })
         .Bind({this, handler});
     TextureImage& picture = made.Add<TextureImage>();

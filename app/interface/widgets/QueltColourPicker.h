@@ -33,6 +33,8 @@ class QueltColourPicker final : public Component {
   void SetSquare(Vector2 share);
   void SetHue(float share);
   void Typed(const std::string& text);
+  void Keep() { before_ = Value(); }
+  void PutBack() { Show(before_); }
 
   std::optional<Ref<Box>> near_;
   Ref<TextureImage> square_, bar_;
@@ -41,19 +43,29 @@ class QueltColourPicker final : public Component {
   Ref<TextField> hex_;
   Own<Texture> squareArt_, barArt_;
   float hue_ = 0, saturation_ = 0, value_ = 1;
+  Color before_;  // the press
   Action<Color> changed_;
 };
 
 // Tells where the pointer is pressed and dragged on its object, and by how much the arrows would move it.
-class QueltColourArea final : public Control, public DragReadyHandler, public DragHandler, public KeysHandler {
+class QueltColourArea final : public Control,
+                              public DragReadyHandler,
+                              public DragHandler,
+                              public DragCancelHandler,
+                              public KeysHandler {
  public:
   Action<PointerEvent&> told;
-  Action<Vector2> nudged;  // by shares of the area
+  Action<> pressed, escaped;  // what is dragged is to be as it was when it was pressed
+  Action<Vector2> nudged;     // by shares of the area
   void Bind(Action<PointerEvent&> handler) { told = std::move(handler); }
   void OnKeys(bool& taken) override;
-  void OnPointerDown(PointerEvent& event) override { told(event); }
+  void OnPointerDown(PointerEvent& event) override {
+    pressed();
+    told(event);
+  }
   void OnDragReady(PointerEvent& event) override { event.useThreshold = false; }
   void OnDrag(PointerEvent& event) override { told(event); }
+  void OnDragCancel(PointerEvent&) override { escaped(); }
 };
 
 }  // namespace Quelt::UI

@@ -9,6 +9,7 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/interface/canvas/Layout.h"
+#include "engine/interface/canvas/RestingMouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
@@ -143,9 +144,11 @@ void PointerModule::UseMouse(EventSystem& system) {
   bool hidden = Cursor::Locked() && mouse->name.empty();
   Vector2 position = hidden ? Vector2{-1, -1} : mouse->position();
   Hit hit = hidden ? Hit() : Hits::First(position);
+  const float slip = mouse->slip > 0 ? mouse->slip : Screen::Slip(system.dragThreshold);
+  RestingMouse::Watch(*mouse, hit, slip);
   for (int button = 0; button < 3 && mouse; ++button) {
     Own<PointerEvent> event(&Need(-1 - button, PointerEvent::Mouse, static_cast<PointerEvent::Button>(button)));
-    event->slip = mouse->slip > 0 ? mouse->slip : Screen::Slip(system.dragThreshold);
+    event->slip = slip;
     Move(*event, position, hit);
     if (button == 0 && mouse && mouse->scroll() != Vector2{}) Scroll(*event, mouse->scroll() / 120);
     if (!mouse) return;
@@ -268,6 +271,7 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   const Clicked* last = LastClick(event);
   Node* target = Events::Find<ClickHandler>(over);
   if (last && target && last->thing.IsAnother(*target)) return;
+  if (event.kind == PointerEvent::Mouse && target && Clock::RealTime() < RestingMouse::CameAt() + Unseen) return;
   const Canvas* canvas = over ? Canvas::Of(*over) : nullptr;
   Held& held = (*held_)[event.id] = {.node = over};
   if (canvas) {

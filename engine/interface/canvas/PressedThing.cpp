@@ -57,6 +57,17 @@ std::vector<std::string> WithoutNumbers(const Words& says) {
   return words;
 }
 
+// A sign is read where there are no words: what shows and hides something has the same one. What one writes into says
+// something else each time.
+std::vector<std::string> OnItself(const Node& thing) {
+  const auto isWrittenInto = [](const Own<Component>& one) { return As<KeysHandler>(*one) != nullptr; };
+  if (std::ranges::any_of(thing.components(), isWrittenInto)) return {};
+  std::vector<std::string> words = WithoutNumbers(Read(thing));
+  const auto isSign = [](const std::string& word) { return word[0] == '\xEE' || word[0] == '\xEF'; };
+  if (!std::ranges::all_of(words, isSign)) std::erase_if(words, isSign);
+  return words;
+}
+
 bool Share(const std::vector<std::string>& some, const std::vector<std::string>& others) {
   return std::ranges::any_of(some, [&](const std::string& one) { return std::ranges::count(others, one); });
 }
@@ -101,9 +112,11 @@ bool PressedThing::IsNow(Node& other) const {
 
 bool PressedThing::IsAnother(const Node& other) const {
   const bool isSame = node_ == &other;
-  if (isSame && above_ == 0) return false;
   const Box* box = other.Get<Box>();
   if (!isSame && (other.name != name_ || !box || box->size() != size_)) return true;
+  const std::vector<std::string> own = OnItself(other);
+  if (!own.empty() && !Share(own, WithoutNumbers(says_))) return true;  // "Add" says "Remove" now
+  if (isSame && above_ == 0) return false;
   const std::vector<std::string> says = WithoutNumbers(Read(RowAt(other, above_)));
   if (!marks_.empty()) return !Share(marks_, says);
   return !isSame && (above_ > 0 || !says.empty());  // nothing told the rows apart

@@ -452,6 +452,24 @@ TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
   EXPECT_LT((stage->Reach("Node_n1") - at).Length(), 1) << "it is back";
 }
 
+TEST_F(DialogueStudioTest, EscapePutsBackWhatIsDraggedOnTheMap) {
+  studio->Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).Add("line", Vector2{480, 300}, "", {}); });
+  stage->Run(0.5);
+  const std::string before = Record::Write(studio->dialogue());
+  for (const char* name : {"Node_n1", "Node_n1/Port_", "Dock/Add_line"}) {
+    SCOPED_TRACE(name);
+    const Vector2 card = stage->Reach("Node_n1"), at = stage->Reach(name);
+    stage->MoveMouse(at);
+    stage->HoldMouse(true);
+    for (int i = 1; i < 4; ++i) stage->MoveMouse(at + Vector2{60, 40} * static_cast<float>(i));
+    stage->Press(Key::Escape);
+    stage->HoldMouse(false);
+    stage->Run(0.6);
+    EXPECT_EQ(Record::Write(studio->dialogue()), before);
+    EXPECT_EQ(stage->Reach("Node_n1"), card);
+  }
+}
+
 TEST_F(DialogueStudioTest, UnderFingersTheRepliesOfTheChosenStepOpenAndArePulled) {
   AsPhone(*stage);
   std::string choice, line;

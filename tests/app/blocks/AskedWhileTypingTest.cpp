@@ -1,7 +1,10 @@
-// Questions that others cause open while somebody writes a text into a block: what is typed goes on into the text, and
-// answers nothing.
+// Questions and messages that others cause open while somebody writes a text into a block: what is typed goes on into
+// the text, and answers nothing.
 #include <gtest/gtest.h>
 
+#include "app/backend/client/QueltCreatorApi.h"
+#include "app/backend/session/UserData.h"
+#include "app/blocks/language/ScriptEffects.h"
 #include "app/blocks/pages/AutoSaveManager.h"
 #include "app/blocks/pages/PageLockManager.h"
 #include "app/blocks/pages/PageStore.h"
@@ -78,6 +81,25 @@ TEST_F(AskedWhileTyping, OneDecidesLaterWhichVersionStays) {
   WritesOnThroughTheQuestion();
   QueltPopup::Close();
   EXPECT_TRUE(mila.GoHome());
+}
+
+TEST_F(AskedWhileTyping, OneReadsWhatAScriptSays) {
+  Open();
+  Write("Go");
+  ScriptEffects::Apply("message", "Find the planet", 0, 0);
+  WritesOnThroughTheQuestion();
+  mila.Run(1);
+  mila.stage.Press(Key::Enter);  // who has read it can close it so
+  EXPECT_FALSE(QueltPopup::IsOpen());
+  EXPECT_TRUE(mila.GoHome());
+}
+
+TEST_F(AskedWhileTyping, OneReadsThatOneMustSignInAgain) {
+  Open();
+  Write("Go");
+  UserData::Instance->token = "old";
+  Quelt::Creator::QueltCreatorApi::Get<Json>("/avatars/me").Forget();
+  WritesOnThroughTheQuestion();
 }
 
 }  // namespace

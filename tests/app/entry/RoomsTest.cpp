@@ -329,7 +329,7 @@ TEST_F(RoomsTest, AnExpiredSignInIsSaidOnceAndSignsOut) {
   ASSERT_TRUE(Until([] { return Quelt::UI::QueltPopup::IsOpen(); }));
   Quelt::UI::QueltPopup::Notify("Something else", "It takes the place of what was said.");
   for (int read : {0, 1}) {
-    stage.Run(0.5);
+    stage.Run(1.2);  // nobody here has asked
     stage.Click("ConfirmButton");
     EXPECT_EQ(out, read);
   }

@@ -482,6 +482,17 @@ TEST_F(WidgetsTest, AColourCanBeTyped) {
   hex.Submit();
   stage.Run(0.1);
   EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1}));
+  for (const char* area : {"Square", "Hue"}) {  // Escape puts a drag back, and the picker stays
+    const Vector2 at = stage.Reach(std::string("QueltColourPicker/Card/Body/") + area);
+    stage.MoveMouse(at);
+    stage.HoldMouse(true);
+    stage.MoveMouse(at + Vector2{0, 60});
+    EXPECT_NE(hearer.colour, (Color{1, 0, 0, 1})) << area;
+    stage.Press(Key::Escape);
+    stage.HoldMouse(false);
+    ASSERT_TRUE(stage.Has("QueltColourPicker")) << area;
+    EXPECT_EQ(hearer.colour, (Color{1, 0, 0, 1})) << area;
+  }
   hex.StartTyping();
   hex.SetText("#0000ff");
   QueltColourPicker::Close();  // while it is typed

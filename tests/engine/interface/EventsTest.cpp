@@ -414,6 +414,61 @@ TEST_F(EventsTest, ADoubleClickInAListMeetsOneRow) {
   }
 }
 
+TEST_F(EventsTest, ADoubleClickOnAddDoesNotRemove) {
+  struct Turns : Pressed {
+    Label* words = nullptr;
+    void OnPointerClick(PointerEvent& event) override {
+      Pressed::OnPointerClick(event);
+      words->SetText(words->text() == "Add" ? "Remove" : "Add");
+    }
+  };
+  Add(button, "Sign", {0, 0}, {20, 20}).Add<Label>().SetText("\uE145");
+  Label& words = Add(button, "Words", {0, 0}, {50, 20}).Add<Label>();
+  words.SetText("Add");
+  button.Add<Turns>().words = &words;
+  const Vector2 at = stage.Reach(button);
+  for (const char* after : {"Remove", "Add"}) {
+    stage.ClickAt(at);
+    stage.ClickAt(at);
+    EXPECT_EQ(words.text(), after);
+    stage.Run(0.5);
+  }
+}
+
+// Others change lists, too. Nobody means what has come up where the mouse rested.
+TEST_F(EventsTest, WhatComesUpUnderAMouseAtRestTakesNoPressYet) {
+  const struct {
+    const char *name, *before, *after;
+    bool comes, clicks;  // comes: the mouse, and finds it there
+  } cases[] = {{"another row", "Anna", "Ben", false, false},
+               {"another row, seen before", "Anna", "Ben", true, true},
+               {"the same row, with another number", "Anna 1", "Anna 2", false, true},
+               {"a card over the ground", nullptr, "Ben", false, false}};
+  const auto fill = [&](const char* name) {
+    while (!card.children().empty()) DestroyNow(*card.children().front());
+    if (!name) return;
+    Node& row = Add(card, "Row", {0, 0}, {400, 40});
+    row.Add<Pressed>();
+    Add(row, "Name", {0, 0}, {100, 40}).Add<Label>().SetText(name);
+  };
+  stage.ClickAt({1, 1});
+  for (const auto& [name, before, after, comes, clicks] : cases) {
+    SCOPED_TRACE(name);
+    stage.MoveMouse({1, 1});
+    fill(before);
+    if (!comes) stage.MoveMouse({500, 500});
+    stage.Run(1);
+    fill(after);
+    stage.Run(0.1);
+    Heard();
+    stage.ClickAt({500, 500});
+    EXPECT_EQ(Heard(), clicks ? "Row down, Row up, Row click" : "");
+    stage.Run(0.5);
+    stage.ClickAt({500, 500});
+    EXPECT_EQ(Heard(), "Row down, Row up, Row click");
+  }
+}
+
 // In a slow frame, the button is let go before the new page was ever drawn.
 TEST_F(EventsTest, APressThatBuildsItsPageAnewIsAClickThere) {
   struct Rebuilt : Selectable {

@@ -118,9 +118,9 @@ bool Visitor::Accept(const std::function<bool()>& holds) {
   return Until([&] {
     using Quelt::UI::QueltPopup;
     constexpr std::string_view Yes = "QueltPopup/Blocker/Panel/Buttons/ConfirmButton";
-    if (QueltPopup::IsOpen() && !QueltPopup::IsBusy())
-      DeviceManager::IsHeadset() ? stage.Shown(Yes).Get<Button>()->Press() : stage.Click(Yes);
-    return holds();
+    const bool asks = QueltPopup::IsOpen() && !QueltPopup::IsBusy();
+    if (asks) DeviceManager::IsHeadset() ? stage.Shown(Yes).Get<Button>()->Press() : stage.Click(Yes);
+    return holds() && !asks;
   });
 }
 

@@ -102,6 +102,13 @@ void HighlightPen::OnDragEnd(PointerEvent& event) {
   if (ScrollView* list = List()) list->OnDragEnd(event);
 }
 
+void HighlightPen::OnDragCancel(PointerEvent& event) {
+  OnDragEnd(event);
+  if (std::exchange(from_, -1) < 0) return;
+  *on = before_;
+  Changed();
+}
+
 void HighlightPen::OnKeys(bool& taken) {
   for (const auto& [key, by] : {std::pair{Key::Left, -1}, {Key::Right, 1}}) {
     if (!Usable() || !Keyboard::Struck(key)) continue;

@@ -14,6 +14,7 @@ class HighlightPen final : public Control,
                            public DragBeginHandler,
                            public DragHandler,
                            public DragEndHandler,
+                           public DragCancelHandler,
                            public KeysHandler,
                            public SubmitHandler {
  public:
@@ -34,6 +35,7 @@ class HighlightPen final : public Control,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
   void OnKeys(bool& taken) override;
   void OnSubmit() override;
   void OnDeselect() override;

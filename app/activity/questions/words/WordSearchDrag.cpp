@@ -110,6 +110,11 @@ void WordSearchDrag::OnDragEnd(PointerEvent&) {
   if (ex != from.x || ey != from.y) picked(from.x, from.y, ex, ey);
 }
 
+void WordSearchDrag::OnDragCancel(PointerEvent&) {
+  sx = -1;
+  if (bar) bar->node().SetActive(false);
+}
+
 // At an edge the arrow is left to others, so that the keys can leave the square.
 void WordSearchDrag::OnKeys(bool& taken) {
   constexpr std::tuple<Key, int, int> Ways[] = {

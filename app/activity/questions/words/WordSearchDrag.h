@@ -11,6 +11,7 @@ class WordSearchDrag final : public Control,
                              public SubmitHandler,
                              public DragBeginHandler,
                              public DragHandler,
+                             public DragCancelHandler,
                              public DragEndHandler,
                              public KeysHandler {
  public:
@@ -35,6 +36,7 @@ class WordSearchDrag final : public Control,
   void OnDragBegin(PointerEvent& event) override;
   void OnDrag(PointerEvent& event) override;
   void OnDragEnd(PointerEvent& event) override;
+  void OnDragCancel(PointerEvent& event) override;
   void OnKeys(bool& taken) override;
   void OnSubmit() override;
 

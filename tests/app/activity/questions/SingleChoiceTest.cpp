@@ -143,6 +143,28 @@ TEST_F(SingleChoices, AnswerOnceTheQuestionHasStoodForAMoment) {
     EXPECT_EQ(QuizLook::Of(*stage.Find("Answer_" + std::to_string(i)).Get<QueltButton>()), looks[i]) << i;
 }
 
+// It lights up at once, and goes out if the finger only moves the list.
+TEST_F(SingleChoices, LookChosenOnlyIfTheyAre) {
+  std::vector<Json> answers;
+  auto play = Make<QuizPlayContext>();
+  play->item = QuizItem(item());
+  play->language = "en";
+  play->Answer = [&](const Json& answer) { answers.push_back(answer); };
+  CreatorUI::List list = CreatorUI::Scroll(screen, "List");
+  list.view.node().Need<Box>().SetSize({900, 120});
+  type.BuildPlayer(list.content, *play);
+  stage.Run(1);
+  const auto look = [&] { return QuizLook::Of(*stage.Find("Answer_0").Get<QueltButton>()); };
+  const Vector2 at = stage.Reach("Answer_0");
+  stage.Touch(at);
+  EXPECT_EQ(look(), QuizLook::Selected);
+  stage.Touch(at + Vector2{0, 50});
+  EXPECT_EQ(look(), QuizLook::Rest);
+  stage.LiftFinger();
+  EXPECT_EQ(look(), QuizLook::Rest);
+  EXPECT_TRUE(answers.empty());
+}
+
 // Its author has just added the last one.
 TEST_F(SingleChoices, OfferNoAnswerThatIsStillBeingWritten) {
   QuizPlayContext play;

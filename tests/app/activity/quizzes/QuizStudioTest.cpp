@@ -370,6 +370,27 @@ TEST_F(QuizStudioTest, TheMapMayChangeDuringADrag) {
   EXPECT_EQ(quiz().layout, layout);
 }
 
+TEST_F(QuizStudioTest, EscapePutsBackWhatIsDraggedOnTheMap) {
+  QuizDef made = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
+  QuizParts::AddQuestion(made, "single", "s1", "");
+  Open(std::move(made));
+  studio->window().OpenTab(QuizStudio::Map);
+  stage->Run(0.5);
+  const std::string card = "Node_" + quiz().items[0].id, next = "Node_" + quiz().items[1].id;
+  const Vector2 place = stage->Reach(card), to = stage->Reach(next);
+  for (const std::string& name : {card, card + "/Port"}) {
+    const Vector2 at = stage->Reach(name);
+    stage->MoveMouse(at);
+    stage->HoldMouse(true);
+    for (const float share : {0.5f, 1.0f}) stage->MoveMouse(Lerp(at, to, share));
+    stage->Press(Key::Escape);
+    stage->HoldMouse(false);
+    stage->Run(0.3);
+    EXPECT_TRUE(quiz().layout.empty() && quiz().links.empty()) << name;
+    EXPECT_EQ(stage->Reach(card), place) << name;
+  }
+}
+
 TEST_F(QuizStudioTest, LinksLeadFromAnswersToOtherQuestions) {
   QuizDef made = QuizLibrary::Blank("Planets", QuizDef::Graded, "en");
   for (int i = 0; i < 2; ++i) QuizParts::AddQuestion(made, "single", "s1", "");
