@@ -210,6 +210,7 @@ void AdminstrateRoom::AddRow(RoomPlayer& person) {
     DestroyNow(*made.node().Get<Quelt::UI::SignInLine>());  // it stands below its heading instead
     Factory::Size(made, ActionWidth(), -1, 0);
     made.SetSelected(lit);
+    made.opens = true;
     made.SetInteractable(who && usable);
   };
   using Who = AdminstratedPlayer;

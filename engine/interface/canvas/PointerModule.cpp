@@ -291,7 +291,8 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
     over = event.over();
   }
 
-  const bool again = last && last->thing.Is(event.clickable.Get()) && Clock::RealTime() - last->time < ClickPause;
+  const auto isLast = [&](Node* thing) { return thing && (last->thing.Is(thing) || last->thing.IsNow(*thing)); };
+  const bool again = last && Clock::RealTime() - last->time < ClickPause && isLast(event.clickable.Get());
   event.clicks = again ? last->clicks + 1 : 1;
   event.pressedAt = Clock::RealTime();
   event.pressed = Events::Find<DownHandler>(over);

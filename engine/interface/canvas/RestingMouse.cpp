@@ -25,12 +25,12 @@ void RestingMouse::Watch(const Mouse& mouse, const Hit& hit, float slip) {
   if (mouse.scroll() != Vector2{}) rest->since = now + Glides;
   const bool presses = mouse.WentDown(Mouse::Left) || mouse.WentDown(Mouse::RightButton);
   if (now < rest->lookedAt + Pause && !presses) return;
-  rest->lookedAt = now;
+  const double before = std::exchange(rest->lookedAt, now);
   const Hit there = at == rest->at ? hit : Hits::First(rest->at);
   Node* thing = Events::Find<ClickHandler>(there.node.Get());
   if (!thing || (rest->thing && !rest->thing->IsAnother(*thing))) return;
   rest->thing = PressedThing::Of(*thing);
-  if (now > rest->since + Arrives) rest->cameAt = now;
+  if (now > rest->since + Arrives) rest->cameAt = before;
 }
 
 double RestingMouse::CameAt() { return rest->cameAt; }

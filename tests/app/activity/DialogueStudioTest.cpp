@@ -455,7 +455,12 @@ TEST_F(DialogueStudioTest, APortIsPulledToTheNextStep) {
 TEST_F(DialogueStudioTest, EscapePutsBackWhatIsDraggedOnTheMap) {
   studio->Do([&](DialogueDef& dialogue) { DialogueSteps(dialogue).Add("line", Vector2{480, 300}, "", {}); });
   stage->Run(0.5);
-  const std::string before = Record::Write(studio->dialogue());
+  const auto now = [this] {
+    Json all = Record::ToTree(studio->dialogue());
+    all.erase("version");  // it is saved meanwhile
+    return WriteJson(all);
+  };
+  const std::string before = now();
   for (const char* name : {"Node_n1", "Node_n1/Port_", "Dock/Add_line"}) {
     SCOPED_TRACE(name);
     const Vector2 card = stage->Reach("Node_n1"), at = stage->Reach(name);
@@ -465,7 +470,7 @@ TEST_F(DialogueStudioTest, EscapePutsBackWhatIsDraggedOnTheMap) {
     stage->Press(Key::Escape);
     stage->HoldMouse(false);
     stage->Run(0.6);
-    EXPECT_EQ(Record::Write(studio->dialogue()), before);
+    EXPECT_EQ(now(), before);
     EXPECT_EQ(stage->Reach("Node_n1"), card);
   }
 }

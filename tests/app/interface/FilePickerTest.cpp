@@ -68,6 +68,7 @@ TEST_F(FilePickerTest, TwoClicksOpenAFolderAndThenAFile) {
   Vector2 at = stage.Reach(Row("sub"));
   stage.ClickAt(at);
   stage.ClickAt(at);
+  stage.Run(0.7);  // it comes up where the mouse is
   at = stage.Reach(Row("inner.glb"));
   stage.ClickAt(at);
   stage.ClickAt(at);

@@ -305,7 +305,7 @@ TEST_F(SmallWidgets, LongChoicesFadeWhereTheyGoOn) {
     const ClipBox& edge = *choice.node().Child("Dropdown List")->Get<ScrollView>()->viewport()->node().Get<ClipBox>();
     EXPECT_EQ(edge.softness() > 0 && edge.padding().bottom == 0, options == 30) << options;
     choice.Close();
-    stage.Run(0.2);
+    stage.Run(0.7);  // it comes up again where the mouse rests
   }
 }
 

@@ -64,6 +64,7 @@ struct Typist {
       stage.Press(Key::End);
       stage.Type("7");
       stage.Run(0.4);  // another press so soon would count as a double click where the list has scrolled
+      stage.MoveMouse({1, 1});
       stage.MoveMouse(PlaceOf(page, button));
       const Ref<Control> pressed(*Controls(page).at(button));
       stage.HoldMouse(true);
