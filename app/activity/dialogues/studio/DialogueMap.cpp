@@ -56,7 +56,8 @@ class DialogueDockEntry final : public Component,
                                 public DragReadyHandler,
                                 public DragBeginHandler,
                                 public DragHandler,
-                                public DragEndHandler {
+                                public DragEndHandler,
+                                public DragCancelHandler {
  public:
   Ref<DialogueMap> map;
   std::string type;
@@ -76,6 +77,9 @@ class DialogueDockEntry final : public Component,
     Box* around = ghost_ ? ghost_->node().parent()->Get<Box>() : nullptr;
     const auto at = around ? event.PointOn(*around) : std::nullopt;
     if (at) ghost_->SetAnchoredPosition(*at - Vector2{around->rect().x, around->rect().y});
+  }
+  void OnDragCancel(PointerEvent&) override {
+    if (ghost_) Destroy(ghost_->node());
   }
   void OnDragEnd(PointerEvent& event) override {
     if (ghost_) Destroy(ghost_->node());
