@@ -5,13 +5,13 @@ class Box;
 
 namespace Quelt::UI {
 
-// The one call for a plate that lies over a room while people play, or hangs in it. Say what it is: its place among all
-// others, and how it makes way for them, come along.
+// The call for bars, tools and bubbles that lie over a room while people play. Say what the plate is: its place among
+// all others, and how it makes way for them, come along. `ScreenPieces.h` says on which canvas it stands.
 //
 //   OverRoom::Add(plate.box(), OverRoom::Bar);
 //
-// What comes by itself and goes again is news: `QueltToasts` for a line, `ScreenNews` for a card. A card with a few
-// words or a figure is `ScreenPlaces::Add`, whatever else has a place of its own `ScreenPieces::Add`.
+// What comes by itself and goes again is news: `QueltToasts::ShowKey` for a line, `ScreenNews::Show` for a card. A card
+// with a few words or a figure is `ScreenPlaces::Add`, whatever else has a place of its own `ScreenPieces::Add`.
 class OverRoom {
  public:
   enum Kind : uint8_t {
