@@ -1,6 +1,7 @@
 #include "app/making/editing/EditCameraDriver.h"
 
 #include "app/interface/focus/EditPointer.h"
+#include "app/making/editing/EditKeys.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/TurnToThing.h"
@@ -32,7 +33,7 @@ void EditCameraDriver::SetHeld(bool held) {
 void EditCameraDriver::OnFrame() {
   if (mode_ != EditCameraMode::Fly || held_ || !IsListening || !view_ || glide_ || QueltEditPresenter::IsCovered())
     return;
-  if (!EditTypingFocus::Active()) Fly();
+  if (EditKeys::AreFree()) Fly();
   NotePress();
   Look();
   Dolly();

@@ -1,9 +1,7 @@
 #include "app/making/editing/EditShortcuts.h"
 
-#include "app/interface/focus/EditPointer.h"
-#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/ScreenBusy.h"
-#include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/EditKeys.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 
@@ -34,11 +32,7 @@ EditShortcut Pressed() {
   return None;
 }
 
-// Keys pressed in a text, a dialog or a window aren't meant for things in the space.
-bool Editing(const Ref<EditSession>& session) {
-  return session && session->IsEditing() && !EditTypingFocus::Active() && !UI::QueltHoldsFocus::Current() &&
-         !QueltEditPresenter::IsCovered();
-}
+bool Listens(const Ref<EditSession>& session) { return session && session->IsEditing() && EditKeys::AreFree(); }
 
 }  // namespace
 
@@ -54,7 +48,7 @@ std::optional<EditTool> EditShortcutInput::ToolFor(EditShortcut shortcut) {
 }
 
 void EditShortcutInput::OnFrame() {
-  if (!IsListening || !Editing(Session)) return;
+  if (!IsListening || !Listens(Session)) return;
   if (const EditShortcut shortcut = Pressed(); shortcut != EditShortcut::None) Fired(shortcut);
 }
 
@@ -63,7 +57,7 @@ void EditNudgeInput::Settle() {
 }
 
 void EditNudgeInput::OnFrame() {
-  if (!IsListening || !Editing(Session)) return Settle();
+  if (!IsListening || !Listens(Session)) return Settle();
   const auto held = [](Key plus, Key minus) {
     return static_cast<float>(Keyboard::Held(plus)) - static_cast<float>(Keyboard::Held(minus));
   };

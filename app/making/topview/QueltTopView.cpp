@@ -2,10 +2,10 @@
 
 #include "app/files/downloads/QueltObjectKinds.h"
 #include "app/interface/focus/EditPointer.h"
-#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltTheme.h"
 #include "app/interface/notices/QueltToasts.h"
+#include "app/making/editing/EditKeys.h"
 #include "app/making/editing/EditPicker.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -47,11 +47,7 @@ constexpr float PerNotch = 0.85f;  // of what is seen, each notch of the wheel l
 Vector2 Ground(Vector3 at) { return {at.x, at.z}; }
 float Wide(float half) { return std::clamp(half, QueltTopView::NearestHalf, QueltTopView::FurthestHalf); }
 
-// Keys pressed in a text, a dialog or a window aren't meant for the map.
-bool KeysAreFree() {
-  return !EditTypingFocus::Active() && !Quelt::UI::QueltHoldsFocus::Current() && !QueltEditPresenter::IsCovered() &&
-         !Keyboard::Control() && !Keyboard::Meta();
-}
+bool KeysAreFree() { return EditKeys::AreFree() && !Keyboard::Control() && !Keyboard::Meta(); }
 
 }  // namespace
 

@@ -546,6 +546,19 @@ TEST_F(HandlesTest, TheCameraFliesAndFrames) {
   stage.Hold(Key::W, false);
   EXPECT_NEAR(eye.position().z - from, 3, 0.3);
 
+  // Letters pressed in a window that lies over the space are meant for it, also where no field has them.
+  auto window = Quelt::Creator::CreatorUI::MakeWindow("Map");
+  window->Show(true);
+  stage.Frame();
+  const Vector3 before = eye.position();
+  stage.Hold(Key::E);
+  stage.Run(0.3);
+  ExpectNear(eye.position(), before);
+  window = {};
+  stage.Run(0.1);
+  EXPECT_GT(eye.position().y, before.y);
+  stage.Hold(Key::E, false);
+
   driver.Focus(Bounds{{9, -1, -1}, {11, 1, 1}}, nullptr);
   stage.Run(0.6);
   ExpectNear(eye.position(), {10, 0, -EditCameraDriver::DistanceFor({{9, -1, -1}, {11, 1, 1}}, camera.fieldOfView)});
