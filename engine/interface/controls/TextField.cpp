@@ -496,10 +496,13 @@ void TextField::OnLateFrame() {
   drawnCaret_->Repaint();
 }
 
-// Its box is that of the text.
+// Its box is that of the text, which hears of the new size only after it: its lines would still be those of the old
+// one.
 void TextCaret::OnResized() {
   Graphic::OnResized();
-  if (field) field->Show();
+  if (!field) return;
+  if (Label* text = field->label()) text->OnResized();
+  field->Show();
 }
 
 void TextCaret::Paint(Brush& brush) {

@@ -267,6 +267,26 @@ TEST_F(DialogueStudioTest, AReplyAndItsAnswerAreWrittenInOnePlace) {
   EXPECT_LT(heightOf("A"), heightOf("B")) << "on the map they stand in the order of their replies";
 }
 
+TEST_F(DialogueStudioTest, AnswersAreStillSeenWhenTheirChoiceIsChosenAgain) {
+  Screen::Set({1280, 720});
+  std::string choice;
+  const std::pair<const char*, const char*> answers[]{{"A", "Right! Ice is lighter than water."},
+                                                      {"B", "Look at it again, please!"}};
+  studio->Do([&](DialogueDef& dialogue) {
+    DialogueSteps steps(dialogue);
+    choice = steps.Add("choice", {}, "n1", {});
+    for (const auto& [reply, answer] : answers)
+      dialogue.Node(steps.Insert("line", {choice, reply}))->text.Set("en", answer);
+  });
+  studio->Select(choice);
+  stage->Run(0.3);
+  for (const auto& [reply, answer] : answers) {
+    const TextField& field = *stage->Shown("Reply_" + std::string(reply) + "/Answer").Below<TextField>();
+    EXPECT_EQ(field.text(), answer);
+    EXPECT_NEAR(field.label()->box().Corners()[2].y, field.viewport()->Corners()[2].y, 0.5f) << answer;
+  }
+}
+
 TEST_F(DialogueStudioTest, ADotThatIsDroppedInTheEmptyOffersWhatFollows) {
   studio->Do([](DialogueDef& dialogue) { DialogueSteps(dialogue).Add("end", Vector2{480, 300}, "n1", {}); });
   stage->Run(0.2);
