@@ -267,6 +267,21 @@ TEST_F(DialogueStudioTest, AReplyAndItsAnswerAreWrittenInOnePlace) {
   EXPECT_LT(heightOf("A"), heightOf("B")) << "on the map they stand in the order of their replies";
 }
 
+TEST_F(DialogueStudioTest, AnAnswerIsOnTheMapWhileOneWritesIt) {
+  stage->Click("Add_choice");
+  stage->Run(0.3);
+  stage->Click(stage->Shown("Reply_B/Answer").Below<TextField>()->node());
+  Write("Look at it again, please!");
+  const std::string line = studio->dialogue().Next(studio->selected(), "B");
+  ASSERT_TRUE(Until([&] { return stage->Has("Node_" + line); }));
+  Node& card = stage->Find("Node_" + line);
+  const Vector2 place = DialogueSteps::PlaceOf(studio->dialogue(), line);
+  EXPECT_EQ(card.Get<Box>()->anchoredPosition(), (Vector2{place.x, -place.y}));
+  Write(" Do.");
+  EXPECT_TRUE(std::ranges::any_of(card.AllBelow<Label>(),
+                                  [](Label* label) { return label->text() == "Look at it again, please! Do."; }));
+}
+
 TEST_F(DialogueStudioTest, AnswersAreStillSeenWhenTheirChoiceIsChosenAgain) {
   Screen::Set({1280, 720});
   std::string choice;

@@ -398,6 +398,7 @@ void DialogueInspector::Answer(Node& card, const DialoguePlace& reply) {
       if (answer.empty()) answer = DialogueSteps(dialogue).Insert(DialogueNode::Line, {reply.step, reply.reply});
       dialogue.Node(answer)->text.Set(language, typed);
     });
+    studio_->Typed(lineOf(studio_->dialogue()));
   }));
 }
 

@@ -180,6 +180,7 @@ void DialogueMap::Follow() {
 void DialogueMap::FollowWords(const std::string& place) {
   const std::string step = place.substr(0, place.find_first_of("#/|%"));
   const DialogueNode* node = studio_->dialogue().Node(step);
+  if (node && !places_.contains(step)) return Follow();  // the first letter of an answer has made its line
   looks_.erase(step);
   const auto card = cards_.find(step);
   if (node && card != cards_.end() && card->second) card->second->Show(LookOf(*node));
