@@ -302,6 +302,18 @@ TEST_F(DialogueStudioTest, AnswersAreStillSeenWhenTheirChoiceIsChosenAgain) {
   }
 }
 
+TEST_F(DialogueStudioTest, WhoeverAddsAReplyWritesItAtOnce) {
+  Screen::Set({1280, 720});
+  stage->Click("Add_choice");
+  stage->Run(0.3);
+  for (const char* words : {"Perhaps.", "Never."}) {
+    stage->Click("dialogues.reply.add");
+    stage->Run(0.3);
+    Write(words);
+    EXPECT_EQ(studio->dialogue().Node(studio->selected())->replies.back().text.Get("en"), words);
+  }
+}
+
 TEST_F(DialogueStudioTest, ADotThatIsDroppedInTheEmptyOffersWhatFollows) {
   studio->Do([](DialogueDef& dialogue) { DialogueSteps(dialogue).Add("end", Vector2{480, 300}, "n1", {}); });
   stage->Run(0.2);

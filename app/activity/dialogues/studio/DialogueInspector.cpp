@@ -282,12 +282,14 @@ void DialogueInspector::Choice(Node& page, const DialogueNode& node) {
   CreatorUI::Overline(page, "dialogues.choice.answers");
   if (!node.Reply(openReply_)) openReply_.clear();  // of another choice
   for (const DialogueReply& reply : node.replies) Reply(page, node, reply);
-  CreatorUI::Button(page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
-                    {this,
-                     [this, step = node.id] {
-                       studio_->Do([&](DialogueDef& dialogue) { openReply_ = DialogueSteps(dialogue).AddReply(step); });
-                     }},
-                    ControlSize::Small, "dialogues.reply.add.tip")
+  if (!std::exchange(newReply_, {}).empty()) Write();
+  CreatorUI::Button(
+      page, "dialogues.reply.add", ButtonVariant::Ghost, "add",
+      {this,
+       [this, step = node.id] {
+         studio_->Do([&](DialogueDef& dialogue) { openReply_ = newReply_ = DialogueSteps(dialogue).AddReply(step); });
+       }},
+      ControlSize::Small, "dialogues.reply.add.tip")
       .SetInteractable(node.replies.size() < DialogueSteps::Most);
   CreatorUI::Hint(page, "dialogues.choice.hint");
   if (ids.size() > 1) {
@@ -314,7 +316,7 @@ void DialogueInspector::Reply(Node& page, const DialogueNode& node, const Dialog
   DialogueKinds::Tint(letter, DialogueKinds::Of(DialogueNode::Choice).colour);
   Factory::Size(letter, 18, 38, 0);
   TextField& words = DialogueFields::Words(top, *studio_, place, studio_->language(), AsHighAsWords::Least);
-  if (!words_) words_ = words;
+  if (!words_ || reply.id == newReply_) words_ = words;
   words.node().Add<AsHighAsWords>();
   CreatorUI::FieldBoxOf(words).Get<UI::QueltField>()->ShowEdgeOnlyInUse();
   CreatorUI::IconButton(

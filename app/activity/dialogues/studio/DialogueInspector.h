@@ -50,7 +50,7 @@ class DialogueInspector final : public Object {
   Ref<DialogueStudio> studio_;
   Ref<Box> checks_;
   Ref<TextField> words_;
-  std::string shape_, shown_, openReply_;
+  std::string shape_, shown_, openReply_, newReply_;
 };
 
 }  // namespace Quelt::Creator
