@@ -303,7 +303,8 @@ struct Talk final : ITaskCondition {
     const bool talks =
         !character->Def() || !DialogueTalk::DialogueOf(*character).empty() || SceneBlocks::HasFor(Offers, names);
     const bool begins = condition.Extra().empty() || BuiltInConditions::CanBegin(std::string(condition.Extra()));
-    return talks && begins ? "" : BuiltInConditions::NoTalk;
+    if (!talks) return BuiltInConditions::NoTalk;
+    return begins ? "" : BuiltInConditions::NoDialogue;  // they were given another one since
   }
   std::string TargetOf(const TaskCondition& condition) const override { return Of("char", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
@@ -556,7 +557,7 @@ struct Dialogue final : ITaskCondition {
   }
   std::string Problem(const TaskCondition& condition) const override {
     if (condition.Target().empty()) return Conditions::Gone;
-    return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : "check.task.noDialogue";
+    return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : BuiltInConditions::NoDialogue;
   }
 };
 

@@ -9,7 +9,8 @@ class QueltItem;
 // When tasks are done by what there is in every space: places, characters, items, hunts, dialogues and other tasks.
 // Features that come later register their own.
 struct BuiltInConditions {
-  static constexpr const char* NoTalk = "check.task.noTalk";  // a problem: the character has nothing to say
+  // Problems: the character has nothing to say, and nothing starts the dialogue that the task asks for.
+  static constexpr const char *NoTalk = "check.task.noTalk", *NoDialogue = "check.task.noDialogue";
   static void Register();
   static bool CanBegin(const std::string& dialogue);  // somebody here does, or a script
   // The items of this kind, or with this tag, if whoever takes one leaves none for others.

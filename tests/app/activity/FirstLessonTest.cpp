@@ -1,5 +1,6 @@
 // A first lesson, made without a rule or a script: it opens what it asks for, counts what people do, and begins from
 // the start for the next group.
+#include "app/activity/characters/QueltCharacters.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
@@ -308,6 +309,17 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
     Give("12", own ? R"({"dropSpot":{"contents":"personal"}})" : R"({"dropSpot":{}})");
     CatchUp();
     EXPECT_EQ(problems().find("check.task.oneOnly") != std::string::npos, own);
+  }
+  // Who was given another dialogue still has one: it's the task's that nothing starts.
+  for (const char* theirs : {"", "d_2"}) {
+    CharacterDef ada;
+    ada.behaviour.dialogue = theirs;
+    const auto made = QueltCharacters::Library().Create(ada);
+    ASSERT_TRUE(Until([&] { return made.Done(); }));
+    Give("12", R"({"character":{"libraryId":")" + made.Result().document->id + "\"}}");
+    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"talk","target":"12","extra":"d_1"}}]}})");
+    const std::string problem = *theirs ? "check.task.noDialogue" : "check.task.noTalk";
+    EXPECT_TRUE(Until([&] { return problems().find(problem) != std::string::npos; })) << problems();
   }
 }
 
