@@ -81,6 +81,11 @@ float PastSession::Player::SkillOf(const std::string& skill) const {
   return 100 * parts->second[0] / parts->second[1];
 }
 
+std::string PastSession::ClockAt(const Json& event) const {
+  const double since = When(event, "at") - played;
+  return (since <= -1 ? "-" : "") + ResultFigures::Clock(std::abs(since));
+}
+
 std::optional<PastSession> PastSession::Read(const Json& record) {
   if (!record.is_object() || TextOf(record, "id").empty()) return std::nullopt;
   PastSession session{.id = TextOf(record, "id"),
@@ -659,8 +664,7 @@ void PastSessions::FillRecord() {
   for (const Json& event : *record_) {
     if (++count > Most) break;
     Box& row = CreatorUI::Row(details, "Event", 10, -1, Align::UpperLeft);
-    CreatorUI::Tone(Cell(row, ResultFigures::Clock(When(event, "at") - session_->opened), 52, 0, TextRole::Caption),
-                    ColorRole::TextMuted);
+    CreatorUI::Tone(Cell(row, session_->ClockAt(event), 52, 0, TextRole::Caption), ColorRole::TextMuted);
     Factory::FillWidth(
         CreatorUI::Words(row, EventWords::Say(event, session_->setup), TextRole::BodySmall).SetTags(false));
   }

@@ -49,6 +49,7 @@ struct PastSession {
   std::optional<GradeResult> StarsOf(const Player& player) const;  // none unless learners saw some
   const Player* Find(int64_t user) const [[clang::lifetimebound]];
   std::string NameOf(int64_t user) const;
+  std::string ClockAt(const Json& event) const;  // since it is played; "-2:05" for what its makers did before
 };
 
 // The sessions of this scene: a list, the one that is chosen, and what somebody did in it.

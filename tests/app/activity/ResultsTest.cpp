@@ -45,7 +45,8 @@ TEST(ScoreWords, SayValuesAsTheirScoresShowThem) {
 
 TEST(PastSession, IsReadAsItWasSetUpThen) {
   Stage stage{StartQuelt};
-  const auto session = PastSession::Read(Json::parse(R"({"id":"s","openedAt":"2026-03-03T08:05:00Z","endedAt":null,
+  const auto session = PastSession::Read(Json::parse(R"({"id":"s","openedAt":"2026-03-03T08:05:00Z",
+    "playedFrom":"2026-03-03T08:15:00Z","endedAt":null,
     "setup":{"scoring":{"scores":[{"id":"a","name":{"en":"Safety"}}],"skills":[{"id":"k"}],
                         "grade":{"on":true,"style":"letters","basis":"a","thresholds":[10,20,30]}}},
     "players":[{"user":1,"name":"Ann","host":true},
@@ -62,6 +63,8 @@ TEST(PastSession, IsReadAsItWasSetUpThen) {
   EXPECT_EQ(ben.SkillOf("k"), 25);
   EXPECT_TRUE(std::isnan(session->Find(3)->SkillOf("k")));
   EXPECT_EQ(session->NameOf(2), "Ben  #2") << "there are two";
+  EXPECT_EQ(session->ClockAt({{"at", "2026-03-03T08:17:05Z"}}), "2:05") << "as its length is counted";
+  EXPECT_EQ(session->ClockAt({{"at", "2026-03-03T08:14:00Z"}}), "-1:00");
 }
 
 constexpr const char* Scored = R"({"players":{"scoring":{"used":true,"visibility":"live",
