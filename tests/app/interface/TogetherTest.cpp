@@ -159,6 +159,8 @@ class ScreenTogether : public testing::Test {
 
   std::set<std::string> faults_;
 
+  std::optional<Vector2> stickAt_;
+
  private:
   void Add(std::string name, Box& plate, bool ownCanvas = true) {
     pieces_.push_back({.name = std::move(name), .plate = plate});
@@ -276,6 +278,7 @@ class ScreenTogether : public testing::Test {
       talk_->Continue();
       return talk_->State() == DialogueRun::Phase::Choosing;
     }));
+    mila_->Run(0.6);  // it has just come up, maybe under the mouse
     mila_->stage.Click("Tools/History");
     Frames(2);
     Add("Talk", *mila_->stage.Shown("Conversation/Dialogue").Get<Box>(), false);
@@ -404,7 +407,6 @@ class ScreenTogether : public testing::Test {
   std::vector<Piece> pieces_, own_;  // `own_`: what the room always has
   std::vector<Ref<ScreenCard>> cards_;
   std::string where_;
-  std::optional<Vector2> stickAt_;
 };
 
 std::string Lines(const std::set<std::string>& all) {
@@ -450,6 +452,7 @@ TEST_F(ScreenTogether, OnAPhoneNothingLiesOnAnything) {
   if (HasFatalFailure()) return;
   for (const Vector2 size : {Vector2{1600, 720}, {1280, 720}, {1280, 960}})
     ExpectNothingCovered(size, QueltUiScale::Size::Large);
+  stickAt_.reset();  // the larger rail reaches farther down: there, the stick always stands beside it
   ExpectNothingCovered({1600, 720}, QueltUiScale::Size::Larger);
   EXPECT_EQ(Lines(faults_), "");
 }
