@@ -360,7 +360,11 @@ TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
 
 TEST_F(ControlsTest, ADialMayCloseWhileOneTurnsIt) {
   Open(R"({"kind":"dial","dial":{"to":10,"step":1}})");
-  const std::function<void()> ways[]{[&] { stage.Press(Key::Escape); }, [&] { DestroyNow(It().node()); }};
+  const auto escapeTwice = [&] {  // the first one puts it back to where it was
+    stage.Press(Key::Escape);
+    stage.Press(Key::Escape);
+  };
+  const std::function<void()> ways[]{escapeTwice, [&] { DestroyNow(It().node()); }};
   for (const auto& close : ways) {
     Use();
     const Vector2 middle = stage.Reach("Dial");
