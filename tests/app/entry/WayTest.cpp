@@ -87,7 +87,7 @@ class Way {
   }
   void Confirm() {
     if (!QueltPopup::IsOpen()) return;
-    stage.Run(0.3);
+    stage.Run(1.1);  // it has come by itself: nobody can have read it before
     stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   }
 

@@ -289,6 +289,7 @@ TEST_F(LostWork, WhatNobodyCouldBeAskedAboutIsThereOnReturn) {
       space.service.When("/SceneScenarios", MoodyService::Expired);
       QueltPhotonAuth::LoginExpired();
       ASSERT_TRUE(IsAsked());
+      space.stage.Run(1.1);  // it has come by itself
       Answer("ConfirmButton");
       ASSERT_TRUE(space.Until([] { return Scenes::Active().name == "LoginScene" && LoginManager::Current; }));
       space.service.When("/SceneScenarios", MoodyService::Well);
