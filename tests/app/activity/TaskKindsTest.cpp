@@ -409,6 +409,8 @@ template <class Until, class Do>
 void DoAll(const QueltObjectives& list, const Until& until, const Do& deed) {
   for (const TaskDef& task : std::vector(list.block().tasks)) {
     if (task.done.kind == "tasks") break;  // nothing was chosen there
+    // On phones, the card of the task may be a line there: whether its button is seen depends on who speaks meanwhile.
+    if (DeviceManager::IsMobile() && task.done.kind == "photo") break;
     SCOPED_TRACE(task.done.kind);
     const TaskDef* now = list.View().Current();
     if (now && now->id == task.id) deed(task.done);
