@@ -11,6 +11,7 @@
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/people/headset/QueltXRMoves.h"
 #include "app/people/moving/PlayerMovement.h"
+#include "tests/support/app/OnIsland.h"
 #include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Wearer.h"
 
@@ -18,27 +19,10 @@ using namespace Quelt::Tutorial;
 
 namespace {
 
-struct OnIsland {
-  Visitor& who;
-
-  void Enter() {
-    QueltWorldTourEntry::Enter();
-    ASSERT_TRUE(who.Arrive());
-    ASSERT_TRUE(who.Appear());
-    ASSERT_TRUE(who.Until([] { return !Line().empty(); }));
-  }
-  static std::string Line() { return *QueltWorldTour::CurrentLine; }
-  static void Skip() { Scenes::Find("QueltWorldTour")->Get<QueltWorldTour>()->OnSkipStep(); }
+struct Steps : OnIsland {
+  explicit Steps(Visitor& visitor) : OnIsland{visitor} {}
   bool Comes(const std::string& line) {
     return who.Until([&] { return Line() == line; }, 20);
-  }
-  bool SkipTo(const std::string& line) {
-    return who.Until(
-        [&] {
-          if (Line() != line) Skip();
-          return Line() == line;
-        },
-        60);
   }
 
   // Walks through all steps. What a card speaks of must be there, or a renamed button would end the lesson.
@@ -62,7 +46,7 @@ struct OnIsland {
 
 TEST(TourSteps, SpeakOfWhatIsThere) {
   Visitor mila;
-  OnIsland island{mila};
+  Steps island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   const Own<TourLearner> learner = Make<TourLearner>();
@@ -73,7 +57,7 @@ TEST(TourSteps, OnAPhoneTheySpeakOfItsSticksAndButtons) {
   const OrderedDevice phone(DeviceManager::MOBILE);
   Visitor mila;
   if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
-  OnIsland island{mila};
+  Steps island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   EXPECT_EQ(OnIsland::Line(), "tut_mob_01_look");
@@ -84,7 +68,7 @@ TEST(TourSteps, OnAPhoneTheySpeakOfItsSticksAndButtons) {
 // Does what the card points at, until the lamp is lit by a script.
 struct FirstScript : testing::Test {
   Visitor mila;
-  OnIsland island{mila};
+  Steps island{mila};
 
   void SetUp() override {
     island.Enter();
@@ -183,7 +167,7 @@ TEST_F(FirstScript, GivenUpLeavesASwitchThatWorks) {
 
 TEST(HeadsetSteps, AreOverOnceTheyWereDone) {
   Wearer mila;
-  OnIsland island{mila};
+  Steps island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   EXPECT_EQ(OnIsland::Line(), "tut_vr_01_walk");

@@ -85,6 +85,17 @@ struct LabCardTest : LabBenchTest {
   LabObject& PutProbe(const std::string& kind, Vector3 at = {0, 0, 2}) {
     return Put(kind, at, [](Node& root) { root.Add<Probe>(); });
   }
+  // Who only plays has its card open, on a phone.
+  template <class Readout>
+  LabObject& OpenOnPhone() {
+    AsPhone(stage);
+    Open();
+    LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Readout>(); });
+    OnlyPlay();
+    LabCard::Open(laser);
+    stage.Run(0.5);
+    return laser;
+  }
   std::string Words(std::string_view name) { return stage.Shown(name).Below<Label>()->text(); }
   bool Shows(std::string_view name) {
     Node* card = Scenes::Find("QueltLabCard/Card");
@@ -140,12 +151,7 @@ TEST_F(LabCardTest, OnAPhoneOneReadsAndSetsItWithoutScrolling) {
       into.push_back({"lab.read.temp", [] { return "20 °C"; }});
     }
   };
-  AsPhone(stage);
-  Open();
-  LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Meter>(); });
-  OnlyPlay();
-  LabCard::Open(laser);
-  stage.Run(0.5);
+  LabObject& laser = OpenOnPhone<Meter>();
   EXPECT_LT(LabCard::ShareBelow(), 0.25f);
   EXPECT_TRUE(stage.Has("Readings"));
   stage.Click("lab.p.laser.on/Switch");
@@ -188,12 +194,7 @@ TEST_F(LabCardTest, OnAPhoneAFigureStaysWholeWhenItGetsLonger) {
       into.push_back({"lab.read.result", [this] { return last; }});
     }
   };
-  AsPhone(stage);
-  Open();
-  LabObject& laser = Put("laser", {0, 0, 2}, [](Node& root) { root.Add<Throws>(); });
-  OnlyPlay();
-  LabCard::Open(laser);
-  stage.Run(0.5);
+  LabObject& laser = OpenOnPhone<Throws>();
   laser.node().Get<Throws>()->last = "5 + 4 + 6 = 15";
   const Label& figure = *stage.Shown("Readings").Below<Label>();
   stage.Run(0.5);

@@ -13,14 +13,26 @@
 
 using namespace Quelt::Editing;
 
-TEST(EscapedDrags, LeaveALampAsItWas) {
+namespace {
+
+struct EscapedDrags : testing::Test {
   Visitor mila;
   Stage& stage = mila.stage;
-  ASSERT_TRUE(mila.EditStudio({1920, 1080}));
-  const std::vector<QueltEditTarget*> all = QueltEditTarget::All();
-  const auto lamp =
-      std::ranges::find_if(all, [](const QueltEditTarget* one) { return one->element().myName == "Reading lamp"; });
-  QueltEditPresenter::Ensure().Session().Select(*lamp, Clock::RealTime());
+
+  // In the studio, whose maker she is.
+  QueltEditTarget* Select(std::string_view name) {
+    if (!mila.EditStudio({1920, 1080})) return nullptr;
+    for (QueltEditTarget* one : QueltEditTarget::All()) {
+      if (one->element().myName != name) continue;
+      QueltEditPresenter::Ensure().Session().Select(one, Clock::RealTime());
+      return one;
+    }
+    return nullptr;
+  }
+};
+
+TEST_F(EscapedDrags, LeaveALampAsItWas) {
+  ASSERT_TRUE(Select("Reading lamp"));
   mila.Run(1);
   stage.Click("Tab_look");
   mila.Run(0.6);
@@ -40,19 +52,12 @@ TEST(EscapedDrags, LeaveALampAsItWas) {
   EXPECT_EQ(intensity->value(), before);
 }
 
-TEST(EscapedDrags, LeaveAThingWhereItStood) {
-  Visitor mila;
-  Stage& stage = mila.stage;
-  ASSERT_TRUE(mila.EditStudio({1920, 1080}));
-  const std::vector<QueltEditTarget*> all = QueltEditTarget::All();
-  const auto globe =
-      std::ranges::find_if(all, [](const QueltEditTarget* one) { return one->element().myName == "Globe"; });
-  auto& presenter = QueltEditPresenter::Ensure();
-  presenter.Session().Select(*globe, Clock::RealTime());
-  ASSERT_TRUE(mila.Until([&] { return (*globe)->CanWrite(); }, 10));
+TEST_F(EscapedDrags, LeaveAThingWhereItStood) {
+  QueltEditTarget* globe = Select("Globe");
+  ASSERT_TRUE(globe && mila.Until([&] { return globe->CanWrite(); }, 10));
   stage.Press(Key::F);  // comes close to it
   mila.Run(1);
-  const Node& node = (*globe)->node();
+  const Node& node = globe->node();
   const Vector3 before = node.position();
   const Vector3 seen = QueltViewer::Camera()->ToScreen(QueltSight::DrawnArea(&node).center());
   const Vector2 at{seen.x, seen.y};
@@ -65,5 +70,7 @@ TEST(EscapedDrags, LeaveAThingWhereItStood) {
   stage.HoldMouse(false);
   mila.Run(0.5);
   EXPECT_LT(Distance(node.position(), before), 0.01f);
-  EXPECT_TRUE(presenter.Session().IsSelected(**globe));
+  EXPECT_TRUE(QueltEditPresenter::Ensure().Session().IsSelected(*globe));
 }
+
+}  // namespace

@@ -1,8 +1,4 @@
 #pragma once
-#include <gtest/gtest.h>
-
-#include "app/classroom/tours/QueltWorldTour.h"
-#include "app/classroom/tours/QueltWorldTourEntry.h"
 #include "app/classroom/tours/TourIsland.h"
 #include "app/classroom/tours/steps/SharedSteps.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -11,18 +7,17 @@
 #include "base/AlongGround.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/sound/Microphone.h"
-#include "tests/support/app/Visitor.h"
+#include "tests/support/app/OnIsland.h"
 
 // Somebody who takes the island's tour by doing what its cards say. Their hands say how they walk, turn and press.
-struct Newcomer {
+struct Newcomer : OnIsland {
   using Tour = Quelt::Tutorial::QueltWorldTour;
   using Island = Quelt::Tutorial::TourIsland;
   using Step = Quelt::Tutorial::TourStep;
 
-  Visitor& who;
   const Own<Quelt::Tutorial::TourLearner> learner = Make<Quelt::Tutorial::TourLearner>();
   std::vector<Step> steps;
-  explicit Newcomer(Visitor& visitor) : who(visitor) {}
+  explicit Newcomer(Visitor& visitor) : OnIsland{visitor} {}
   virtual ~Newcomer() = default;
 
   virtual float Heading() = 0;
@@ -33,7 +28,6 @@ struct Newcomer {
   virtual bool Does(const std::string& line) = 0;  // what only these hands do; false: to go there, and use it
   virtual void Press(Vector2 at) { who.stage.ClickAt(at); }
 
-  static std::string Line() { return *Tour::CurrentLine; }
   bool Leaves(const std::string& line, double seconds) {
     return who.Until([&] { return Line() != line; }, seconds);
   }
@@ -41,8 +35,7 @@ struct Newcomer {
 
   void Enter() {
     Microphones::Play("Desk", std::vector<float>(10), 48000);
-    Quelt::Tutorial::QueltWorldTourEntry::Enter();
-    ASSERT_TRUE(who.Arrive() && who.Appear() && who.Until([] { return !Line().empty(); }));
+    OnIsland::Enter();
     steps = Tour::Steps(*learner);
   }
   void TurnTo(Vector3 place) {
@@ -111,15 +104,6 @@ struct Newcomer {
       Leaves(line, 8);
     }
     if (last.empty()) EXPECT_TRUE(who.Until([&] { return who.In("HomeScene"); }, 20));
-  }
-  static void Skip() { Scenes::Find("QueltWorldTour")->Get<Tour>()->OnSkipStep(); }
-  bool SkipTo(const std::string& line) {
-    return who.Until(
-        [&] {
-          if (Line() != line) Skip();
-          return Line() == line;
-        },
-        60);
   }
 
   // ---- buttons that a mouse and a finger press alike

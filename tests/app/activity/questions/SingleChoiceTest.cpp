@@ -30,6 +30,13 @@ struct SingleChoices : testing::Test {
     column.SetSize({900, 900});
     return column;
   }
+  auto Asked(std::vector<Json>& answers) {
+    auto play = Make<QuizPlayContext>();
+    play->item = QuizItem(item());
+    play->language = "en";
+    play->Answer = [&](const Json& answer) { answers.push_back(answer); };
+    return play;
+  }
   std::string Texts() {
     std::string texts;
     for (const QuizWord& word : QuestionTypes::Words(item().data, "choices"))
@@ -119,10 +126,7 @@ TEST_F(SingleChoices, AClickThatEndsTheTypingReachesItsButton) {
 
 TEST_F(SingleChoices, AnswerOnceTheQuestionHasStoodForAMoment) {
   std::vector<Json> answers;
-  auto play = Make<QuizPlayContext>();
-  play->item = QuizItem(item());
-  play->language = "en";
-  play->Answer = [&](const Json& answer) { answers.push_back(answer); };
+  const auto play = Asked(answers);
   (*play->state)["wrongPicks"] = Json::array({"c"});
   Node& column = Column();
   type.BuildPlayer(column, *play);
@@ -146,10 +150,7 @@ TEST_F(SingleChoices, AnswerOnceTheQuestionHasStoodForAMoment) {
 // It lights up at once, and goes out if the finger only moves the list.
 TEST_F(SingleChoices, LookChosenOnlyIfTheyAre) {
   std::vector<Json> answers;
-  auto play = Make<QuizPlayContext>();
-  play->item = QuizItem(item());
-  play->language = "en";
-  play->Answer = [&](const Json& answer) { answers.push_back(answer); };
+  const auto play = Asked(answers);
   CreatorUI::List list = CreatorUI::Scroll(screen, "List");
   list.view.node().Need<Box>().SetSize({900, 120});
   type.BuildPlayer(list.content, *play);
