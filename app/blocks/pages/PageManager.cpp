@@ -4,7 +4,6 @@
 
 #include "app/backend/session/UserData.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
-#include "app/blocks/language/FirstScripts.h"
 #include "app/blocks/language/MessagesManager.h"
 #include "app/blocks/language/ScriptAuthority.h"
 #include "app/blocks/language/ScriptEffects.h"
@@ -311,26 +310,6 @@ void PageManager::StopAll() {
 }
 
 Routine PageManager::StartAll() { co_await PagesTogether::Start(pages_, true); }
-
-// The room tells a start back. One that is saved first, or that isn't allowed, keeps the others waiting for a moment.
-Task<> PagesTogether::Start(std::vector<Own<PageData>> pages, bool validate) {
-  constexpr double Patience = 1;  // seconds
-  constexpr size_t InAFrame = 5;
-  {
-    const FirstScripts held;
-    for (size_t i = 0; i < pages.size() && PageManager::Instance; ++i) {
-      if (i > 0 && i % InAFrame == 0) co_await NextFrame();
-      if (PageManager::Instance) PageManager::Instance->ExecutePage(*pages[i], validate);
-    }
-    for (const double end = Clock::RealTime() + Patience;
-         !std::ranges::all_of(pages, &PageData::IsExecuting) && Clock::RealTime() < end;)
-      co_await NextFrame();
-  }
-  if (FirstScripts::AreHeld()) co_return;  // others begin them all
-  for (const std::string& id : PageExecutionRegistry::RunningIds()) {
-    if (const Own<ExecutableContext> page(PageExecutionRegistry::GetContext(id)); page) page->BeginScripts();
-  }
-}
 
 void PageManager::ExecutePageWithoutBroadcast(PageData& page, bool joiningRun) {
   if (page.IsExecuting) return;

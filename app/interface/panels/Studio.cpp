@@ -8,7 +8,6 @@
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/kit/QueltWorkLetters.h"
 #include "app/interface/panels/StudioChip.h"
-#include "app/interface/panels/StudioCross.h"
 #include "app/interface/panels/WayBack.h"
 #include "app/interface/questions/QueltPrompt.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -202,9 +201,9 @@ void Studio::BuildBar(const Setup& setup) {
   CreatorUI::IconButton(right, "Close", "close", "common.close",
                         {this,
                          [this] {
-                           StudioCross::closes = true;
+                           ByCross = true;
                            Closing();
-                           StudioCross::closes = false;
+                           ByCross = false;
                          }},
                         ControlSize::Medium, ButtonVariant::Ghost);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "app/interface/panels/CreatorUI.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -24,6 +25,9 @@ class Studio final : public Object {
   void Show(bool on);
   bool IsShown() const { return window_ && window_->IsShown(); }
   Event<> Closing;  // asked for, by the cross or the arrow: whoever hears it hides it or lets it go
+  // Which of the two, while that is told. The arrow leads to the list that one came from, the cross to where one was
+  // before that.
+  static inline PerRun<bool> ByCross;
   Event<> Dropped;  // Escape: nothing is chosen any more
 
   // ---- the bar

@@ -1,6 +1,6 @@
 #pragma once
 #include "app/interface/notices/QueltToasts.h"
-#include "app/interface/panels/StudioCross.h"
+#include "app/interface/panels/Studio.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/documents/LibraryBrowser.h"
 #include "app/making/documents/NewDocument.h"
@@ -35,7 +35,7 @@ class StudioSection : public ILibrarySection {
     if (studio_) studio_->Close();
     studio_ = Window::Open(std::move(document));
     studio_->Closed.Listen(this, [this, fromSpace] {
-      if (fromSpace || *StudioCross::closes) QueltLibrary::Close();
+      if (fromSpace || *Studio::ByCross) QueltLibrary::Close();
       EndStudio();
     });
   }

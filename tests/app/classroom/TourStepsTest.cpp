@@ -19,56 +19,49 @@ using namespace Quelt::Tutorial;
 
 namespace {
 
-struct Steps : OnIsland {
-  explicit Steps(Visitor& visitor) : OnIsland{visitor} {}
-  bool Comes(const std::string& line) {
-    return who.Until([&] { return Line() == line; }, 20);
+// Walks through all steps. What a card speaks of must be there, or a renamed button would end the lesson.
+void ExpectAllThatIsSpokenOf(OnIsland& island, std::vector<TourStep> steps) {
+  std::set<std::string> shown;
+  for (int count = 0; island.Line() != "tut_all_finish" && count < 60; ++count) {
+    const std::string line = island.Line();
+    const auto step = std::ranges::find(steps, line, &TourStep::line);
+    ASSERT_NE(step, steps.end()) << line;
+    if (step->hud) EXPECT_TRUE(island.who.Until([&] { return !step->hud().empty(); }, 3)) << line;
+    shown.insert(line);
+    if (line == "tut_pc_19_edit")
+      QueltEditPresenter::Instance->Session().SetEditing(true);
+    else
+      island.Skip();
+    ASSERT_TRUE(island.who.Until([&] { return island.Line() != line; }, 20)) << line;
   }
-
-  // Walks through all steps. What a card speaks of must be there, or a renamed button would end the lesson.
-  void ExpectAllThatIsSpokenOf(std::vector<TourStep> steps) {
-    std::set<std::string> shown;
-    for (int count = 0; Line() != "tut_all_finish" && count < 60; ++count) {
-      const std::string line = Line();
-      const auto step = std::ranges::find(steps, line, &TourStep::line);
-      ASSERT_NE(step, steps.end()) << line;
-      if (step->hud) EXPECT_TRUE(who.Until([&] { return !step->hud().empty(); }, 3)) << line;
-      shown.insert(line);
-      if (line == "tut_pc_19_edit")
-        QueltEditPresenter::Instance->Session().SetEditing(true);
-      else
-        Skip();
-      ASSERT_TRUE(who.Until([&] { return Line() != line; }, 20)) << line;
-    }
-    EXPECT_GT(shown.size(), 12u);
-  }
-};
+  EXPECT_GT(shown.size(), 12u);
+}
 
 TEST(TourSteps, SpeakOfWhatIsThere) {
   Visitor mila;
-  Steps island{mila};
+  OnIsland island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   const Own<TourLearner> learner = Make<TourLearner>();
-  island.ExpectAllThatIsSpokenOf(SharedSteps::Computer(*learner));
+  ExpectAllThatIsSpokenOf(island, SharedSteps::Computer(*learner));
 }
 
 TEST(TourSteps, OnAPhoneTheySpeakOfItsSticksAndButtons) {
   const OrderedDevice phone(DeviceManager::MOBILE);
   Visitor mila;
   if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
-  Steps island{mila};
+  OnIsland island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   EXPECT_EQ(OnIsland::Line(), "tut_mob_01_look");
   const Own<TourLearner> learner = Make<TourLearner>();
-  island.ExpectAllThatIsSpokenOf(SharedSteps::Phone(*learner));
+  ExpectAllThatIsSpokenOf(island, SharedSteps::Phone(*learner));
 }
 
 // Does what the card points at, until the lamp is lit by a script.
 struct FirstScript : testing::Test {
   Visitor mila;
-  Steps island{mila};
+  OnIsland island{mila};
 
   void SetUp() override {
     island.Enter();
@@ -167,7 +160,7 @@ TEST_F(FirstScript, GivenUpLeavesASwitchThatWorks) {
 
 TEST(HeadsetSteps, AreOverOnceTheyWereDone) {
   Wearer mila;
-  Steps island{mila};
+  OnIsland island{mila};
   island.Enter();
   if (testing::Test::HasFatalFailure()) return;
   EXPECT_EQ(OnIsland::Line(), "tut_vr_01_walk");

@@ -17,6 +17,9 @@ struct OnIsland {
   }
   static std::string Line() { return *Quelt::Tutorial::QueltWorldTour::CurrentLine; }
   static void Skip() { Scenes::Find("QueltWorldTour")->Get<Quelt::Tutorial::QueltWorldTour>()->OnSkipStep(); }
+  bool Comes(const std::string& line) {
+    return who.Until([&] { return Line() == line; }, 20);
+  }
   bool SkipTo(const std::string& line) {
     return who.Until(
         [&] {

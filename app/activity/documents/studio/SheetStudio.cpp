@@ -6,7 +6,6 @@
 #include "app/activity/documents/studio/SheetDetails.h"
 #include "app/activity/documents/studio/SheetTemplates.h"
 #include "app/interface/kit/LocalizedText.h"
-#include "app/interface/panels/StudioCross.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltPhoneSize.h"
@@ -307,7 +306,7 @@ void SheetStudio::Close() {
   if (open->Get() == this) {
     const Own<SheetStudio> self = std::move(*open);  // ends with this call
     *open = nullptr;
-    if (QueltLibrary::IsOpen()) *StudioCross::closes ? QueltLibrary::Close() : QueltLibrary::Refresh();
+    if (QueltLibrary::IsOpen()) *Studio::ByCross ? QueltLibrary::Close() : QueltLibrary::Refresh();
   }
 }
 
