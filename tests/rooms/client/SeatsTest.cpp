@@ -63,6 +63,7 @@ TEST_F(SeatsTest, TheServiceKnowsWhichDocumentsSomebodyHasShown) {
 // Whoever begins anew after a crash, comes back after they have left, or goes on at another device is the same person,
 // also after a restart of the service. Two devices at a time are two.
 TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
+  house_->rights = [](const std::string& user, int64_t) { return RoomRights{.name = user == "1" ? "Ada" : "Ben"}; };
   const auto come = [&](const char* name, const char* person, bool isForShow = false) -> Guest& {
     Guest& guest = guests_.Add(name);
     if (isForShow) guest.client->SetProperties(guest.client->me(), {{Protocol::ForShow, true}});
@@ -80,7 +81,6 @@ TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
   };
   crash();
   ASSERT_TRUE(guests_.Until([&] { return isAway(was); }));
-  house_->rights = [](const std::string&, int64_t) { return RoomRights{.name = "Ada"}; };
   const Guest& walker = come("Walker", "1", true);
   EXPECT_EQ(walker.client->me().person, walker.actor()) << "came with her program";
   EXPECT_EQ(ben.client->room()->Find(walker.actor())->nickname, "Walker (Ada)");
