@@ -32,9 +32,9 @@ HttpReader::State HttpReader::Take(std::string_view& bytes) {
   }
   if (state_ == State::Body) {
     std::string_view part = bytes.substr(0, length_ - Taken());
-    if (!request_.upload) {
+    if (!upload_) {
       request_.body += part;
-    } else if (!request_.upload->Write(part)) {
+    } else if (!upload_->Write(part)) {
       return Refuse(507);
     }
     bytes.remove_prefix(part.size());
@@ -48,12 +48,13 @@ void HttpReader::Admit(std::shared_ptr<Upload> into) {
     Refuse(507);
     return;
   }
-  request_.upload = std::move(into);
+  upload_ = std::move(into);
   state_ = State::Body;
 }
 
 HttpRequest HttpReader::Next() {
   HttpRequest request = std::move(request_);
+  request.upload = std::move(upload_);
   *this = HttpReader();
   return request;
 }

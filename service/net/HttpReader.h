@@ -14,7 +14,7 @@ class HttpReader {
   State Take(std::string_view& bytes);
   State state() const { return state_; }
   void Admit(std::shared_ptr<Upload> into);  // ends the asking; none: there is no room for it
-  const HttpRequest& head() const { return request_; }
+  const HttpRequest& head() const { return request_; }  // a large body joins it once it is whole
   size_t length() const { return length_; }  // of the body
   HttpRequest Next();                        // hands the finished request over and begins afresh
   bool begun() const { return state_ != State::Head || !head_.empty(); }
@@ -26,7 +26,7 @@ class HttpReader {
   static bool Decode(std::string_view text, std::string& into, bool plusIsSpace);
 
  private:
-  size_t Taken() const { return request_.upload ? request_.upload->size() : request_.body.size(); }
+  size_t Taken() const { return upload_ ? upload_->size() : request_.body.size(); }
   State ReadHead();
   State Refuse(int status);
   bool ReadTarget(std::string_view target);
@@ -34,6 +34,7 @@ class HttpReader {
   State state_ = State::Head;
   std::string head_;
   HttpRequest request_;
+  std::shared_ptr<Upload> upload_;
   size_t length_ = 0;
   int refusal_ = 0;
   bool keepAlive_ = true, expectsContinue_ = false;

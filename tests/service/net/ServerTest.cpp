@@ -224,6 +224,7 @@ TEST_F(ServerTest, WhoSendsMuchIsAskedFirst) {
     if (head.Header("authorization") == "key" && length < 1'000'000) return {};
     return {HttpResponse{.status = 401, .body = "who are you"}};
   };
+  strict.effort = [](const HttpRequest& request) { return Server::Effort{.bytes = request.Content().size()}; };
   ASSERT_EQ("", strict.Open({.folder = folder_, .plain = true}));
   auto head = [](const std::string& length, const std::string& more = "") {
     return "POST / HTTP/1.1\r\nHost: a\r\nConnection: close\r\nContent-Length: " + length + "\r\n" + more + "\r\n";
