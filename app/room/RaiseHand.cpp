@@ -7,11 +7,14 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/HeadsInView.h"
 #include "app/room/Leading.h"
-#include "app/room/QueltSharedHud.h"
+#include "app/room/RoomTool.h"
 #include "engine/animation/Animator.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
 
-using Quelt::UI::QueltSharedHud;
+namespace {
+const int32_t Waving = ParameterId("isWaving");
+}
 
 void RaiseHand::OnCreate() {
   Instance = this;
@@ -22,28 +25,28 @@ void RaiseHand::OnCreate() {
 
 void RaiseHand::AllowHandRaising(bool allow) { node().Get<NetView>()->Keep("RPC_AllowHandRasing", allow); }
 
-void RaiseHand::RaiseHandOnce() {
-  if (!isWaving && allowed_) Run(Wave());
+void RaiseHand::RPC_AllowHandRasing(bool allow) {
+  allowed_ = allow;
+  if (!allow) Raise(false);
 }
 
-Routine RaiseHand::Wave() {
-  isWaving = true;
-  const Ref<PlayerNetworkSetup> me = PlayerNetworkSetup::Instance.Get();
-  const auto show = [&](bool up) {
-    if (auto* body = me ? me->node().Get<Animator>() : nullptr) body->SetBool("isWaving", up);
-  };
-  show(true);
-  if (auto* sound = me ? me->node().Get<HandSound>() : nullptr) sound->Tell();
-  co_await RealSeconds(Seconds);
-  isWaving = false;
-  show(false);
+void RaiseHand::Raise(bool up) {
+  if (up == isUp_ || (up && !allowed_)) return;
+  isUp_ = up;
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  if (auto* sound = me && up ? me->node().Get<HandSound>() : nullptr) sound->Tell();
+}
+
+void RaiseHand::OnFrame() {
+  PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
+  if (auto* body = me ? me->node().Get<Animator>() : nullptr) body->SetBool(Waving, isUp_);
 }
 
 void RaiseHand::AddFaces(std::vector<Vector3>& heads) {
   for (const Ref<PlayerNetworkSetup>& one : *PlayerNetworkSetup::Live) {
-    const Animator* body = one && one != PlayerNetworkSetup::Instance.Get() ? one->node().Get<Animator>() : nullptr;
-    if (!body || !body->GetBool("isWaving")) continue;
-    if (const std::optional<Vector3> head = HeadsInView::MiddleOf(body)) heads.push_back(*head);
+    const HandSound* hand = one && one != PlayerNetworkSetup::Instance.Get() ? one->node().Get<HandSound>() : nullptr;
+    if (!hand || !hand->IsCalling()) continue;
+    if (const std::optional<Vector3> head = HeadsInView::MiddleOf(one->node().Get<Animator>())) heads.push_back(*head);
   }
 }
 
@@ -54,10 +57,10 @@ void RaiseHand::AddTools() {
                   .label = "hand.raise.tip",
                   .press =
                       [] {
-                        if (Instance) Instance->RaiseHandOnce();
+                        if (Instance) Instance->Raise(!Instance->IsUp());
                       },
                   .shown = [] { return Allowed() && !EditMode::IsOn() && !Quelt::UI::WordsInRoom::IsCloseWork(); },
-                  .lit = [] { return Instance && Instance->isWaving; },
+                  .lit = [] { return Instance && Instance->IsUp(); },
                   .inPlay = true,
                   .wrist = {.label = "wrist.hand"}});
   for (const bool allow : {false, true}) {
@@ -108,6 +111,16 @@ void HandSound::OnSpawned(NetView& view) {
   view_ = view;
   view.view().calls.Add("PlayRaiseHandAudio", this, &HandSound::PlayRaiseHandAudio);
 }
+
+void HandSound::OnFrame() {
+  const auto* body = node().Get<Animator>();
+  if (!body || !body->GetBool(Waving))
+    upSince_ = 0;
+  else if (upSince_ == 0)
+    upSince_ = Clock::RealTime();
+}
+
+bool HandSound::IsCalling() const { return upSince_ > 0 && Clock::RealTime() < upSince_ + Calls; }
 
 void HandSound::Tell() {
   if (view_ && view_->id())

@@ -13,10 +13,10 @@ class HttpReader {
   // Takes what belongs to the current request and leaves the rest for the next one.
   State Take(std::string_view& bytes);
   State state() const { return state_; }
-  void Admit(std::shared_ptr<Upload> into);  // ends the asking; none: there is no room for it
+  void Admit(std::shared_ptr<Upload> into);             // ends the asking; none: there is no room for it
   const HttpRequest& head() const { return request_; }  // a large body joins it once it is whole
-  size_t length() const { return length_; }  // of the body
-  HttpRequest Next();                        // hands the finished request over and begins afresh
+  size_t length() const { return length_; }             // of the body
+  HttpRequest Next();                                   // hands the finished request over and begins afresh
   bool begun() const { return state_ != State::Head || !head_.empty(); }
   bool keepAlive() const { return keepAlive_; }
   bool waitsForConsent() const { return expectsContinue_ && state_ == State::Body; }

@@ -95,6 +95,10 @@ std::vector<std::string> ParagraphsOf(const std::string& words) {
 
 bool IsOnTheWay(const QueltObjectives& list) { return list.block().IsOneAtATime() && list.View().Current(); }
 
+Action<> OpenerOf(const TaskDef& task) {
+  return Action<>([done = task.done] { TaskConditions::Get(done.kind).Open(done); });
+}
+
 std::string OpenKey() {
   const Key key = Keyboard::Printing("o");
   return key == Key::None ? "O" : Keyboard::Label(key);
@@ -217,6 +221,7 @@ void ObjectivesHud::Redraw(List& list) {
   const ObjectiveView& view = list.View();
   const TaskDef* current = view.Current();
   AddHead(card, list);
+  AddOpenToLine(list);
   if (current && list.block().IsOneAtATime()) {
     if (!awaits_) AddTask(card, list, *current);
   } else if (list.Progress().finished > 0) {
@@ -404,10 +409,22 @@ void ObjectivesHud::AddOpen(Node& card, const TaskDef& task) {
                     waits = TaskConditions::Get(task.done.kind).WaitsKey(task.done);
   if (key.empty() && !waits.empty()) CreatorUI::Hint(card, waits);
   if (key.empty()) return;
-  CreatorUI::Button(card, key, ButtonVariant::Primary, TaskConditions::Get(task.done.kind).Icon(),
-                    Action<>([done = task.done] { TaskConditions::Get(done.kind).Open(done); }), ControlSize::Small)
+  CreatorUI::Button(card, key, ButtonVariant::Primary, TaskConditions::Get(task.done.kind).Icon(), OpenerOf(task),
+                    ControlSize::Small)
       .node()
       .name = "Open";
+}
+
+// Its line has the tool, too: the card may stay one for long, as it gives way to what is said.
+void ObjectivesHud::AddOpenToLine(const List& list) {
+  Node& line = *card_->Line();
+  if (Node* old = line.Child("Open")) DestroyNow(*old);
+  const TaskDef* task = list.block().IsOneAtATime() && !awaits_ ? list.View().Current() : nullptr;
+  const std::string key = task ? TaskConditions::Get(task->done.kind).OpenKey(task->done) : "";
+  if (!key.empty())
+    CreatorUI::IconButton(line, "Open", TaskConditions::Get(task->done.kind).Icon(), key, OpenerOf(*task),
+                          ControlSize::Small, ButtonVariant::Primary);
+  ShowShort(list);  // its words have less room now
 }
 
 // It stays until the task is done: a notice is gone before it is read.

@@ -40,6 +40,7 @@ class ObjectivesHud final : public Component {
   void AddRows(Node& card, const List& list);
   static void AddBar(Node& card, const ObjectiveView& view, bool onTheWay);
   static void AddOpen(Node& card, const TaskDef& task);  // what it takes, by a button
+  void AddOpenToLine(const List& list);
   void AddHint(Node& card, const List& list, const TaskDef& task);
   void AddFoot(Node& card, const List& list);
   void Unfold(const List& list, const TaskDef* task);  // on a phone

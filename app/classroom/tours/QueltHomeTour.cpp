@@ -12,6 +12,7 @@
 #include "app/home/lounge/QueltLounge.h"
 #include "app/interface/cover/PersistentLoadingCamera.h"
 #include "app/interface/cover/QueltLoadingCover.h"
+#include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/kit/QueltMotion.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
@@ -19,6 +20,7 @@
 #include "app/interface/sound/QueltUISound.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/settings/QueltSettingsPanel.h"
+#include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
@@ -58,6 +60,33 @@ void BackToSpaces() {
   CloseDetails();
   if (InScenes()) Spaces()->OnClickReturn();
 }
+void ShowSpaces() {
+  if (HomeUIDisabler* menus = SpacesShown() ? nullptr : HomeUIDisabler::Instance.Get()) menus->ShowLearningMode();
+  BackToSpaces();
+}
+void ForgetSearch() {
+  if (SpacesShown() && Spaces()->Searching()) Spaces()->searchField->SetText("");
+}
+
+// Somebody may have searched for what isn't there.
+Box* SpaceToOpen() {
+  Box* way = WayIntoSpace();
+  if (!way && !InScenes() && SpacesShown() && !Spaces()->Loading()) ForgetSearch();
+  return way;
+}
+
+// Forms, menus and windows that people have opened are theirs until they close them. The details of a space or scene
+// belong to the page: the tour speaks of them.
+bool IsElsewhere(const QueltHomeTour::Step& step) {
+  if (QueltPopup::IsOpen()) return false;  // the card knows
+  for (const char* own : {"SpaceForm", "SceneForm", "LanguageMenu"}) {
+    if (TourTargets::FindUi(own)) return true;
+  }
+  const QueltHoldsFocus* window = QueltHoldsFocus::Current();
+  if (!window || window->node().name == "Details") return false;
+  const Box* target = step.target ? step.target() : nullptr;
+  return !target || !target->node().IsBelow(window->node());
+}
 
 auto Named(std::string_view path) {
   return [path] { return TourTargets::FindUi(path); };
@@ -78,7 +107,17 @@ bool QueltHomeTour::IsHomeReady() {
 }
 
 void QueltHomeTour::Begin() {
-  if (!IsRunning()) running = Scenes::Active().Add("QueltHomeTour").Add<QueltHomeTour>();
+  if (IsRunning()) return;
+  left->reset();
+  running = Scenes::Active().Add("QueltHomeTour").Add<QueltHomeTour>();
+}
+
+bool QueltHomeTour::GoOn() {
+  const std::optional<Left> stood = std::exchange(left.Get(), std::nullopt);
+  if (!stood || !UserData::Instance || stood->person != UserData::Instance->id || IsRunning()) return false;
+  Begin();
+  running->step_ = stood->step;
+  return true;
 }
 
 void QueltHomeTour::Abort() {
@@ -98,7 +137,9 @@ void QueltHomeTour::OnStart() {
 // The home screen goes before the next scene is the active one: nobody tells of that in time.
 void QueltHomeTour::OnDestroy() {
   if (running == this) running = nullptr;
-  if (!std::exchange(leaving_, true)) Clear();
+  if (std::exchange(leaving_, true)) return;
+  Remember();
+  Clear();
 }
 
 void QueltHomeTour::SceneChanged(Scene& scene) {
@@ -107,9 +148,16 @@ void QueltHomeTour::SceneChanged(Scene& scene) {
 
 void QueltHomeTour::Finish(bool seen) {
   if (std::exchange(leaving_, true)) return;
-  if (seen) QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  if (seen)
+    QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
+  else
+    Remember();
   Clear();
   Destroy(node());
+}
+
+void QueltHomeTour::Remember() {
+  if (step_ && UserData::Instance) left = Left{UserData::Instance->id, *step_ + (used_ ? 1 : 0)};
 }
 
 void QueltHomeTour::Clear() {
@@ -135,13 +183,16 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .icon = "folder",
        .target = Named("Tabs/PortalPanel"),
        .then = Named("TopBar/home.createSpace")},
-      {.line = "tut_home_02_spaces", .icon = "public", .target = Named("Tabs/SpacesPanel")},
-      {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .skipIf = no(&SpacesShown)},
+      {.line = "tut_home_02_spaces", .icon = "public", .target = Named("Tabs/SpacesPanel"), .enter = &ShowSpaces},
+      {.line = "tut_home_03_browse", .icon = "search", .target = Named("Head/Search"), .enter = &ShowSpaces},
       {.line = "tut_home_04_card",
        .icon = "touch_app",
-       .target = &WayIntoSpace,
+       .target = &SpaceToOpen,
        .done = &InScenes,
-       .skipIf = [] { return !FirstSpace(); },
+       .enter =
+           [] {
+             if (!SpacesShown()) ShowSpaces();
+           },
        .onSkip = &CloseDetails},
       {.line = "tut_home_04b_scene",
        .icon = "touch_app",
@@ -153,24 +204,32 @@ std::vector<QueltHomeTour::Step> QueltHomeTour::Steps() {
        .icon = "touch_app",
        .target = Named("Details/Close"),
        .done = no(&DetailsOpen),
-       .skipIf = no(&DetailsOpen),
        .onSkip = &CloseDetails},
       {.line = "tut_home_08_back",
        .icon = "home",
        .target = Named("Head/Back"),
        .done = no(&InScenes),
-       .skipIf = no(&InScenes),
        .onSkip = &BackToSpaces},
-      {.line = "tut_home_09_quelt", .icon = "explore", .target = Named("Tabs/WorldsPanel")},
+      {.line = "tut_home_09_quelt",
+       .icon = "explore",
+       .target = Named("Tabs/WorldsPanel"),
+       .enter =
+           [] {
+             ShowSpaces();
+             ForgetSearch();
+           }},
       {.line = "tut_home_11_online", .icon = "person", .target = Named("TopBar/Online")},
       {.line = "tut_home_12_language", .icon = "language", .target = Named("TopBar/Language")},
       {.line = "tut_home_13_settings", .icon = "settings", .target = Named("TopBar/Settings"), .done = &SettingsOpen},
       {.line = "tut_home_14_tours",
        .icon = "replay",
        .target = [] { return TourTargets::Under("QueltSettings", "Tours"); },
-       .then = [] { return TourTargets::Under("QueltSettings", "Done"); },
-       .done = no(&SettingsOpen),
        .skipIf = no(&SettingsOpen),
+       .dim = false},
+      {.line = "tut_home_14b_close",
+       .icon = "settings",
+       .target = [] { return TourTargets::Under("QueltSettings", "Done"); },
+       .done = no(&SettingsOpen),
        .onSkip = &QueltSettingsPanel::Close,
        .dim = false},
       {.line = "tut_home_15_account", .icon = "person", .target = Named("TopBar/Profile")},
@@ -187,14 +246,15 @@ Routine QueltHomeTour::Tour() {
   if (leaving_) co_return;
   const std::vector<Step> steps = Steps();
   const int total = static_cast<int>(steps.size()) + 2;
-  co_await Welcome(total);
-  for (size_t i = 0; i < steps.size(); ++i) {
+  if (!step_) co_await Welcome(total);
+  for (step_ = step_.value_or(0); *step_ < steps.size(); ++*step_) {
     if (leaving_) co_return;
-    if (steps[i].skipIf && steps[i].skipIf()) continue;
+    const size_t i = *step_;
     if (i + 1 < steps.size()) QueltTutorialVoice::Prefetch(steps[i + 1].line);
     co_await Show(steps[i], static_cast<int>(i) + 2, total);
   }
   if (leaving_) co_return;
+  step_.reset();
   QueltTutorialAccount::MarkDone(QueltTutorialAccount::Current(), true);
   co_await Goodbye(total);
   const bool goes = toIsland_;
@@ -227,32 +287,36 @@ Routine QueltHomeTour::Welcome(int total) {
 Routine QueltHomeTour::Show(Step step, int number, int total) {
   constexpr double Patience = 4;     // seconds
   constexpr int64_t LookEvery = 15;  // frames
+  used_ = false;
+  if (step.skipIf && step.skipIf()) co_return;
+  if (step.enter) step.enter();
+  const bool acts = bool(step.done), reads = !acts;
   Box* target = step.target ? step.target() : nullptr;
-  for (const double until = Clock::RealTime() + Patience; step.target && !target; target = step.target()) {
+  for (const double until = Clock::RealTime() + Patience; !(acts && step.done()) && step.target && !target;
+       target = step.target()) {
     if (Clock::RealTime() > until) co_return;
     co_await NextFrame();
   }
+  if (acts && step.done()) co_return;
   nextPressed_ = skipPressed_ = false;
-  const bool acts = bool(step.done), reads = !acts;
   QueltCoach& coach = QueltCoach::Instance();
-  coach.Show({.lineId = step.line,
-              .icon = step.icon,
-              .primaryKey = reads ? "common.next" : "",
-              .onPrimary = {this, &QueltHomeTour::Next},
-              .showSkipStep = acts,
-              .step = number,
-              .total = total},
-             TourTargets::One(target), step.dim, acts && step.dim,
-             step.dim ? CoachPlacement::Auto : CoachPlacement::Side);
+  ShowCard(step, number, total);
   Say(step.line);
   const double began = Clock::RealTime();
   bool moved = false;
-  while (!skipPressed_ && !(acts && step.done()) && !(reads && nextPressed_)) {
+  const auto isGone = [&] { return step.skipIf && step.skipIf(); };
+  while (!skipPressed_ && !(acts && step.done()) && !(reads && (nextPressed_ || used_ || isGone()))) {
+    if (IsElsewhere(step)) {
+      coach.Hide();
+      co_await UntilBack(step);
+      ShowCard(step, number, total);
+    }
     const bool moves = step.then && Clock::RealTime() > began + spoken_ / 2;
-    if (step.target && (Clock::Frame() % LookEvery == 0 || moves != moved))
-      coach.Retarget(TourTargets::One(moves ? step.then() : step.target()));
+    Box* lit = !step.target ? nullptr : moves ? step.then() : step.target();
+    if (Clock::Frame() % LookEvery == 0 || moves != moved) coach.Retarget(TourTargets::One(lit));
     moved = moves;
     if (acts) Remind(true);
+    if (reads) HearPress(lit);
     co_await NextFrame();
   }
   QueltTutorialVoice::Hush();
@@ -263,7 +327,37 @@ Routine QueltHomeTour::Show(Step step, int number, int total) {
     coach.Celebrate();
     QueltUISound::Play(QueltUICue::Success);
     co_await RealSeconds(0.45f);
+  } else if (used_) {
+    co_await UntilBack(step);
   }
+}
+
+void QueltHomeTour::ShowCard(const Step& step, int number, int total) {
+  const bool acts = bool(step.done);
+  QueltCoach::Instance().Show({.lineId = step.line,
+                               .icon = step.icon,
+                               .primaryKey = acts ? "" : "common.next",
+                               .onPrimary = {this, &QueltHomeTour::Next},
+                               .showSkipStep = acts,
+                               .step = number,
+                               .total = total},
+                              TourTargets::One(step.target ? step.target() : nullptr), step.dim, acts && step.dim,
+                              step.dim ? CoachPlacement::Auto : CoachPlacement::Side);
+}
+
+// Whoever presses the button that is pointed at has understood the step. In a field, they still write.
+void QueltHomeTour::HearPress(const Box* lit) {
+  if (!lit || !QueltScreen::PointerPressedThisFrame() || !QueltScreen::PointerOver(lit)) return;
+  used_ = lit->node().Below<Button>() && !lit->node().Below<TextField>();
+}
+
+// What a press opens is there once the button was let go.
+Routine QueltHomeTour::UntilBack(Step step) {
+  constexpr float Opens = 0.3f;  // seconds
+  while (QueltScreen::PointerHeld()) co_await NextFrame();
+  co_await RealSeconds(Opens);
+  if (IsElsewhere(step)) QueltCoach::Instance().Hide();
+  while (IsElsewhere(step)) co_await NextFrame();
 }
 
 Routine QueltHomeTour::Goodbye(int total) {

@@ -5,6 +5,7 @@
 #include "app/backend/session/UserData.h"
 #include "app/classroom/tours/QueltHomeTour.h"
 #include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/home/entering/QueltLoadingHome.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/questions/QueltPopup.h"
 #include "app/network/Multiplayer.h"
@@ -31,10 +32,16 @@ void QueltTutorialDirector::Boot() {
   if (!instance) instance = Scenes::Kept().Add("QueltTutorialDirector").Add<QueltTutorialDirector>();
 }
 
-void QueltTutorialDirector::OnEnable() { Scenes::loaded().Listen(this, &QueltTutorialDirector::OnLoaded); }
+void QueltTutorialDirector::OnEnable() {
+  Scenes::loaded().Listen(this, &QueltTutorialDirector::OnLoaded);
+  QueltLoadingHome::Stays->Listen(this, &QueltTutorialDirector::ComeHome);
+}
 
 void QueltTutorialDirector::OnLoaded(Scene& scene, SceneMode mode) {
-  if (scene.name != HomeScene) return;
+  if (scene.name == HomeScene) ComeHome();
+}
+
+void QueltTutorialDirector::ComeHome() {
   StopRoutines();
   Run(Home());
 }
@@ -45,7 +52,8 @@ Routine QueltTutorialDirector::Home() {
   if (!HomeIsReady()) co_return;
   if (const Action<> wanted = std::exchange(*onHome_, {}))
     wanted();
-  else if (QueltTutorialAccount::ShouldOffer() && offered_.insert(UserData::Instance->id).second)
+  else if (!QueltHomeTour::GoOn() && QueltTutorialAccount::ShouldOffer() &&
+           offered_.insert(UserData::Instance->id).second)
     QueltHomeTour::Begin();
 }
 

@@ -26,6 +26,7 @@ class QueltTutorialDirector final : public Component {
 
  private:
   void OnLoaded(Scene& scene, SceneMode mode);
+  void ComeHome();
   Routine Home();
   static Task<> AskToLeave(Action<> then);
   static inline Only<QueltTutorialDirector> instance;

@@ -189,18 +189,25 @@ void ScreenCard::Fold(bool folded) {
   if (IsShort() != wasShort) ChangeForm();
 }
 
+// What the short form has beside its words and figure.
+float ScreenCard::Fixed() const {
+  constexpr float Gap = 8;
+  const Node* open = summary_->Child("Open");
+  return Around + (open ? Layout::Preferred(*open->Get<Box>(), 0) + Gap : 0);
+}
+
 // Of the short form: its figure, or its words if it has none.
 float ScreenCard::LeastWidth() const {
   if (!summary_) return 0;
   const Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
-  return Around + Layout::Preferred(*(figure.active() ? figure : words).Get<Box>(), 0);
+  return Fixed() + Layout::Preferred(*(figure.active() ? figure : words).Get<Box>(), 0);
 }
 
 void ScreenCard::FitWords(float room) {
   room_ = room;
   if (!summary_) return;
   Node &words = *summary_->Child("Words"), &figure = *summary_->Child("Figure");
-  const float others = Around + (figure.active() ? Layout::Preferred(*figure.Get<Box>(), 0) : 0);
+  const float others = Fixed() + (figure.active() ? Layout::Preferred(*figure.Get<Box>(), 0) : 0);
   if (words.Get<FoldingWords>()->Fit(room - others)) KeepWidth(figure);
   figureAlone_ = figure.active() && room < MayBeCut && others + Layout::Preferred(*words.Get<Box>(), 0) > room;
   words.SetActive(!figureAlone_ && !words.Get<Label>()->text().empty());

@@ -15,7 +15,8 @@ class ScreenCard final : public Component, public ClickHandler {
   Node& body() const { return *body_; }  // has a column, or a row among the scores
   // An icon, a figure and a few words: "flag", "2 / 5", "Bring Mars to Ada". Call it whenever they change.
   ScreenCard& SetShort(std::string_view icon, std::string_view figure, std::string_view words = {});
-  ScreenCard& FillWidth();  // as wide as its place, not as its contents
+  Node* Line() const { return summary_.Get(); }  // the short form. A button named "Open" may stand at its end
+  ScreenCard& FillWidth();                       // as wide as its place, not as its contents
 
   bool IsSeen() const;  // neither hidden nor giving way: what it counts or says may go on
   bool IsShort() const { return folded_ ? !insists_ : short_ && !opened_; }
@@ -37,6 +38,7 @@ class ScreenCard final : public Component, public ClickHandler {
   void SetOpen(bool open, bool insists);
   void ShowForm();
   void ChangeForm();
+  float Fixed() const;
   float LeastWidth() const;
   void FitWords(float room);  // half a word tells nothing: without room for them, the figure stands alone
 

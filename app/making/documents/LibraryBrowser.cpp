@@ -37,6 +37,7 @@ constexpr float LeastCard = 280;  // on phones, for names in their letters
 
 LibraryBrowser::LibraryBrowser(Setup setup) : setup_(std::move(setup)) {
   QueltOrganizer::Changed->Listen(this, &LibraryBrowser::OnOrganized);
+  QueltLibrary::Closed->Listen(this, &LibraryBrowser::EndSearch);
 }
 
 void LibraryBrowser::OnOrganized() {

@@ -64,7 +64,7 @@ class LibraryBrowser final : public Object {
   Box& Card(Node& place, const Item& item);
   Menu CardMenu(const Item& item);
   void Search(const std::string& typed);
-  void EndSearch();  // who opens a folder or another list wants to see what is there
+  void EndSearch();  // who opens a folder, another list or the window wants to see what is there
   Task<> RedrawSoon();
   void OnOrganized();
   static Task<> ShowUsage(std::string kind, std::string id, std::string name, Action<const std::string&> useHere);

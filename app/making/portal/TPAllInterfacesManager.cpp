@@ -43,7 +43,8 @@ Task<> TPAllInterfacesManager::GoOnceAsked(Action<> go) {
 // People who come back from another tab find what they left, also a half-filled form.
 void TPAllInterfacesManager::OnEnable() {
   if (std::ranges::none_of(Panels(), &Node::active)) ShowTpListInterface();
-  if (SceneLister->node().active()) RememberScenes();  // another tab has remembered its own meanwhile
+  // Another tab has remembered its own meanwhile. The list of spaces lies on the same page.
+  if (SceneLister->node().active() && SceneLister->view->onLevels) RememberScenes();
 }
 
 void TPAllInterfacesManager::RememberScenes() {

@@ -301,9 +301,11 @@ void QueltInteractable::Decide() {
   if (isTooFar && now.usePressed && !seen) PlayNotice::ShowKey("interact.comeCloser");
   ReadClick();
   if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
-  // A click that would do something from nearby shall not seem to be lost.
+  // A click that would do something from nearby, if only by the prompt that shows there, shall not seem to be lost.
   const bool tooFar = std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
-    return ClickedOn(one->Target()) && one->mode != Mode::Aim && one->ByClick() && !one->Near() && one->Allowed();
+    const bool isThere = !one->first && !one->comesLast && one->about != About::Oneself;
+    return ClickedOn(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) && !one->Near() &&
+           one->Allowed();
   });
   if (tooFar) PlayNotice::ShowKey("interact.comeCloser");
 }

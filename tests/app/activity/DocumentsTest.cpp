@@ -161,8 +161,10 @@ TEST_F(DocumentsTest, FoldersFavouritesAndSearchOrderTheList) {
   EXPECT_THAT(Cards(), ElementsAre("Beta", "Gamma", "Alpha"));
   stage->Find("Bar/Field").Below<TextField>()->SetText("safe");  // in names of folders too
   EXPECT_THAT(Cards(), ElementsAre("Beta"));
-  stage->Find("Bar/Field").Below<TextField>()->SetText("");
+  QueltLibrary::Close();  // and all is there for whoever comes back
+  QueltLibrary::Open();
   Settle();
+  EXPECT_EQ(stage->Find("Bar/Field").Below<TextField>()->text(), "");
   Click("Crumb/Back");
   Click("Bar/Select");
   Click("Picked/list.pick.all");

@@ -196,11 +196,21 @@ struct AllTasks : ActivityPlayer {
       PressOn(*stage.Shown("QueltQuizCard").Find("Next"));
     Wait(1);
   }
-  // With the tool that the task brings along.
+  // Its card has the tool, also where that is a line.
+  void TakeOutTool() {
+    const char* button = "";
+    EXPECT_TRUE(Until(
+        [&] {
+          button = Shows("Objectives/Short/Open") ? "Objectives/Short/Open" : "Objectives/Body/Task/Open";
+          return Shows(button);
+        },
+        5));
+    if (Shows(button)) PressOn(stage.Find(button));
+  }
   void Catch(const std::string& subject) {
     const Node& thing = RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node();
     WalkTo(thing.position(), 1.8f);
-    Choose("Open the ");
+    TakeOutTool();
     CameraOrbit::Current()->xDeg += 25;  // people stand in the middle of their own view
     Wait(1);
     const auto seen = [&] {
@@ -409,8 +419,6 @@ template <class Until, class Do>
 void DoAll(const QueltObjectives& list, const Until& until, const Do& deed) {
   for (const TaskDef& task : std::vector(list.block().tasks)) {
     if (task.done.kind == "tasks") break;  // nothing was chosen there
-    // On phones, the card of the task may be a line there: whether its button is seen depends on who speaks meanwhile.
-    if (DeviceManager::IsMobile() && task.done.kind == "photo") break;
     SCOPED_TRACE(task.done.kind);
     const TaskDef* now = list.View().Current();
     if (now && now->id == task.id) deed(task.done);

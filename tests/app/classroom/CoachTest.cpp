@@ -3,6 +3,8 @@
 #include "app/backend/session/UserData.h"
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/classroom/tours/QueltHomeTour.h"
+#include "app/classroom/tours/QueltWorldTourEntry.h"
+#include "app/home/lists/spaces/TPSLoader.h"
 #include "app/interface/kit/LocalizedText.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -294,9 +296,11 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
     ASSERT_NE(step, steps.end()) << line;
     std::erase(missing, line);
     mila.Run(0.8);
-    if (line == "tut_home_14_tours") {
-      QueltSettingsPanel::Close();
-    } else if (step->done) {
+    if (line == "tut_home_03_browse") {
+      TPSLoader::Instance->searchField->SetText("Ciné-club");
+      mila.Run(1);
+    }
+    if (step->done) {
       for (int clicks = 0; clicks < 3 && !step->done(); ++clicks) {
         const Box* target = step->target();
         ASSERT_TRUE(target) << line;
@@ -310,11 +314,63 @@ TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
     ASSERT_TRUE(mila.Until([&] { return Line() != line; }, 15)) << line;
   }
   EXPECT_EQ(missing, std::vector<std::string>()) << "what these speak of isn't there any more";
+  EXPECT_FALSE(TPSLoader::Instance->Searching()) << "all spaces are listed again";
   ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_16_done"; }, 10));
   mila.Run(1);
   mila.stage.Click("Stack/Link");
   EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
   EXPECT_FALSE(QueltCoach::Instance().IsShowing());
+}
+
+// What it points at are real buttons: a form, and the way into a scene. It waits until people are back from there.
+TEST_F(HomeTourTest, WhoPressesWhatItPointsAtLosesNothingOfIt) {
+  QueltHomeTour::Begin();
+  const auto comes = [&](const char* line) { return mila.Until([&] { return Line() == line; }, 20); };
+  const auto press = [&](const char* button) {
+    mila.Run(1);
+    mila.stage.Click(button);
+  };
+  ASSERT_TRUE(comes("tut_home_01_welcome"));
+  press("Choice_en");
+  ASSERT_TRUE(comes("tut_home_07_mine"));
+  mila.Run(2);
+  press("TopBar/home.createSpace");
+  ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("SpaceForm") && Line().empty(); }, 5)) << "it lies over the form";
+  press("SpaceForm/TopBar/Back");
+  ASSERT_TRUE(comes("tut_home_02_spaces"));
+  press("Footer/Primary");
+  ASSERT_TRUE(comes("tut_home_03_browse"));
+  TPSLoader& spaces = *TPSLoader::Instance;
+  spaces.searchField->SetText("nothing is called so");
+  press("Footer/Primary");
+  ASSERT_TRUE(comes("tut_home_04_card"));
+  while (Line() != "tut_home_05_ways") {
+    const auto steps = QueltHomeTour::Steps();
+    const auto step = std::ranges::find(steps, Line(), &QueltHomeTour::Step::line);
+    ASSERT_TRUE(step != steps.end() && mila.Until([&] { return step->target(); }, 5)) << "there is something to open";
+    mila.Run(0.6);
+    mila.stage.ClickAt(mila.stage.Reach(step->target()->node()));
+    mila.Run(1);
+  }
+  press("WaysIn/Solo");
+  ASSERT_TRUE(mila.Arrive());
+  EXPECT_FALSE(QueltHomeTour::IsRunning());
+  ASSERT_TRUE(mila.GoHome());
+  ASSERT_TRUE(mila.Until([&] { return !Line().empty(); }, 20));
+  EXPECT_TRUE(std::set<std::string>({"tut_home_06_close", "tut_home_08_back", "tut_home_09_quelt"}).contains(Line()))
+      << Line();
+}
+
+// The page with a form was never a list of scenes.
+TEST_F(HomeTourTest, WhoWentToTheIslandFromAFormFindsNoEmptyList) {
+  mila.Run(1);
+  mila.stage.Click("TopBar/home.createSpace");
+  mila.Run(1);
+  QueltWorldTourEntry::Enter();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_TRUE(mila.GoHome());
+  mila.Run(2);
+  EXPECT_TRUE(TPSLoader::Instance->node().shown());
 }
 
 // Whoever is quick has chosen a scene before the first window comes.

@@ -181,15 +181,25 @@ TEST_F(ReadyMadeSpaceTest, OthersSeeARaisedHandGoDownAgain) {
   EXPECT_TRUE(until([&] { return !arm(); }));
   EXPECT_EQ(askers(), 0u);
 
-  // One's own comes down by itself, and can be taken away for a while.
+  // One's own stays up until one is heard, or hands are taken away for a while.
   const auto* mine = PlayerNetworkSetup::Instance->node().Get<Animator>();
-  RaiseHand::Instance->RaiseHandOnce();
-  EXPECT_TRUE(mine->GetBool("isWaving"));
-  EXPECT_TRUE(until([&] { return !mine->GetBool("isWaving"); }));
+  const auto isUp = [&] { return mine->GetBool("isWaving"); };
+  const auto press = [&] {
+    mila.Run(1);
+    mila.stage.Click("ToolRail/RaiseHand");
+  };
+  press();
+  EXPECT_TRUE(until(isUp));
+  mila.Run(10);
+  EXPECT_TRUE(isUp()) << "whoever leads may look elsewhere";
+  press();
+  EXPECT_TRUE(until([&] { return !isUp(); }));
+  press();
+  EXPECT_TRUE(until(isUp));
   RaiseHand::Instance->AllowHandRaising(false);
-  EXPECT_TRUE(until([] { return !RaiseHand::Allowed(); }));
-  RaiseHand::Instance->RaiseHandOnce();
-  EXPECT_FALSE(RaiseHand::Instance->isWaving);
+  EXPECT_TRUE(until([&] { return !isUp(); }));
+  RaiseHand::Instance->Raise(true);
+  EXPECT_FALSE(RaiseHand::Instance->IsUp());
 }
 
 TEST_F(ReadyMadeSpaceTest, APageOnTheBoardBelongsToWhoSharesIt) {

@@ -82,26 +82,21 @@ void SharedSteps::AddButtons(TourLearner& learner, std::vector<TourStep>& steps)
                          return Targets::Ui({first ? "QueltHud/TopBar/ResetPosition" : "QueltHud/TopBar/Home"});
                        },
                    .afterVoice = true});
-  steps.push_back({.line = "tut_all_settings",
-                   .icon = "settings",
-                   .hud =
-                       [&learner] {
-                         if (SettingsClosed()) return SettingsButton();
-                         const double shown = Clock::RealTime() - learner.settingsOpenedAt;
-                         const bool first = shown <= std::max(0.6f * learner.spoken(), 3.0f);
-                         return Targets::One(Targets::Under("QueltSettings", first ? "Tours" : "Done"));
-                       },
-                   .avoid = &SettingsCard,
-                   .guard = true,
-                   .guardIf = &SettingsClosed,
-                   .done = [&learner] { return learner.settingsOpenedAt >= 0 && SettingsClosed(); },
-                   .enter = [&learner] { learner.settingsOpenedAt = -1; },
-                   .onSkip = &QueltSettingsPanel::Close,
-                   .tick =
-                       [&learner](float) {
-                         if (!SettingsClosed() && learner.settingsOpenedAt < 0)
-                           learner.settingsOpenedAt = Clock::RealTime();
-                       }});
+  steps.push_back(
+      {.line = "tut_all_settings",
+       .icon = "settings",
+       .hud =
+           [] { return SettingsClosed() ? SettingsButton() : Targets::One(Targets::Under("QueltSettings", "Done")); },
+       .avoid = &SettingsCard,
+       .guard = true,
+       .guardIf = &SettingsClosed,
+       .done = [&learner] { return learner.settingsOpenedAt >= 0 && SettingsClosed(); },
+       .enter = [&learner] { learner.settingsOpenedAt = -1; },
+       .onSkip = &QueltSettingsPanel::Close,
+       .tick =
+           [&learner](float) {
+             if (!SettingsClosed() && learner.settingsOpenedAt < 0) learner.settingsOpenedAt = Clock::RealTime();
+           }});
 }
 
 KeyCap SharedSteps::WalkKeys() {
