@@ -1,7 +1,10 @@
 #include "app/gallery/Pages.h"
 #include "app/gallery/Specimens.h"
 #include "app/interface/kit/QueltNumbers.h"
-#include "app/interface/panels/CreatorUI.h"
+#include "app/interface/panels/CardGround.h"
+#include "app/interface/panels/PanelCards.h"
+#include "app/interface/panels/PickField.h"
+#include "app/interface/panels/Picker.h"
 
 namespace Quelt::UI::Pages {
 
@@ -24,6 +27,40 @@ struct Dialogs final : Component {
     dialog.Show(true);
   }
   void Close() { modal = nullptr; }
+};
+
+// Cards, rows and a field of which one is chosen.
+struct Chosen final : Component {
+  std::vector<Ref<Box>> cards, rows;
+  Ref<QueltButton> field;
+
+  static void Light(const std::vector<Ref<Box>>& all, size_t chosen) {
+    for (size_t i = 0; i < all.size(); ++i) Creator::ShowChosen(all[i]->node(), i == chosen);
+  }
+  void Pick(const std::string& name) { field->label->SetText(name); }
+  void OpenPicker() {
+    std::vector<Creator::Picker::Row> people;
+    for (const char* name : {"Marie Curie", "Jonas", "Inès Le Goff"}) people.push_back({name, name, "", "person"});
+    Creator::Picker::Open(*field->node().Get<Box>(),
+                          {.groups = {{"gallery.team", people}}, .pick = {this, &Chosen::Pick}});
+  }
+  void Build() {
+    for (std::string_view key : {"gallery.space", "gallery.description"}) {
+      const size_t index = cards.size();
+      cards.emplace_back(
+          Creator::ChoiceCard(node(), "Card", key, index == 0, {this, [this, index] { Light(cards, index); }}));
+    }
+    for (std::string_view key : {"gallery.welcome", "gallery.practice"}) {
+      const size_t index = rows.size();
+      Box& row = Creator::ListRow(node(), "Row", 44, {this, [this, index] { Light(rows, index); }});
+      Kit::Label(row, key);
+      Kit::Spring(row);
+      Kit::MoreMenu(row, [] { return std::vector{QueltContextMenu::Item::Keyed("gallery.edit", "edit", {})}; });
+      rows.emplace_back(row);
+    }
+    field = Creator::PickField::Build(node(), "Jonas");
+    field->clicked.Listen(this, &Chosen::OpenPicker);
+  }
 };
 
 }  // namespace
@@ -63,6 +100,7 @@ void Panels(Node& sheet) {
   Kit::StatTile(figures, "12", "gallery.panels.minutes");
 
   Node& below = Specimens::Columns(sheet);
+  Specimens::Section(Specimens::Column(below), "panels.choose").Add<Chosen>().Build();
   Kit::EmptyState(Specimens::Section(Specimens::Column(below), "panels.empty"), "flag", "gallery.panels.none",
                   "gallery.panels.none.about", 240);
   Node& dialogs = Specimens::Section(Specimens::Column(below), "panels.dialogs");

@@ -419,10 +419,12 @@ void QueltVirtualScreen::FeedMouse() {
   pressed_ = std::exchange(downEvent_, false);
   released_ = std::exchange(upEvent_, false);
   if (!mouse_) return;
-  if (head_) {
+  if (head_) {  // towards the edges of the panel, the same turn of the hand goes further
     const Node& panel = panel_->node();
-    mouse_->slip = std::tan(PointerModule::HandSlip * ToRadians) * (panel.position() - head_->position()).Length() /
-                   panel.localScale().x;
+    const Vector3 place{pointer_.x - PixelWidth / 2.0f, pointer_.y - PixelHeight / 2.0f, 0};
+    const Vector3 way = panel.world().Point(place) - head_->position();
+    const float straight = std::max(std::abs(Dot(way, panel.forward())), 0.1f);
+    mouse_->slip = std::tan(PointerModule::HandSlip * ToRadians) * Dot(way, way) / straight / panel.localScale().x;
   }
   mouse_->Queue({.position = hasPointer_ ? pointer_ : Vector2{-1, -1},
                  .scroll = std::exchange(scroll_, {}),

@@ -9,14 +9,12 @@
 #include "engine/interface/canvas/Box.h"
 #include "engine/interface/canvas/KeepsSelection.h"
 #include "engine/interface/canvas/Layout.h"
-#include "engine/interface/canvas/RestingMouse.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Screen.h"
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
 constexpr double Unseen = 0.5;      // seconds; nobody has understood yet what has appeared since
-constexpr float Nearby = 3;         // so many slips lie between two taps on one thing at most
 
 float FromMiddle(const Node& node, Vector2 at, const View* view) {
   const Box* box = node.Get<Box>();
@@ -55,6 +53,15 @@ Hit Touched(Vector2 at) {
   }
   return hit;
 }
+
+// Whether a press is meant for the same place: two taps on one thing lie further apart than two clicks.
+bool IsClose(const PointerEvent& event, Vector2 at, const std::optional<PressedThing>& thing) {
+  constexpr float Nearby = 3;  // slips
+  const float away = (event.position - at).Length() / event.slip;
+  return away < 1 || (event.kind != PointerEvent::Mouse && away < Nearby && thing && thing->WasUnder(event));
+}
+
+int NumberOf(const PointerEvent& event) { return event.kind == PointerEvent::Touch ? 0 : event.id; }
 
 }  // namespace
 
@@ -145,7 +152,10 @@ void PointerModule::UseMouse(EventSystem& system) {
   Vector2 position = hidden ? Vector2{-1, -1} : mouse->position();
   Hit hit = hidden ? Hit() : Hits::First(position);
   const float slip = mouse->slip > 0 ? mouse->slip : Screen::Slip(system.dragThreshold);
-  RestingMouse::Watch(*mouse, hit, slip);
+  constexpr double Arrives = 0.3, Glides = 0.8;  // seconds in which changes come of the hand, and of its wheel
+  if ((position - rest_->at).Length() >= slip) rest_ = PointerRest(position, Clock::RealTime() + Arrives);
+  if (mouse->scroll() != Vector2{}) rest_->since = Clock::RealTime() + Glides;
+  rest_->Watch(mouse->WentDown(::Mouse::Left) || mouse->WentDown(::Mouse::RightButton));
   for (int button = 0; button < 3 && mouse; ++button) {
     Own<PointerEvent> event(&Need(-1 - button, PointerEvent::Mouse, static_cast<PointerEvent::Button>(button)));
     event->slip = slip;
@@ -161,6 +171,7 @@ void PointerModule::UseMouse(EventSystem& system) {
 }
 
 void PointerModule::UseFingers(EventSystem& system) {
+  if (*tapped_) (*tapped_)->Watch();
   for (size_t i = 0; i < Fingers::All().size(); ++i) {
     Finger finger = Fingers::All()[i];
     if (finger.began && Pointer(finger.id)) Forget(finger.id);
@@ -169,6 +180,8 @@ void PointerModule::UseFingers(EventSystem& system) {
     if (finger.began) {  // it may have come far since, in a slow frame
       event->position = finger.start;
       Move(*event, finger.start, Touched(finger.start));
+      if (!*tapped_ || !IsClose(*event, (*tapped_)->at, (*tapped_)->thing())) tapped_ = PointerRest(finger.start, 0);
+      (*tapped_)->Watch(true);
       Press(system, *event);
     }
     if (!finger.began || finger.position != finger.start) Move(*event, finger.position, Touched(finger.position));
@@ -226,12 +239,21 @@ float PointerModule::Slid(const PointerEvent& event) const {
   return std::atan2(Cross(event.ray->direction, way).Length(), Dot(event.ray->direction, way)) * ToDegrees / HandSlip;
 }
 
-PointerModule::Clicked* PointerModule::LastClick(const PointerEvent& event) {
-  const auto found = clicked_->find(event.id);
-  if (found == clicked_->end() || Clock::RealTime() - found->second.time >= Unseen) return nullptr;
-  const float away = (event.position - found->second.at).Length() / event.slip;
-  const bool isClose = event.kind != PointerEvent::Mouse && away < Nearby && found->second.thing.WasUnder(event);
-  return away < 1 || isClose ? &found->second : nullptr;
+const PointerModule::Clicked* PointerModule::LastClick(const PointerEvent& event) const {
+  const auto isThat = [&](const Clicked& one) {
+    return one.pointer == NumberOf(event) && Clock::RealTime() - one.time < Unseen && IsClose(event, one.at, one.thing);
+  };
+  const auto found = std::ranges::find_if(*clicked_, isThat);
+  return found == clicked_->end() ? nullptr : &*found;
+}
+
+bool PointerModule::IsUnseen(const PointerEvent& event) const {
+  const auto isNew = [](const PointerRest& rest) {
+    return rest.cameAt() >= 0 && Clock::RealTime() < rest.cameAt() + Unseen;
+  };
+  if (event.kind == PointerEvent::Mouse) return isNew(*rest_);
+  return event.kind == PointerEvent::Touch && *tapped_ && isNew(**tapped_) &&
+         IsClose(event, (*tapped_)->at, (*tapped_)->thing());
 }
 
 bool PointerModule::Stops(PointerEvent& event) {
@@ -267,11 +289,6 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   event.delta = {};
   event.dragging = false;
   event.useThreshold = true;
-  // Whoever double clicks doesn't mean what has appeared there since the first click.
-  const Clicked* last = LastClick(event);
-  Node* target = Events::Find<ClickHandler>(over);
-  if (last && target && last->thing.IsAnother(*target)) return;
-  if (event.kind == PointerEvent::Mouse && target && Clock::RealTime() < RestingMouse::CameAt() + Unseen) return;
   const Canvas* canvas = over ? Canvas::Of(*over) : nullptr;
   Held& held = (*held_)[event.id] = {.node = over};
   if (canvas) {
@@ -280,6 +297,14 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   }
   if (Stops(event)) {
     Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
+    return;
+  }
+  const Clicked* last = LastClick(event);
+  Node* target = Events::Find<ClickHandler>(over);
+  // Whoever double clicks doesn't mean what has appeared there since the first click. One may still move its list.
+  if (target && ((last && last->thing.IsAnother(*target)) || IsUnseen(event))) {
+    event.dragged = Events::Find<DragHandler>(target->parent());
+    if (event.dragged) Events::Send<DragReadyHandler>(event.dragged.Get(), &DragReadyHandler::OnDragReady, event);
     return;
   }
   event.clickable = target;
@@ -292,7 +317,8 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   }
 
   const auto isLast = [&](Node* thing) { return thing && (last->thing.Is(thing) || last->thing.IsNow(*thing)); };
-  const bool again = last && Clock::RealTime() - last->time < ClickPause && isLast(event.clickable.Get());
+  const bool again =
+      last && last == clicked_->data() && Clock::RealTime() - last->time < ClickPause && isLast(event.clickable.Get());
   event.clicks = again ? last->clicks + 1 : 1;
   event.pressedAt = Clock::RealTime();
   event.pressed = Events::Find<DownHandler>(over);
@@ -314,6 +340,7 @@ void PointerModule::Drag(PointerEvent& event) {
     const float most = endsPress && event.kind != PointerEvent::Touch ? 2 : 1;
     if (event.useThreshold && Slid(event) < most) return;
     event.dragging = true;
+    if (event.kind == PointerEvent::Touch) tapped_->reset();  // what it moves doesn't come up by itself
     Events::Send<DragBeginHandler>(event.dragged.Get(), &DragBeginHandler::OnDragBegin, event);
   }
   // A press on one thing that becomes the drag of another is no click.
@@ -342,7 +369,9 @@ void PointerModule::Release(PointerEvent& event) {
   held_->erase(event.id);
   // A control that takes both hears of the click while the event still says that it was dragged.
   if (clicks) {
-    (*clicked_)[event.id] = {PressedThing::Of(*event.clickable), event.pressPosition, event.pressedAt, event.clicks};
+    std::erase_if(*clicked_, [](const Clicked& one) { return Clock::RealTime() - one.time >= Unseen; });
+    clicked_->insert(clicked_->begin(), {NumberOf(event), PressedThing::Of(*event.clickable), event.pressPosition,
+                                         event.pressedAt, event.clicks});
     Events::Send<ClickHandler>(event.clickable.Get(), &ClickHandler::OnPointerClick, event);
   } else {
     event.clickable = nullptr;

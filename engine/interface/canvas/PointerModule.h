@@ -2,7 +2,7 @@
 #include <map>
 
 #include "engine/interface/canvas/EventSystem.h"
-#include "engine/interface/canvas/PressedThing.h"
+#include "engine/interface/canvas/PointerRest.h"
 
 // The mouse, the fingers and the keyboard.
 class PointerModule : public InputModule {
@@ -32,15 +32,16 @@ class PointerModule : public InputModule {
   void Lose(int id);  // it is gone: nothing comes of its press
 
  private:
-  // What a pointer clicked last.
   struct Clicked {
+    int pointer = 0;  // all fingers are one
     PressedThing thing;
     Vector2 at;
     double time = -1;
     int clicks = 0;
   };
   std::vector<int> HeldBelow(const Node& under) const;
-  Clicked* LastClick(const PointerEvent& event);  // if this press is close to it
+  const Clicked* LastClick(const PointerEvent& event) const;  // if this press is close to it
+  bool IsUnseen(const PointerEvent& event) const;             // it has just come up where this pointer rested
   bool Stops(PointerEvent& event);
   bool CancelDrags();
   float Slid(const PointerEvent& event) const;
@@ -51,7 +52,9 @@ class PointerModule : public InputModule {
   void UseMouse(EventSystem& system);
   void UseFingers(EventSystem& system);
   Live<std::map<int, Own<PointerEvent>>> pointers_;
-  Live<std::map<int, Clicked>> clicked_;
+  Live<std::vector<Clicked>> clicked_;  // lately; the last one first
+  Live<PointerRest> rest_;              // of the mouse
+  Live<std::optional<PointerRest>> tapped_;
   struct Held {
     Ref<Node> node;                      // where the press began
     std::optional<PressedThing> clicks;  // what gets the click, if anything

@@ -29,6 +29,11 @@ struct Presses final : Component, ClickHandler {
   }
 };
 
+struct Drags final : Component, DragBeginHandler {
+  bool begun = false;
+  void OnDragBegin(PointerEvent& event) override { begun = begun || event.useThreshold; }
+};
+
 class PressTest : public testing::TestWithParam<DeviceManager::device> {
  public:
   PressTest() : order_(GetParam()) {
@@ -64,6 +69,23 @@ class PressTest : public testing::TestWithParam<DeviceManager::device> {
     Aim(at, Most * PointerModule::HandSlip, 1);
     Aim(at, Most * PointerModule::HandSlip, 0);
   }
+  void Open(std::string_view page) {  // as it was at first, and nothing over it
+    EventSystem::Current()->Select(nullptr);
+    for (int i = 0; i < 2; ++i) stage().Press(Key::Escape);
+    stage().Find("Gallery").Get<Gallery>()->Open(page);
+    stage().Run(0.6);
+  }
+  Node& Show(size_t index) {
+    Box& box = *Sheet().AllBelow<Box>(false).at(index);
+    box.node().Above<ScrollView>()->Show(box, 60);
+    stage().Run(0.6);
+    return box.node();
+  }
+  Node& Sheet() { return stage().Find("Sheet"); }
+  bool IsNew(Node& thing) const;
+  Node* NewAbove();  // in what has opened over the page: a window, a menu, a question
+  void Check(Node& thing);
+  std::set<std::string> tried_;
 
  private:
   void Aim(Vector2 pixel, float degreesUp, float trigger) {
@@ -87,7 +109,9 @@ class PressTest : public testing::TestWithParam<DeviceManager::device> {
 
 std::string KindOf(const Node& node) {
   std::string kind;
-  for (const Own<Component>& one : node.components()) kind += one->type().Name() + " ";
+  for (const Own<Component>& one : node.components()) {
+    if (!As<Presses>(*one) && !As<Drags>(*one)) kind += one->type().Name() + " ";
+  }
   return kind;
 }
 
@@ -99,49 +123,82 @@ Vector2 MiddleOf(const Node& thing) {
   return {pixel.x, pixel.y};
 }
 
-TEST_P(PressTest, EveryKindOfControlTakesAPressThatSlipsAndASecondOne) {
-  Gallery& gallery = *stage().Find("Gallery").Get<Gallery>();
-  std::set<std::string> tried;
-  const auto next = [&]() -> Control* {
-    for (Control* one : stage().Find("Sheet").AllBelow<Control>(false)) {
-      if (one->Usable() && !As<Scrollbar>(*one) && tried.insert(KindOf(one->node())).second) return one;
-    }
-    return nullptr;
+bool HearsPointers(Node& thing) {
+  return Events::Handles<ClickHandler>(thing) || Events::Handles<DownHandler>(thing) ||
+         Events::Handles<DragHandler>(thing);
+}
+
+bool PressTest::IsNew(Node& thing) const {
+  const std::string kind = KindOf(thing);
+  auto* control = thing.Get<Control>();
+  if (tried_.contains(kind) || !HearsPointers(thing) || (control && (!control->Usable() || As<Scrollbar>(*control))))
+    return false;
+  const Hit hit = Hits::First(MiddleOf(thing));  // some only show how one looks
+  Node* over = hit.node.Get();
+  return Events::Find<ClickHandler>(over) == &thing || Events::Find<DownHandler>(over) == &thing ||
+         Events::Find<DragHandler>(over) == &thing;
+}
+
+Node* PressTest::NewAbove() {
+  Node* found = nullptr;
+  const auto search = [&](auto& search, Node& node) -> void {
+    if (found || !node.shown() || node.name == "Rail" || node.name == "Bar" || &node == &Sheet()) return;
+    if (node.Get<Box>() && Canvas::Of(node) && IsNew(node)) found = &node;
+    for (Node* child : node.children()) search(search, *child);
   };
-  int pressed = 0;
+  for (Scene* scene : Scenes::All()) search(search, scene->top());
+  search(search, Scenes::Kept().top());
+  return found;
+}
+
+void PressTest::Check(Node& thing) {
+  SCOPED_TRACE(thing.name + " " + KindOf(thing));
+  tried_.insert(KindOf(thing));
+  const Vector2 at = MiddleOf(thing);
+  if (const Ref<Slider> slider(thing.Get<Slider>()); slider) {
+    slider->SetQuietly(slider->max());
+    Press(at);
+    EXPECT_LT(slider->value(), slider->max());
+  } else if (const Ref<TextField> field(thing.Get<TextField>()); field) {
+    Press(at);
+    EXPECT_TRUE(!field || field->typing());
+  } else if (Events::Handles<ClickHandler>(thing)) {
+    const Ref<Presses> presses(thing.Add<Presses>());
+    const auto isGone = [&] { return !presses || !presses->node().shown(); };  // it has done what it is there for
+    Press(at);
+    EXPECT_TRUE(isGone() || presses->clicks == 1);
+    Press(at);
+    EXPECT_TRUE(isGone() || presses->clicks == 1 || presses->inARow == 2);
+  } else {
+    const Ref<Drags> drags(thing.Add<Drags>());
+    Press(at);
+    EXPECT_TRUE(!drags || !drags->begun);
+  }
+}
+
+TEST_P(PressTest, AllThatTheKitHasTakesAPressThatSlipsAndASecondOne) {
   for (const Gallery::Page& page : Gallery::Pages()) {
-    gallery.Open(page.name);
-    stage().Run(0.1);
-    while (Control* control = next()) {
-      Node& thing = control->node();
-      SCOPED_TRACE(std::string(page.name) + ": " + thing.name + " " + KindOf(thing));
-      thing.Above<ScrollView>()->Show(*thing.Get<Box>(), 60);
-      stage().Run(0.6);
-      const Vector2 at = MiddleOf(thing);
-      const Hit hit = Hits::First(at);
-      if (!hit || Events::Find<DownHandler>(hit.node.Get()) != &thing) continue;  // it only shows how one looks
-      ++pressed;
-      if (const Ref<Slider> slider(As<Slider>(*control)); slider) {
-        slider->SetQuietly(slider->max());
-        Press(at);
-        EXPECT_LT(slider->value(), slider->max());
-      } else if (const auto* field = As<TextField>(*control)) {
-        Press(at);
-        EXPECT_TRUE(field->typing());
-      } else if (Events::Handles<ClickHandler>(thing)) {
-        const Ref<Presses> presses(thing.Add<Presses>());
-        Press(at);
-        EXPECT_TRUE(!presses || presses->clicks == 1);
-        Press(at);
-        EXPECT_TRUE(!presses || presses->clicks == 1 || presses->inARow == 2);
+    SCOPED_TRACE(page.name);
+    Open(page.name);
+    for (size_t i = 0; i < Sheet().AllBelow<Box>(false).size(); ++i) {
+      Node& thing = Sheet().AllBelow<Box>(false)[i]->node();
+      const bool opens = thing.name.starts_with("Try ") || thing.name == "PickField";
+      const bool isNew = !tried_.contains(KindOf(thing)) && HearsPointers(thing);
+      if (!opens && !(isNew && IsNew(Show(i)))) continue;
+      if (isNew) {
+        Check(Show(i));
+        Open(page.name);
       }
-      EventSystem::Current()->Select(nullptr);  // the keyboard of a headset would lie before the next one
-      stage().Press(Key::Escape);
-      gallery.Open(page.name);  // as it was
-      stage().Run(0.6);
+      for (Node* above = &Sheet(); above; Open(page.name)) {
+        Press(MiddleOf(Show(i)));
+        stage().Run(0.7);
+        EventSystem::Current()->Select(nullptr);  // a headset's keyboard may lie before a list that one can search
+        above = NewAbove();
+        if (above) Check(*above);
+      }
     }
   }
-  EXPECT_GT(pressed, 25);
+  EXPECT_GT(tried_.size(), 50u);
 }
 
 INSTANTIATE_TEST_SUITE_P(With, PressTest, testing::Values(DeviceManager::PC, DeviceManager::MOBILE, DeviceManager::VR),

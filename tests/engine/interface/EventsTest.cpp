@@ -435,11 +435,11 @@ TEST_F(EventsTest, ADoubleClickOnAddDoesNotRemove) {
   }
 }
 
-// Others change lists, too. Nobody means what has come up where the mouse rested.
-TEST_F(EventsTest, WhatComesUpUnderAMouseAtRestTakesNoPressYet) {
+// Others change lists, too. Nobody means what has come up where the mouse rested, or where a finger has tapped last.
+TEST_F(EventsTest, WhatComesUpUnderAPointerTakesNoPressYet) {
   const struct {
     const char *name, *before, *after;
-    bool comes, clicks;  // comes: the mouse, and finds it there
+    bool comes, clicks;  // comes: the pointer, and finds it there
   } cases[] = {{"another row", "Anna", "Ben", false, false},
                {"another row, seen before", "Anna", "Ben", true, true},
                {"the same row, with another number", "Anna 1", "Anna 2", false, true},
@@ -451,21 +451,24 @@ TEST_F(EventsTest, WhatComesUpUnderAMouseAtRestTakesNoPressYet) {
     row.Add<Pressed>();
     Add(row, "Name", {0, 0}, {100, 40}).Add<Label>().SetText(name);
   };
-  stage.ClickAt({1, 1});
-  for (const auto& [name, before, after, comes, clicks] : cases) {
-    SCOPED_TRACE(name);
-    stage.MoveMouse({1, 1});
-    fill(before);
-    if (!comes) stage.MoveMouse({500, 500});
-    stage.Run(1);
-    fill(after);
-    stage.Run(0.1);
-    Heard();
-    stage.ClickAt({500, 500});
-    EXPECT_EQ(Heard(), clicks ? "Row down, Row up, Row click" : "");
-    stage.Run(0.5);
-    stage.ClickAt({500, 500});
-    EXPECT_EQ(Heard(), "Row down, Row up, Row click");
+  const std::string once = "Row down, Row up, Row click";
+  for (const bool finger : {false, true}) {
+    const auto press = [&](Vector2 at) { finger ? stage.Tap(at) : stage.ClickAt(at); };
+    for (const auto& [name, before, after, comes, clicks] : cases) {
+      SCOPED_TRACE(std::string(name) + (finger ? ", a finger" : ""));
+      press({1, 1});
+      fill(before);
+      if (!comes) finger ? stage.Tap({500, 500}) : stage.MoveMouse({500, 500});
+      stage.Run(1);
+      fill(after);
+      stage.Run(0.1);
+      Heard();
+      press({500, 500});
+      EXPECT_EQ(Heard(), clicks ? once : "");
+      stage.Run(0.5);
+      press({500, 500});
+      EXPECT_EQ(Heard(), once);
+    }
   }
 }
 
