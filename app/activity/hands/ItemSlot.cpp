@@ -4,6 +4,7 @@
 #include "app/activity/items/ItemFrame.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/panels/CardGround.h"
@@ -11,6 +12,7 @@
 #include "app/interface/sound/QueltUISound.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/physics/Collider.h"
@@ -142,6 +144,9 @@ void ItemSlot::OnDrop(PointerEvent& event) {
 
 void ItemSlot::PutDown(Vector2 pixel) const {
   if (index != Hand && !TakeOut(index)) return;
+  const Node* under = QueltInteractable::Under(pixel);
+  QueltDropSpot* spot = under ? QueltDropSpot::InReach(under) : nullptr;
+  if (spot && under->IsBelow(spot->node())) return spot->PutHand();
   if (const auto floor = Floor(pixel))
     QueltItemRoom::PutDownHandAt(*floor);
   else

@@ -8,6 +8,7 @@
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/moving/QueltInput.h"
 #include "app/people/pointing/IdPicture.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltSightGpu.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "base/BoxDistance.h"
@@ -135,11 +136,11 @@ Takeable QueltItemHands::ThingAhead(bool& left) const {
   return best;
 }
 
-QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
+QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) {
   QueltDropSpot* best = nullptr;
   float least = GiveReach;
   for (QueltDropSpot* spot : QueltDropSpot::Present()) {
-    if (!spot->Shown()) continue;
+    if (!spot->Shown() || spot->IsClosed()) continue;
     const Bounds own = spot->Own();
     const float away = Distance(NearestIn(own, hand.position()), hand.position());
     if (away > least) continue;
@@ -147,6 +148,35 @@ QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) const {
     least = away;
   }
   return best;
+}
+
+// The spot that a hand points at, or what would lie there.
+QueltDropSpot* QueltItemHands::SpotAhead(const Node& hand) {
+  constexpr float Lying = 0.3f;  // metres above it
+  const Ray ray{hand.position(), hand.forward()};
+  QueltDropSpot* best = nullptr;
+  float least = QueltDropSpot::Reach;
+  for (QueltDropSpot* spot : QueltDropSpot::Present()) {
+    if (!spot->Shown() || spot->IsClosed()) continue;
+    Bounds area = spot->Own();
+    area.max.y += Lying;
+    const float away = EntryInto(area, ray);
+    if (away < 0 || away > least || !QueltSight::Line(ray.origin, ray.At(away), &spot->node())) continue;
+    best = spot;
+    least = away;
+  }
+  return best;
+}
+
+// Into which the hand would put what it holds, if it let go now. What belongs to a spot needs no aim: as on other
+// devices, one stands before it.
+QueltDropSpot* QueltItemHands::SpotFor(const Node& hand) {
+  if (QueltDropSpot* near = SpotNear(hand)) return near;
+  const auto below = QueltItemHold::PlaceAhead(0);
+  if (QueltDropSpot* under = below ? QueltDropSpot::At(below->place) : nullptr) return under;
+  if (QueltDropSpot* ahead = SpotAhead(hand)) return ahead;
+  QueltDropSpot* before = QueltDropSpot::InReach();
+  return before && !before->block().accepts.Anything() && before->Accepts(*QueltBag::Hand()) ? before : nullptr;
 }
 
 // An item from the bag stays in the hand until a grip takes hold of it.
@@ -159,7 +189,7 @@ void QueltItemHands::Carry() {
   }
   const bool left = QueltItemHold::leftHand;
   const Node* hand = Grips::Hand(left);
-  const Ref<QueltDropSpot> before = std::exchange(spotNear_, hand ? SpotNear(*hand) : nullptr);
+  const Ref<QueltDropSpot> before = std::exchange(spotNear_, hand ? SpotFor(*hand) : nullptr);
   if (spotNear_ && spotNear_ != before) Grips::Buzz(left, 0.15f, 0.03f);
   Light(spotLight_, spotNear_ ? &spotNear_->node() : nullptr);
   if (!gripping_ || Grips::Held(left)) return;

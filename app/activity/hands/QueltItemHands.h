@@ -7,7 +7,7 @@
 namespace Quelt::Creator {
 
 // The hands of who wears a headset: the grip takes the item that a hand touches or points at, and lets it go, into a
-// drop spot if one is near.
+// drop spot if one is near, below the hand, or what the hand points at, or if the item belongs there.
 class QueltItemHands final : public Component {
  public:
   static constexpr float TakeReach = 0.15f, PointReach = 3, GiveReach = 0.4f;  // metres
@@ -24,7 +24,9 @@ class QueltItemHands final : public Component {
   Takeable NearestThing(bool& left) const;
   Takeable ThingAhead(bool& left) const;
   bool Offers(Hand hand, const Physics::Hit& hit) const;
-  QueltDropSpot* SpotNear(const Node& hand) const;
+  static QueltDropSpot* SpotNear(const Node& hand);
+  static QueltDropSpot* SpotAhead(const Node& hand);
+  static QueltDropSpot* SpotFor(const Node& hand);
   static void Light(Ref<QueltFocusHighlight>& light, Node* thing);
   void LetGoOfAll();
 

@@ -149,10 +149,12 @@ std::optional<QueltItemHold::Spot> QueltItemHold::PlaceAhead(float distance) {
   const std::optional<Vector3> feet = MyFeet();
   if (!feet) return std::nullopt;
   const PlayerNetworkSetup* me = PlayerNetworkSetup::Instance.Get();
-  const Vector3 facing = Facing(me && me->model() ? me->model() : QueltViewer::Eye());
-  const Vector3 ahead = *feet + facing * distance;
-  const Vector3 ground = CreatorEdit::Floor(ahead, Above);
-  return Spot{ground.y > ahead.y - Deepest ? ground : ahead, Quaternion::Looking(facing).ToEuler().y};
+  const Node* inHand = QueltHandGrips::Hand(leftHand) ? ItemLooks::HeldBy(QueltItemRoom::MyActor()) : nullptr;
+  const Vector3 facing = Facing(inHand ? inHand : me && me->model() ? me->model() : QueltViewer::Eye());
+  const Vector3 from = inHand ? inHand->position() : *feet + facing * distance + Up * Above;
+  const Vector3 ground = CreatorEdit::Floor(from, 0);
+  const bool isDeep = ground == from || ground.y < feet->y - Deepest;
+  return Spot{isDeep ? Vector3{from.x, feet->y, from.z} : ground, Quaternion::Looking(facing).ToEuler().y};
 }
 
 }  // namespace Quelt::Creator

@@ -33,7 +33,8 @@ class QueltItemHold final : public Component {
     Vector3 place;
     float yaw = 0;
   };
-  // Where to put something down: on the surface at this distance before the person.
+  // Where something is put down: on the surface at this distance before the person, or below the hand that holds it in
+  // a headset.
   static std::optional<Spot> PlaceAhead(float distance);
 
  private:

@@ -192,6 +192,7 @@ void QueltItemRoom::PutDownHandAt(Vector3 point) {
 }
 
 void QueltItemRoom::PutDownAt(Vector3 at, float yaw) {
+  if ((*Keeps)(at)) return;
   const ItemUnit unit = *QueltBag::Release();
   Lay(unit, at, yaw);
   QueltUISound::Play(QueltUICue::Click);

@@ -37,6 +37,8 @@ class QueltItemRoom final : public Component {
   static inline PerRun<Event<const ItemOnWay&>> Received;  // in the bag or the hand, whatever brought it
   static inline PerRun<Event<const std::string&, const ItemOnWay&>> Offered;  // somebody wants to give one
 
+  // A place of the space keeps what the person here lays there out of their hand.
+  static inline PerRun<AnyOf<Vector3>> Keeps;
   // The person here can't use their hands for things now: they sit, or carry something.
   static inline PerRun<AnyOf<>> HandsBusy;
 

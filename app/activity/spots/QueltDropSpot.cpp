@@ -307,6 +307,19 @@ QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   return best;
 }
 
+QueltDropSpot* QueltDropSpot::At(Vector3 place) {
+  QueltDropSpot* best = nullptr;
+  float least = 0.08f;  // metres: it may lie on the edge
+  for (QueltDropSpot* spot : Present()) {
+    if (!spot->Shown() || spot->IsClosed() || spot->Person()) continue;
+    const float away = Distance(NearestIn(spot->Own(), place), place);
+    if (away > least) continue;
+    best = spot;
+    least = away;
+  }
+  return best;
+}
+
 // ---- its life
 
 void QueltDropSpot::OnBlock() {
@@ -357,6 +370,11 @@ void QueltDropSpot::Boot() {
       spot->Refresh();
     }
   }));
+  QueltItemRoom::Keeps->Add([](Vector3 place) {
+    QueltDropSpot* spot = At(place);
+    if (spot) spot->PutHand();
+    return spot != nullptr;
+  });
   QueltItemRoom::Received->Listen(Action<const ItemOnWay&>([](const ItemOnWay& way) {
     QueltDropSpot* spot = Find(way.ref);
     if (spot && way.why == ItemOnWay::Spot)

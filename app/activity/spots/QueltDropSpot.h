@@ -57,6 +57,7 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   Bounds Own() const;  // the thing itself, in the world
   // Into which the player here would put something now. One that they have tapped comes first.
   static QueltDropSpot* InReach(const Node* tapped = nullptr);
+  static QueltDropSpot* At(Vector3 place);  // what lies there lies in it
 
   static void ShowGhosts();  // as often as one looks
 

@@ -234,7 +234,8 @@ void WearerTest::PlayTheFirstLesson() {
   // Whatever she gave to read is put away.
   mila.Run(4);  // it opens after her last words
   if (DocReader::IsOpen()) PressOnPanel("QueltDocReader/Card/Head/Close");
-  const auto bringHome = [&](std::string_view ball, std::string_view home) {
+  // Some hold it over its stand, others let go as soon as they stand before that.
+  const auto bringHome = [&](std::string_view ball, std::string_view home, bool over) {
     const auto item =
         std::ranges::find_if(QueltItem::Present(), [&](const QueltItem* one) { return one->element().myName == ball; });
     ASSERT_NE(item, QueltItem::Present().end());
@@ -249,18 +250,21 @@ void WearerTest::PlayTheFirstLesson() {
     const auto stand = std::ranges::find_if(QueltDropSpot::Present(), [&](auto* spot) { return spot->Name() == home; });
     ASSERT_NE(stand, QueltDropSpot::Present().end());
     const Vector3 there = (*stand)->Own().center();
-    Stand(there + Vector3{-there.x, 0, -there.z}.Unit() * 0.7f, there);
-    mila.Reach(Hand::Right, there + Up * 0.15f, there);
+    Stand(there + Vector3{-there.x, 0, -there.z}.Unit() * (over ? 0.7f : 1.2f), there);
+    if (over)
+      mila.Reach(Hand::Right, there + Up * 0.15f, there);
+    else
+      hand.rotation = {};
     mila.Run(0.5);
     hand.grip = 0;
     EXPECT_TRUE(mila.Until([&] { return !(*stand)->Items().empty(); }, 5)) << ball;
   };
-  bringHome("Dark red ball", "Mars");
+  bringHome("Dark red ball", "Mars", false);
   PlanetsLesson lesson{mila};
   ASSERT_TRUE(lesson.GoTo(3));
   PlanetsLesson::Value("found")->Set(2);  // Neptune shines once Jupiter is home, too
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("lit")->Int() == 1; }, 20));
-  bringHome("Blue ball", "Neptune");  // it lies beside a bench
+  bringHome("Blue ball", "Neptune", true);  // it lies beside a bench
 
   // Each visitor asks whoever talks to them, once no film is on: films keep to the clock on the wall.
   ASSERT_TRUE(lesson.GoTo(10));

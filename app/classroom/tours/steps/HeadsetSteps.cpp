@@ -12,7 +12,9 @@ namespace Quelt::Tutorial {
 namespace {
 
 KeyCap WordCap(const char* key) { return KeyCap::Key(key, true); }
-std::vector<KeyCap> SitKeys() { return {KeyCap::Key("A"), KeyCap::Key("tutorial.ui.or"), KeyCap::Key("X")}; }
+std::vector<KeyCap> SitKeys() {
+  return {KeyCap::Key("tutorial.ui.buttonA"), KeyCap::Key("tutorial.ui.or"), KeyCap::Key("tutorial.ui.buttonX")};
+}
 
 bool SitsOnChair() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOnChair(); }
 bool Crouches() { return QueltXRRig::Current && QueltXRRig::Current->Moves().Crouched(); }
@@ -49,7 +51,7 @@ TourStep Turning(const SharedDoing& doing) {
 TourStep Teleporting(const SharedDoing& doing) {
   return {.line = "tut_vr_03_teleport",
           .icon = "near_me",
-          .keys = {WordCap("tutorial.ui.rightStick")},
+          .keys = {WordCap("tutorial.ui.stickAhead")},
           .beacon = "Ring2",
           .done = [doing] { return doing->teleported && TourLearner::Near("Ring2", 2.4f); },
           .walking = true,
@@ -77,11 +79,11 @@ void AddWays(const SharedDoing& doing, std::vector<TourStep>& steps) {
   steps.push_back(Turning(doing));
   steps.push_back(Teleporting(doing));
   TourStep jump = SharedSteps::Jump("tut_vr_04_jump");
-  jump.keys = {KeyCap::Key("A")};
+  jump.keys = {KeyCap::Key("tutorial.ui.buttonA")};
   steps.push_back(std::move(jump));
   steps.push_back({.line = "tut_vr_05_crouch",
                    .icon = "keyboard",
-                   .keys = {KeyCap::Key("B")},
+                   .keys = {KeyCap::Key("tutorial.ui.buttonB")},
                    .done = [doing] { return doing->crouched && !Crouches(); },
                    .enter = [doing] { doing->crouched = false; },
                    .tick = [doing](float) { doing->crouched |= Crouches(); }});
@@ -119,7 +121,7 @@ void AddHandling(std::vector<TourStep>& steps) {
                    .walking = true});
   steps.push_back({.line = "tut_vr_11_place",
                    .icon = "front_hand",
-                   .keys = {WordCap("tutorial.ui.grip")},
+                   .keys = {WordCap("tutorial.ui.openHand")},
                    .beacon = "Stand",
                    .beaconRadius = 0.7f,
                    .done = &TourLearner::LanternOnStand,
@@ -151,6 +153,7 @@ void AddMenu(TourLearner& learner, const SharedDoing& doing, std::vector<TourSte
   steps.push_back({.line = "tut_vr_15_tiles", .icon = "apps", .afterVoice = true});
   steps.push_back({.line = "tut_vr_16_watch",
                    .icon = "schedule",
+                   .keys = {WordCap("tutorial.ui.menuAndWrist")},
                    .done = [doing] { return doing->menuClosed && QueltWristMenu::IsOpen(); },
                    .enter = [doing] { doing->menuClosed = !QueltWristMenu::IsOpen(); },
                    .tick = [doing](float) { doing->menuClosed |= !QueltWristMenu::IsOpen(); }});
