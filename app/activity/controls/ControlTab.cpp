@@ -1,5 +1,6 @@
 #include "app/activity/controls/ControlTab.h"
 
+#include "app/activity/controls/OwnUse.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/players/QueltPlayers.h"
@@ -50,7 +51,8 @@ void ControlTab::Register() {
                               .used = true,
                               .can =
                                   [](const RuntimeMadeObject& object) {
-                                    return QueltObjectRoles::IsThing(object) && QueltRecords::CanBecomeFixed(object);
+                                    return QueltObjectRoles::IsThing(object) && QueltRecords::CanBecomeFixed(object) &&
+                                           !(*OwnUse::Has)(object.node());
                                   },
                               .make =
                                   [](RuntimeMadeObject& object, ObjectRole::Done done) {

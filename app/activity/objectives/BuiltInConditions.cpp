@@ -2,6 +2,7 @@
 
 #include "app/activity/cards/QueltInfo.h"
 #include "app/activity/conditions/TaskMemory.h"
+#include "app/activity/controls/OwnUse.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
@@ -75,6 +76,8 @@ void Become(std::string_view role, const std::string& id) {
 }
 
 bool IsControl(const RuntimeMadeObject& thing) { return thing.node().Get<QueltControl>(); }
+// One that was made a control in spite of that is pressed.
+bool HasOwnUse(const RuntimeMadeObject* thing) { return thing && !IsControl(*thing) && (*OwnUse::Has)(thing->node()); }
 bool IsLookedAt(const RuntimeMadeObject& thing) {
   return thing.node().Get<QueltInspect>() || thing.node().Get<QueltInfo>();
 }
@@ -87,10 +90,11 @@ bool IsLoose(const RuntimeMadeObject& thing) {
 
 // One that its makers gave a name counts by that. Controls stay where they are, so what people take doesn't become one.
 Options Controls() {
-  Options all = ThingsFor(QueltControl::Kind, &IsControl);
+  Options all =
+      ThingsFor(QueltControl::Kind, [](const RuntimeMadeObject& one) { return IsControl(one) || HasOwnUse(&one); });
   std::erase_if(all, [](const CreatorPick::Option& one) {
     const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(one.id);
-    return thing && !IsControl(*thing) && IsLoose(*thing);
+    return thing && !IsControl(*thing) && !HasOwnUse(thing) && IsLoose(*thing);
   });
   for (CreatorPick::Option& one : all) {
     if (const QueltControl* control = QueltControl::Find(one.id)) one.words = control->Name();
@@ -338,11 +342,16 @@ struct Use final : ITaskCondition {
       }
       rows.Pick("objectives.field.state", states, &TaskCondition::extra, "objectives.field.anyUse");
     }
+    if (HasOwnUse(Thing(condition))) return;  // with whatever it takes
     rows.Pick("objectives.field.with", ItemsAndTags(condition.Item()), &TaskCondition::item,
               "objectives.field.anyItem");
   }
+  static const RuntimeMadeObject* Thing(const TaskCondition& condition) {
+    return RuntimeMadeObject::WithId(condition.Target());
+  }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     if (condition.Target().empty()) return false;
+    if (HasOwnUse(Thing(condition))) return TaskMemory::Has("use", condition.Target());
     if (condition.Extra().empty()) return TaskMemory::Has("use", condition.Target(), condition.Item());
     const QueltControl* control = QueltControl::Get(condition.Target());
     return control && Text::EqualIgnoringCase(control->State(), condition.Extra());
@@ -352,10 +361,15 @@ struct Use final : ITaskCondition {
     const std::string name = Conditions::NameOf(Controls(), condition.Target());
     return condition.Extra().empty() ? Words("use", {name}) : Words("useState", {name, std::string(condition.Extra())});
   }
+  // Nothing becomes a control unasked.
   void Defaults(TaskCondition& condition) const override {
-    Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltControl::Present()));
+    Options ready = OptionsOf(QueltControl::Present());
+    std::ranges::copy_if(Controls(), std::back_inserter(ready),
+                         [](const CreatorPick::Option& one) { return HasOwnUse(RuntimeMadeObject::WithId(one.id)); });
+    Conditions::Choose(condition, &TaskCondition::target, ready);
   }
   std::string Problem(const TaskCondition& condition) const override {
+    if (HasOwnUse(Thing(condition))) return "";
     const QueltControl* control = QueltControl::Get(condition.Target());
     if (!control || Lacks(*control, condition.Extra())) return Conditions::Gone;
     return condition.Item().empty() ? "" : ItemProblem(condition);
@@ -680,6 +694,10 @@ void BuiltInConditions::Listen() {
       for (const std::string& tag : def ? def->tags : std::vector<std::string>())
         TaskMemory::Note("use", control.Id(), std::string(ItemUnit::TagPrefix) + tag);
     }
+    QueltObjectives::UpdateSoon();
+  }));
+  OwnUse::Used->Listen(Action<const std::string&>([](const std::string& id) {
+    TaskMemory::Note("use", id);
     QueltObjectives::UpdateSoon();
   }));
   const auto look = [](const std::string& id) {

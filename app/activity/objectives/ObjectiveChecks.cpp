@@ -64,10 +64,11 @@ All TasksThatNobodyCanDo() {
   return found;
 }
 
-// What is put into a shared place counts for all; into their own, each puts one.
+// What is put into a shared place counts for all; into their own, each puts one. What a control is to be used with,
+// each has in their hand, unless the task waits for its state alone.
 bool EachNeedsOne(const TaskCondition& done) {
   const QueltDropSpot* spot = done.kind == "put" ? QueltDropSpot::Find(done.Target()) : nullptr;
-  return done.kind == "carry" || (spot && spot->block().IsPersonal());
+  return done.kind == "carry" || (done.kind == "use" && done.Extra().empty()) || (spot && spot->block().IsPersonal());
 }
 
 // Where everybody has the task for themselves, others would wait for what the first one has taken.

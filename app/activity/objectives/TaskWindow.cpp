@@ -228,7 +228,7 @@ void TaskWindow::AddCondition(Node& page, const TaskDef& task) {
                                if (id == done_.kind) return;  // what somebody has chosen for it stays
                                pickedKind_ = true;
                                ChangeDone([&](TaskCondition& done) {
-                                 if (done.kind != id) done.extra.reset();
+                                 if (done.kind != id) done.extra = done.item = std::nullopt;
                                  done.kind = id;
                                  Conditions::Get(id).Defaults(done);
                                });

@@ -8,7 +8,6 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
-#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Physics.h"
@@ -17,6 +16,8 @@
 namespace Quelt::Creator {
 
 namespace {
+
+constexpr float Down = 4;  // metres to the floor, at most
 
 // The nearest that isn't somebody.
 std::optional<Physics::Hit> Meets(Vector3 from, Vector3 direction, float length) {
@@ -28,12 +29,6 @@ std::optional<Physics::Hit> Meets(Vector3 from, Vector3 direction, float length)
     nearest = hit;
   }
   return nearest;
-}
-
-bool Arrives(const TPTexte& text) {
-  const Json properties = QueltBlob::Parse(text.properties);
-  const Json& point = PartOf(properties, QueltPoint::Kind);
-  return PartOf(point.is_object() ? point : QueltPoint::FromOlder(properties), "spawn") == true;
 }
 
 bool In(Audience::Kinds kind, const std::vector<std::string>& groups, int32_t actor) {
@@ -73,14 +68,14 @@ QueltArrival::Place QueltArrival::Choose(int person, int32_t actor, bool onlyThe
 }
 
 Vector3 QueltArrival::Around(Vector3 feet, float heading, int slot) {
-  constexpr float Inner = 1.1f, Outer = 2.1f, Chest = 1.2f, Step = 0.6f, FromAbove = 1.5f, Down = 4;  // metres
+  constexpr float Inner = 1.1f, Outer = 2.1f, Chest = 1.2f, Step = 0.6f, FromAbove = 1.5f;  // metres
   for (int i = 0; slot > 0 && i < Slots; ++i) {
     const int place = (slot - 1 + i) % Slots;
     const Vector3 away = Quaternion::Around(Up, heading + 90 + 60 * static_cast<float>(place)) * Forward *
                          (place < Slots / 2 ? Inner : Outer);
     if (Meets(feet + Up * Chest, away, away.Length()) || !Passage::MayGo(feet, feet + away)) continue;
     const auto floor = Meets(feet + away + Up * FromAbove, -Up, Down);
-    if (floor && std::abs(floor->point.y - feet.y) < Step) return floor->point;
+    if (floor && std::abs(floor->point.y - feet.y) < Step && !(*Parted)(feet, floor->point)) return floor->point;
   }
   return feet;
 }
@@ -104,13 +99,11 @@ void QueltArrival::OnFrame() {
   if (now >= nextReturn_) KeepReturn();
 }
 
-// The points come with the things of the scene: until then one stands somewhere, behind the cover.
+// The points come with the things of the scene, and so do the floor and what stands there: until then one stands
+// somewhere, behind the cover.
 void QueltArrival::Wait() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
-  const bool loaded = !maker || maker->IsSceneFullyLoaded || Clock::RealTime() > startedAt_ + GiveUpSeconds;
-  const auto wanted = maker && maker->myTP ? std::ranges::count_if(maker->myTP->Textes, &Arrives) : 0;
-  const auto here = std::ranges::count_if(QueltPoints::All(), [](auto* point) { return point->block().spawn; });
-  if (!loaded && (!maker->myTP || here < wanted)) return;
+  if (maker && !maker->IsSceneFullyLoaded && Clock::RealTime() < startedAt_ + GiveUpSeconds) return;
   arrived_ = true;
   arrivedAt_ = Clock::RealTime();
   if (const Place place = Choose(Person(), ScriptAuthority::LocalActor()); place.point)
@@ -121,7 +114,8 @@ void QueltArrival::Wait() {
 
 // People who are taken back to the start, as for a new session, have their own place again.
 void QueltArrival::SpreadHere() {
-  const Vector3 here = node().position();
+  Vector3 here = node().position();
+  if (const auto floor = Meets(here + Up * 0.1f, -Up, Down)) here = floor->point;  // they may still be falling onto it
   const Vector3 place = Around(here, node().rotation().ToEuler().y, Person() % Slots);
   PlayerMovement* movement = PlayerMovement::Instance();
   if (movement && Distance(place, here) > 0.1f) movement->changeMyPosition(place);

@@ -1,5 +1,7 @@
 #pragma once
 #include "app/activity/paths/QueltPoint.h"
+#include "base/AnyOf.h"
+#include "base/PerRun.h"
 
 namespace Quelt::Creator {
 
@@ -17,6 +19,8 @@ class QueltArrival final : public Component {
   // For the person of this number in the room, counted from 0. Only theirs: none that are for everybody.
   static Place Choose(int person, int32_t actor, bool onlyTheirs = false);
   static Vector3 Around(Vector3 feet, float heading, int slot);  // free, and as high
+  // Something begins at one of the two places, and not at the other.
+  static inline PerRun<AnyOf<Vector3, Vector3>> Parted;
 
   void OnStart() override;
   void OnFrame() override;

@@ -1,3 +1,4 @@
+#include "app/activity/paths/QueltArrival.h"
 #include "app/activity/zones/GateState.h"
 #include "app/activity/zones/QueltZoneEffects.h"
 #include "app/activity/zones/QueltZoneHud.h"
@@ -29,6 +30,14 @@ void StartActivityZones(Start& start) {
                        .where = &QueltZonesPanel::NewPlace});
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("zones.voice", "mic", [] { return QueltZoneHud::Voice(); }); });
+  start.AfterFirstScene([] {
+    QueltArrival::Parted->Add([](Vector3 one, Vector3 other) {
+      return std::ranges::any_of(QueltZone::Present(), [&](const QueltZone* zone) {
+        const QueltZone::Standing area = zone->Now();
+        return area.Contains(one) != area.Contains(other);
+      });
+    });
+  });
   start.AfterFirstScene(&QueltZonePresence::Boot);
   start.AfterFirstScene(&QueltZoneEffects::Boot);
   start.AfterFirstScene(&ZoneHandles::Boot);

@@ -2,6 +2,7 @@
 
 #include "app/interface/focus/EditMode.h"
 #include "app/lab/card/LabCard.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabParts.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/QueltWorldPrompt.h"
@@ -31,13 +32,13 @@ void LabInput::OnStart() {
   if (!lab || lab->kind == "bench" || lab->kind == "whiteboard") return;  // they are used in their own ways
   const KindDef* kind = lab->Def();
   const auto changes = [](const ParamDef& param) { return param.live; };
-  const bool onlyStands = kind && kind->actions.empty() && std::ranges::none_of(kind->parameters, changes);
+  onlyStands_ = kind && kind->actions.empty() && std::ranges::none_of(kind->parameters, changes);
   if (lab->kind != "station") {
     spot_ = node().AddChild("LabPromptSpot");
     prompt_ = node().Add<QueltInteractable>([&](QueltInteractable& made) {
       made.promptKey = "lab.prompt.use";
       made.icon = kind ? kind->icon : "science";
-      made.comesLast = onlyStands;  // among mirrors, nobody means the obstacle
+      made.comesLast = onlyStands_;  // among mirrors, nobody means the obstacle
       made.distance = Near;
       made.anchor = spot_;
       made.height = 0;
@@ -106,6 +107,7 @@ void LabInput::Use() {
   auto* lab = node().Get<LabObject>();
   if (!lab || EditMode::IsOn() || (*taken)(*lab)) return;
   LabCard::Open(*lab);
+  if (onlyStands_) (*LabEvents::Used)(*lab);
 }
 
 }  // namespace Quelt::Interactables

@@ -17,13 +17,15 @@ class LabInput final : public Component {
   void OnStart() override;
   void OnDestroy() override;
   void Use();
-  void Area(Bounds& area);  // of the object, in the world
+  void Area(Bounds& area);                         // of the object, in the world
+  bool OnlyStands() const { return onlyStands_; }  // one can only read its card, and put it somewhere
 
  private:
   void Available(bool& may);
   void Say();
   bool GivesWay() const;
 
+  bool onlyStands_ = false;
   Ref<QueltInteractable> prompt_;
   Ref<WorldPointerListener> click_;
   Ref<Node> spot_;

@@ -149,10 +149,10 @@ void RestoreClaims(const Json& kept) {
 
 void LabClaims::Boot() {
   LabState::Keep("stations", {.capture = &KeptClaims, .restore = &RestoreClaims});
-  LabDeeds::Add("claim", &DoClaim, {.preview = false});
-  LabDeeds::Add("free", &DoFree, {.blocks = {"lab_station_free"}, .preview = false});
-  LabDeeds::Add("take", &DoTake, {.preview = false});
-  LabDeeds::Add("release", &DoRelease, {.may = &Anybody, .preview = false});
+  LabDeeds::Add("claim", &DoClaim, {.preview = false, .uses = false});
+  LabDeeds::Add("free", &DoFree, {.blocks = {"lab_station_free"}, .preview = false, .uses = false});
+  LabDeeds::Add("take", &DoTake, {.preview = false, .uses = false});
+  LabDeeds::Add("release", &DoRelease, {.may = &Anybody, .preview = false, .uses = false});
 }
 
 }  // namespace Quelt::Interactables

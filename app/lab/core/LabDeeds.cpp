@@ -4,6 +4,7 @@
 
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/lab/core/LabBatch.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
 #include "app/network/hub/HubRights.h"
 #include "base/Log.h"
@@ -113,12 +114,21 @@ Json Do(const Wish& wish, LabDeed& deed, LabBatch& batch) {
   return result;
 }
 
+void Tell(const Asked& decided, const Json& result) {
+  const Kind* kind = FindKind(decided.wish.name);
+  decided.then(result);
+  if (result.is_null() || decided.wish.script || !kind || !kind->rules.uses) return;
+  for (const std::string& id : decided.wish.things) {
+    if (LabObject* lab = LabObject::Find(id)) (*LabEvents::Used)(*lab);
+  }
+}
+
 void Take(int64_t number, const Json& result) {
   auto found = std::ranges::find(asked.Get(), number, [](const Asked& one) { return one.wish.number; });
   if (found == asked->end()) return;
-  const LabDeeds::Then then = std::move(found->then);
+  const Asked decided = std::move(*found);
   asked->erase(found);
-  then(result);
+  Tell(decided, result);
 }
 
 // On the device that decides.
@@ -200,7 +210,7 @@ void LabDeeds::Follow(std::vector<LabObject*> stale) {
       for (const Asked& one : asked.Get()) ShowAhead(one.wish);
     }
   }
-  for (const Asked& one : decided) one.then(answer.ResultOf(one.wish.number));
+  for (const Asked& one : decided) Tell(one, answer.ResultOf(one.wish.number));
 }
 
 namespace {

@@ -22,6 +22,7 @@ struct LabDeedRules {
   std::vector<std::string_view> blocks;        // that do it: with one of them in the scene, scripts may
   bool (*may)(const LabDeed& deed) = nullptr;  // none: who may use all the things
   bool preview = true;                         // false: with chance in it, say, nothing can be shown ahead
+  bool uses = true;                            // the things; false: it only says whose they are, or tidies up
 };
 
 // The one road on which play changes the lab. Devices say what somebody does, never what comes of it. The device that

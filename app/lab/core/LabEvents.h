@@ -7,6 +7,7 @@ namespace Quelt::Interactables {
 struct LabEvents {
   using Player = LabObject::Player;
   static inline PerRun<Event<LabObject&, const std::string&, Player>> ParamChanged;  // its key
+  static inline PerRun<Event<LabObject&>> Used;                                      // for what it is there
   static inline PerRun<Event<LabObject&>> Reset;                                     // on every device
   static inline PerRun<Event<>> AccessChanged;                              // on every device: who uses or owns what
   static inline PerRun<Event<const std::string&, Player>> Claimed;          // the claim's id

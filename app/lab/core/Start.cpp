@@ -1,7 +1,9 @@
+#include "app/activity/controls/OwnUse.h"
 #include "app/activity/results/NewSession.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabClaims.h"
 #include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabPlaces.h"
 #include "app/lab/core/LabScene.h"
@@ -39,6 +41,11 @@ void StartLabCore(Start& start) {
     Quelt::Creator::PlayValues::SceneKeeps->Add([] { return LabScene::Settings().keepState; });
     QueltRecords::Add<LabRecord>(LabBlock::Kind);
     QueltRecords::Changed->Listen(&OnRecordChanged);
+    Quelt::Creator::OwnUse::Has->Add([](const Node& thing) {
+      const auto* lab = thing.Get<LabObject>();
+      return lab && lab->kind != "bench" && lab->kind != "station";  // one works there
+    });
+    LabEvents::Used->Listen(Action<LabObject&>([](LabObject& lab) { (*Quelt::Creator::OwnUse::Used)(lab.Id()); }));
     LabScene::Boot();
     LabClaims::Boot();
     LabTurn::Boot();

@@ -2,6 +2,7 @@
 
 #include "app/blocks/language/RoomRuns.h"
 #include "app/lab/core/LabDeeds.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabNet.h"
 #include "app/lab/core/LabResults.h"
 #include "app/lab/core/LabState.h"
@@ -94,6 +95,7 @@ void LabDice::RollByHand() {
   Thrown thrown = Read(Throw(0));
   thrown.mine = true;
   Begin(std::move(thrown));
+  (*LabEvents::Used)(*lab_);
 }
 
 LabDice::Thrown LabDice::Read(const Json& roll) {

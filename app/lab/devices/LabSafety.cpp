@@ -2,6 +2,7 @@
 
 #include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabRunner.h"
 #include "app/lab/core/LabScene.h"
 #include "app/lab/core/LabWear.h"
@@ -57,8 +58,9 @@ void Fill(Node& root) {
 }
 
 template <char letter>
-void Wear(LabObject&) {
+void Wear(LabObject& lab) {
   LabWear::Toggle(letter);
+  (*LabEvents::Used)(lab);
 }
 
 }  // namespace

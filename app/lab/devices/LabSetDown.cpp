@@ -2,6 +2,7 @@
 
 #include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabObject.h"
 #include "app/lab/core/LabParts.h"
 #include "app/lab/core/LabRunner.h"
@@ -115,6 +116,7 @@ void Stand(Node& thing) {
 bool PutAway(Node& thing) {
   auto* lab = thing.Get<LabObject>();
   if (!lab || LabEdit::Owner()) return false;
+  if (const auto* input = thing.Get<LabInput>(); input && input->OnlyStands()) (*LabEvents::Used)(*lab);
   if (LabSlots::PutIn(*lab)) return true;
   thing.SetRotation(LabParts::Upright(thing));
   Stand(thing);

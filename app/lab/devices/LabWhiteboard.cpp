@@ -4,6 +4,7 @@
 #include "app/classroom/boards/WhiteboardNet.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/lab/core/LabEdit.h"
+#include "app/lab/core/LabEvents.h"
 #include "app/lab/core/LabState.h"
 #include "base/Numbers.h"
 #include "base/data/Base64.h"
@@ -63,7 +64,10 @@ void LabWhiteboard::Start() {
     return own && own->IsKept();
   });
   QueltWhiteboard::Drawn->Listen(Action<QueltWhiteboard&>([](QueltWhiteboard& board) {
-    if (LabWhiteboard* own = Of(board)) Drew.Get()(*own);
+    LabWhiteboard* own = Of(board);
+    if (!own) return;
+    Drew.Get()(*own);
+    (*LabEvents::Used)(*own->lab_);
   }));
   LabState::Keep("boards", {&Kept, &Restore, &Version});
 }

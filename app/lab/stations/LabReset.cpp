@@ -85,7 +85,7 @@ Task<> LabReset::AskForAll() {
 }
 
 void LabReset::Boot() {
-  LabDeeds::Add(Name, &Reset, {.may = &MayResetAll});
+  LabDeeds::Add(Name, &Reset, {.may = &MayResetAll, .uses = false});
   RoomTools::Add({.id = "labReset",
                   .group = RoomTool::Group::Leading,
                   .order = 8,

@@ -45,6 +45,6 @@ void LabShuffle::Ask(const LabStation& station) {
   if (things.size() > 2) LabDeeds::Ask(things, ShuffleName);
 }
 
-void LabShuffle::Boot() { LabDeeds::Add(ShuffleName, &Shuffle, {.preview = false}); }
+void LabShuffle::Boot() { LabDeeds::Add(ShuffleName, &Shuffle, {.preview = false, .uses = false}); }
 
 }  // namespace Quelt::Interactables

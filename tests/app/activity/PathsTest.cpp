@@ -8,9 +8,11 @@
 #include "app/activity/paths/RecordedWay.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/results/NewSession.h"
+#include "app/activity/zones/QueltZone.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/SceneTargets.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
+#include "app/interface/cover/QueltLoadingCover.h"
 #include "app/making/editing/EditTransformWriter.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
@@ -486,6 +488,25 @@ TEST_F(Ways, PeopleArriveOnPointsAndAroundThem) {
   EXPECT_EQ(used(), 1u);
   allow("[]");
   EXPECT_TRUE(space.Until([&] { return used() == 2; }));
+}
+
+// The first three have their places already, and a quiz begins beside them.
+TEST(Arrivals, WhoComesLaterStandsBesideTheOthersAndInNoArea) {
+  OwnSpace space{OwnSpace::Texts(1)};
+  ASSERT_TRUE(space.Enter());
+  OwnSpace::Element("10000000").SetElementBlob(R"({"zone":{"shape":{"size":[4,8,3]}}})");
+  space.Move("10000000", {-2.5f, 0, 0});
+  ASSERT_TRUE(space.KeepAll());
+  OtherDevice stays(space.service.address(), space.scene);
+  ASSERT_EQ(stays.Ask("enter", space), "there");
+  for (int person = 3; person <= 5; ++person) {
+    ASSERT_TRUE(space.GoHome() && space.Enter());
+    ASSERT_TRUE(
+        space.Until([] { return !*Quelt::UI::QueltLoadingCover::IsShowing && QueltZone::Present().size() == 1; }));
+    const Vector3 feet = PlayerMovement::Instance()->node().position();
+    EXPECT_GT(std::hypot(feet.x, feet.z), 0.9f) << person << ": " << feet.x << " " << feet.z;
+    EXPECT_FALSE(QueltZone::Present()[0]->Contains(feet)) << person;
+  }
 }
 
 // ---- "12" is a lamp, which Lena sends off. Whoever is here first decides

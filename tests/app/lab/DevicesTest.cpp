@@ -1,11 +1,16 @@
 // Counters, boards, benches and chairs of the laboratory: the same for everybody, also when many are at work at once.
+#include "app/activity/conditions/TaskMemory.h"
+#include "app/activity/controls/OwnUse.h"
 #include "app/activity/counters/CounterVariable.h"
 #include "app/activity/seats/QueltSeat.h"
 #include "app/classroom/boards/WhiteboardWriter.h"
+#include "app/lab/card/LabCard.h"
+#include "app/lab/card/LabInput.h"
 #include "app/lab/core/LabDeeds.h"
 #include "app/lab/devices/LabBench.h"
 #include "app/lab/devices/LabCounter.h"
 #include "app/lab/devices/LabWhiteboard.h"
+#include "app/making/panels/QueltObjectRoles.h"
 #include "app/space/nodes/ElementText.h"
 #include "tests/app/lab/LabDevicesTest.h"
 #include "tests/support/app/OwnSpace.h"
@@ -13,6 +18,7 @@
 using namespace Quelt::Interactables;
 using Quelt::Creator::CounterVariable;
 using Quelt::Creator::QueltSeat;
+using Quelt::Creator::TaskMemory;
 using Quelt::Whiteboard::QueltWhiteboard;
 
 namespace {
@@ -131,6 +137,34 @@ TEST_F(LabDevicesTest, ChairsArePlacedAsSeats) {
   EXPECT_EQ(QueltSeat::Present()[0]->PlaceCount(), 1);
 }
 
+// A task that asks for one is done by whoever does there what it is for. Nobody has to make it a control.
+TEST_F(LabDevicesTest, EachThingIsUsedInItsOwnWay) {
+  using namespace Quelt::Creator;
+  constexpr std::string_view Elsewhere[]{"tube", "beaker", "bottle", "whiteboard"};  // these take more than a press
+  Open();
+  for (const KindDef& kind : LabKinds::All()) {
+    if (std::ranges::count(Elsewhere, kind.id)) continue;
+    SCOPED_TRACE(kind.id);
+    RuntimeMadeObject& thing = Put(kind.prefab);
+    if ((*OwnUse::Has)(thing.node())) {
+      EXPECT_FALSE(QueltObjectRoles::Can(*QueltObjectRoles::Find("control"), thing));
+      thing.node().Get<LabInput>()->Use();
+      stage.Run(0.7);
+      std::vector<Ref<Node>> buttons;
+      for (const Button* one : stage.Shown("QueltLabCard/Card/Body").AllBelow<Button>(false))
+        buttons.emplace_back(one->node());
+      for (const Ref<Node>& button : buttons) {
+        if (!button || TaskMemory::Has("use", thing.objectApiID)) break;
+        stage.Click(*button);
+        stage.Run(0.7);
+      }
+      EXPECT_TRUE(TaskMemory::Has("use", thing.objectApiID));
+      LabCard::CloseCard();
+    }
+    DestroyNow(thing.node());
+  }
+}
+
 // ---- whiteboards
 
 struct LabBoardTest : LabDevicesTest {
@@ -173,6 +207,7 @@ TEST_F(LabBoardTest, ALockedBoardIsDrawnOnByNobody) {
   LabWhiteboard::Drew->Listen(Action<LabWhiteboard&>([&](LabWhiteboard&) { ++drawn; }));
   EXPECT_TRUE(Draw());
   EXPECT_EQ(drawn, 1);
+  EXPECT_TRUE(TaskMemory::Has("use", own->lab()->Id()));
   own->lab()->Force("locked", true);
   CatchUp();
   EXPECT_FALSE(Draw());

@@ -1,4 +1,5 @@
 // Glassware in a room: what is poured, by whom, and what everybody has afterwards.
+#include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/players/Who.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -402,6 +403,8 @@ TEST_F(GlassTest, ItFlowsWhileTheButtonIsHeld) {
   stage.Run(0.5);
   EXPECT_NEAR(held, 20, 6) << "a beaker of 250 mL pours 21 a second";
   EXPECT_NEAR(into.Volume() + from.Volume(), 100, 1e-3);
+  for (const LabContainer* one : {&from, &into})
+    EXPECT_TRUE(Quelt::Creator::TaskMemory::Has("use", one->Lab().Id())) << "a task may ask for either";
   const double after = into.Volume();
   stage.Run(1);
   EXPECT_EQ(into.Volume(), after);
