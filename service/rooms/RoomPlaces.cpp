@@ -48,7 +48,7 @@ void Room::Enter(std::shared_ptr<Peer> peer, std::string nickname, RoomTable pro
   }
   // The device that he used before may have lost its line without a word.
   constexpr double SilentAfter = 5;  // seconds
-  for (int32_t own : scene_ ? PlacesOf(peer->user) : std::vector<int32_t>()) EndIfSilent(own, SilentAfter);
+  for (int32_t own : PlacesOf(peer->user)) EndIfSilent(own, SilentAfter);
   known_[peer->user] = rights;
   // Nobody brings along what others decide about him.
   RoomTable brought;
@@ -115,7 +115,6 @@ std::vector<int32_t> Room::PlacesOf(const std::string& user) const {
 // there.
 std::vector<int32_t> Room::PlacesLeft(const std::string& user) const {
   std::vector<int32_t> left;
-  if (!scene_) return left;
   for (const auto& [actor, place] : state_->places()) {
     const auto member = members_.find(actor);
     if (place.user == user && (member == members_.end() || !member->second.peer) && !IsForShow(place.properties))
@@ -254,7 +253,7 @@ RoomTable Room::LastingOf(const RoomTable& values) const {
 void Room::KeepLasting(int32_t actor) {
   constexpr size_t MostGone = 200;
   const auto place = state_->places().find(actor);
-  if (!scene_ || place == state_->places().end()) return;
+  if (place == state_->places().end()) return;
   const std::string& user = place->second.user;
   gone_[actor] = user;
   if (gone_.size() > MostGone) gone_.erase(gone_.begin());

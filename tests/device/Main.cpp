@@ -21,6 +21,7 @@
 #include "app/activity/present/QueltCutscene.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/activity/quizzes/QuizPlayer.h"
+#include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/activity/results/NewSession.h"
 #include "app/activity/scoring/QueltScore.h"
 #include "app/activity/screens/QueltObjectScreen.h"
@@ -37,6 +38,7 @@
 #include "app/blocks/pages/WorkspaceEditSync.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
+#include "app/classroom/props/WebViewPhotonReciever.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
@@ -404,6 +406,11 @@ class ToldDevice {
       for (const Own<PageData>& one : pages->Pages()) names += (names.empty() ? "" : ", ") + one->Name;
       return names;
     }
+    if (what == "visit") {  // a ready-made space, such as "Studio"
+      WebPage::Program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "browser-stand-in";
+      return visitor_->EnterReadyMade(name) ? "there" : "not there";
+    }
+    if (what == "share") return Share(name);
     if (what == "talk") return Talk(name);
     if (what == "quiz") return Quiz(name);
     if (what == "drop") Multiplayer::Client().line()->Break();
@@ -416,6 +423,10 @@ class ToldDevice {
       for (RoomPlayer* player : Quelt::Creator::QueltCreatorNet::Everyone()) {
         if (player->nickname == name || player->userId == name) Quelt::Creator::NewSession::For(*player);
       }
+    }
+    if (what == "mine") {  // a sample of each value that people write themselves
+      RoomClient& client = Multiplayer::Client();
+      client.SetProperties(client.me(), KeptSamples::By(KeptValues::Person, KeptValues::Own));
     }
     if (what == "samples") {  // of the room's values, and of everybody's that the deciding device writes
       RoomClient& client = Multiplayer::Client();
@@ -450,7 +461,20 @@ class ToldDevice {
     return run->Showing() ? run->Showing()->words : "";
   }
 
-  // "answer a", "leave". Then, as after "card", what the card says.
+  // An address, for all to see on the first board. Then, as without one, who shows what there: "me: https://..."
+  std::string Share(const std::string& address) {
+    auto& pages = *webViewPhotonReciever::Instance;
+    if (!until_([&] { return !pages.screen.empty(); })) return "no board";
+    const WebViewData& board = *pages.screen.front();
+    if (!address.empty()) {
+      pages.canvasWebView().Open(address);
+      pages.startSharing(0);
+      until_([&] { return board.page().address() == address; });
+    }
+    if (!board.screenInUse()) return "nobody";
+    return (board.Mine() && pages.isSharing ? "me" : board.ownerName()) + ": " + board.page().address();
+  }
+
   // What the makers of a space may do at any moment, to the things and to the others there.
   std::string MakeTrouble(uint32_t chance) {
     constexpr std::string_view Orders[]{"Promote", "Promote", "Freeze", "Mute"};
@@ -480,9 +504,26 @@ class ToldDevice {
     return name;
   }
 
+  // "lead 7": begins that quiz, question by question; "next". "unread": a written answer; "accept".
+  // "answer a", "leave". Then, as after "card", what the card says.
   std::string Quiz(const std::string& line) {
     using namespace Quelt::Creator;
     const std::string what = line.substr(0, line.find(' '));
+    if (what == "lead") {
+      const auto begun = QueltQuizzes::Launch(line.substr(what.size() + 1), {.live = true, .led = true});
+      return until_([&] { return begun.Done(); }) && begun.Result() ? "begun" : "no such quiz";
+    }
+    if (what == "next") {
+      const std::vector<QuizRunState> runs = QueltQuizzes::Runs();
+      if (runs.empty() || !runs[0].IsMine()) return "somebody else leads";
+      return QueltQuizzes::Advance(runs[0].run), "goes on";
+    }
+    if (what == "unread" || what == "accept") {
+      if (QueltQuizReview::Pending().empty()) return "none";
+      const QuizReviewEntry first = QueltQuizReview::Pending()[0];
+      if (what == "accept") QueltQuizReview::Decide(first, true);
+      return first.text;
+    }
     const auto asks = [] {
       const QuizAttempt* now = QueltQuizzes::Playing();
       return now && now->Now() == QuizAttempt::Step::Asking;

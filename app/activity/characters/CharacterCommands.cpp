@@ -10,7 +10,6 @@
 #include "app/blocks/world/PutBack.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditRecorder.h"
-#include "app/network/VirtualWorldManager.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -19,7 +18,6 @@
 #include "base/Text.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Waits.h"
-#include "rooms/wire/Protocol.h"
 
 // Commands to a character, and how all devices see it obey in the same way.
 
@@ -40,8 +38,8 @@ struct Known {
 };
 PerRun<Known> known;
 
-constexpr float Nearest = 0.8f, Farthest = 10;        // metres, for who follows
-const std::string ByNumber = "a:", ByAccount = "u:";  // of the person; the latter while they aren't here
+constexpr float Nearest = 0.8f, Farthest = 10;  // metres, for who follows
+constexpr std::string_view OfPerson = "a:";
 
 std::string Metres(float distance) { return Numbers::Format(std::clamp(distance, Nearest, Farthest), "F1"); }
 
@@ -61,31 +59,6 @@ Task<> BackAtStart(Ref<QueltCharacter> character) {
   if (Distance(left->second.home.Position, character->node().position()) > 0.01f) co_return;
   if (Angle(left->second.home.Rotation, character->node().rotation()) > 1) co_return;
   SetStart(*character, left->second.start);
-}
-
-// ---- people who leave and come back
-
-// They have another number then. Until they are back, the character lives as if it followed nobody.
-void FollowOnReturn(const RoomPlayer& left) {
-  if (!Net::Decides()) return;
-  for (const QueltCharacter* character : QueltCharacter::Present()) {
-    const std::string text = known->follows->Read(character->node()), now = ByNumber + std::to_string(left.actor) + "|";
-    if (text.starts_with(now))
-      known->follows->Write(character->node(), ByAccount + Net::AccountOf(&left) + text.substr(now.size() - 1));
-  }
-}
-
-void FollowWhoIsBack() {
-  if (!Net::Online() || !Net::Decides()) return;
-  for (QueltCharacter* character : QueltCharacter::Present()) {
-    const std::string text = known->follows->Read(character->node()), whom = text.substr(0, text.rfind('|'));
-    for (const RoomPlayer* player : Net::EveryoneNow()) {
-      const std::vector<std::string> before = Text::Split(Net::Info(player, Protocol::NumbersBefore), ",");
-      const auto was = [&](const std::string& number) { return !number.empty() && whom == ByNumber + number; };
-      if (whom == ByAccount + Net::AccountOf(player) || std::ranges::any_of(before, was))
-        known->follows->Write(character->node(), ByNumber + std::to_string(player->actor) + text.substr(whom.size()));
-    }
-  }
 }
 
 }  // namespace
@@ -117,7 +90,7 @@ void QueltCharacter::Stop() {
 // ---- following
 
 void QueltCharacter::Follow(const RoomPlayer* player, float distance) {
-  Follow("a:" + std::to_string(player ? player->actor : 0) + "|" + Metres(distance));
+  Follow(std::string(OfPerson) + std::to_string(player ? player->person : 0) + "|" + Metres(distance));
 }
 void QueltCharacter::Follow(const Node& thing, float distance) {
   Follow("o:" + ThingInfo::KeyOf(&thing) + "|" + Metres(distance));
@@ -135,17 +108,21 @@ void QueltCharacter::StopFollowing() {
 
 std::optional<QueltCharacter::Following> QueltCharacter::Follows() const {
   const std::string text = own_.follow.empty() ? known->follows->Read(node()) : own_.follow;
-  if (text.empty() || text.starts_with(ByAccount)) return std::nullopt;
+  if (text.empty()) return std::nullopt;
   const size_t bar = text.rfind('|');
   Following following{text.substr(0, bar)};
   if (bar != std::string::npos)
     following.distance = Numbers::ParseFloat(text.substr(bar + 1)).value_or(following.distance);
   following.distance = std::clamp(following.distance, Nearest, Farthest);
+  // Until they are back, it lives as if it followed nobody.
+  if (text.starts_with(OfPerson) && Net::Online() && !following.Person()) return std::nullopt;
   return following;
 }
 
 const RoomPlayer* QueltCharacter::Following::Person() const {
-  return Net::WhoIs(Numbers::ParseInt(std::string_view(target).substr(target.starts_with("a:") ? 2 : 0)).value_or(0));
+  return Net::WhoIs(
+      Numbers::ParseInt(std::string_view(target).substr(target.starts_with(OfPerson) ? OfPerson.size() : 0))
+          .value_or(0));
 }
 
 // ---- standing
@@ -313,15 +290,6 @@ void QueltCharacter::Boot() {
   known->poses = Make<ThingInfo>("chp.", hear(&QueltCharacter::Stand));
   known->faces = Make<ThingInfo>("chy.", hear(&QueltCharacter::ReadFace));
   known->follows = Make<ThingInfo>("chf.", [](Node&, const std::string&) {});
-  Net::PlayerLeft->Listen(Action<RoomPlayer&>([](RoomPlayer& player) {
-    FollowOnReturn(player);
-    FollowWhoIsBack();
-  }));
-  VirtualWorldManager::leaving->Listen(Action<>([] {  // nobody else may be here to see it
-    if (const RoomPlayer* me = Net::Me()) FollowOnReturn(*me);
-  }));
-  Net::PlayerArrived->Listen(Action<RoomPlayer&>([](RoomPlayer&) { FollowWhoIsBack(); }));
-  for (Event<>* news : {&*Net::MasterChanged, &*PresentChanged}) news->Listen(Action<>(&FollowWhoIsBack));
   ScriptEffects::Register(GestureEffect, &ApplyGesture, {"characters_do"}, {}, ScriptEffects::Brief);
   QueltMover::StopReached->Listen(&HearStop);
   QueltMover::Finished->Listen(&HearFinished);

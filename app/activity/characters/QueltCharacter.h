@@ -86,7 +86,7 @@ class QueltCharacter final : public PlacedMarker<QueltCharacter, CharacterPlacem
   bool LookHeld() const { return !looks_->empty(); }
   Node* HeldLook() const { return LookHeld() ? looks_->rbegin()->second.Get() : nullptr; }
   struct Following {
-    std::string target;  // "a:" and a player's number, or "o:" and the key of a thing
+    std::string target;  // "a:" and the number of a person, or "o:" and the key of a thing
     float distance = 1.5f;
     const RoomPlayer* Person() const;  // none if they aren't here
   };

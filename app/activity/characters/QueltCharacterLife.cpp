@@ -160,9 +160,7 @@ void QueltCharacterLife::FollowOn(const QueltCharacter::Following& following) {
     if (target == &node()) target = nullptr;
     if (!target) return character_->StopFollowing();
   } else {
-    const RoomPlayer* person = following.Person();
-    if (QueltCreatorNet::Online() && !person) return;  // they may come back
-    if (const PlayerNetworkSetup* avatar = AvatarOf(person)) target = &avatar->node();
+    if (const PlayerNetworkSetup* avatar = AvatarOf(following.Person())) target = &avatar->node();
   }
   if (!target || Clock::Time() < nextFollow_) return;
   nextFollow_ = Clock::Time() + FollowsEvery;

@@ -36,7 +36,7 @@ Parts Split(std::string_view target) {
 
 RoomPlayer* PlayerOf(std::string_view id) {
   const auto actor = Numbers::ParseLong(id);
-  return actor ? QueltCreatorNet::Find(Numbers::ToInt<int32_t>(static_cast<double>(*actor))) : nullptr;
+  return actor ? QueltCreatorNet::WhoIs(Numbers::ToInt<int32_t>(static_cast<double>(*actor))) : nullptr;
 }
 
 Place Standing(Node& thing) { return {GuideTargets::Bottom(thing), &thing}; }

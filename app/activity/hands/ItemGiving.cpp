@@ -86,7 +86,7 @@ Task<> Ask(std::string id, ItemOnWay way) {
   Box& picture = CreatorUI::Card(row, "Picture", ColorRole::SurfaceSunken, 12, 0, 0);
   UI::QueltUIFactory::Size(picture, 72, 72, 0, 0);
   ItemFrame::Fill(picture, def, 48);
-  const RoomPlayer* giver = Net::Find(way.from);
+  const RoomPlayer* giver = Net::WhoIs(way.from);
   const auto say = [by = giver ? Net::NameOf(giver) : ""](const QueltItems::Typed& item) {
     return UI::QueltLoc::Get("items.give.offer", {by, item ? item->Name() : "…"});
   };
@@ -113,7 +113,7 @@ Task<> Ask(std::string id, ItemOnWay way) {
 }
 
 void Answered(RoomPlayer*, const ItemDesk::OfferAnswered& answer) {
-  const RoomPlayer* who = Net::Find(answer.by);
+  const RoomPlayer* who = Net::WhoIs(answer.by);
   const std::string name = who ? Net::NameOf(who) : "#" + std::to_string(answer.by);
   PlayNotice::ShowKeyWith(answer.ok     ? "items.give.accepted"
                           : answer.late ? "items.give.noAnswer"
@@ -152,7 +152,7 @@ void ItemGiving::Choose(int slot) {
     QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, "person",
                                             Action<>([close, unit, actor = player->actor, name = Net::NameOf(player)] {
                                               close();
-                                              if (RoomPlayer* to = Net::Find(actor)) return Give(unit, *to);
+                                              if (RoomPlayer* to = Net::WhoIs(actor)) return Give(unit, *to);
                                               PlayNotice::ShowKeyWith("world.left", ToastKind::Info, {name});
                                             }));
     if (button.label) button.label->SetText(Net::NameOf(player));

@@ -113,12 +113,12 @@ void Got(RoomPlayer* by, const ItemDesk::Received& received) {
 void Give(RoomPlayer* by, const ItemDesk::Offer& offer) {
   const auto unit = ItemDecision::Proven(offer.unit, by);
   if (!unit || unit->personal || offer.id.empty() || Stands<ItemOnWay>(ItemOnWay::Key, offer.id)) return;
-  const bool there = Net::Find(offer.to);
+  const RoomPlayer* to = Net::WhoIs(offer.to);
   ItemDecision().ToPerson({.unit = *unit,
-                           .to = there ? offer.to : by->actor,
+                           .to = to ? to->actor : by->actor,
                            .from = by->actor,
-                           .why = there ? ItemOnWay::Gift : ItemOnWay::Back,
-                           .asks = there,
+                           .why = to ? ItemOnWay::Gift : ItemOnWay::Back,
+                           .asks = to != nullptr,
                            .place = offer.place},
                           offer.id);
 }

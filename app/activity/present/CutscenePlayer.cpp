@@ -12,6 +12,7 @@
 #include "app/interface/focus/ScreenBusy.h"
 #include "app/interface/focus/ScreenTurns.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/network/hub/ForPeople.h"
 #include "app/network/hub/RoomEntries.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "base/Numbers.h"
@@ -197,18 +198,24 @@ void RunOwn() {
   }
 }
 
+// A film for the person here alone: if this program ends in the middle of it, the next one goes on.
+void KeepOwn(const std::string& id, int64_t t0 = 0) {
+  ForPeople::Keep(TellPlay, id, t0 ? Record::Write(CutscenePlayer::RoomFilm{.id = id, .t0 = t0}) : "");
+}
+
 void Watch(const std::string& id, int64_t t0, bool everyone) {
   QueltCutscene* film = QueltCutscene::Get(id);
   if (!film) return;
   const float time = Since(t0);
   if (time < TooFarAhead || (time > LateFrom && time > film->block().length - WorthSeeing)) {
-    if (everyone) now->seen.insert(ShowingOf(id, t0));
+    everyone ? void(now->seen.insert(ShowingOf(id, t0))) : KeepOwn(id);
     return;
   }
   if (now->view && now->view->id() == id && now->view->t0() == t0) return;
   if (now->view) now->view->Finish(CutsceneView::End::Replaced);
   now->view = Make<CutsceneView>(*film, t0, everyone);
   now->view->Begin();
+  if (!everyone) KeepOwn(id, t0);
 }
 
 // Latecomers start the film once they see the room, at the time it has reached by then.
@@ -341,6 +348,7 @@ void CutscenePlayer::AskSkip(CutsceneView& view) {
 void CutscenePlayer::Done(CutsceneView& view, bool skippedHere) {
   if (view.everyone()) now->seen.insert(ShowingOf(view.id(), view.t0()));
   const std::string id = view.id();
+  if (!view.everyone()) KeepOwn(id);
   if (now->view == &view) now->view = nullptr;
   if (skippedHere) (*Skipped)(id);
 }
@@ -350,6 +358,7 @@ void CutscenePlayer::Boot() {
   FilmSounds::Boot();
   Net::OnNotice(TellPlay, &OnPlayForMe, &MayPlay);
   Net::KeepUntilHeard(TellPlay);
+  ForPeople::HearAgain(TellPlay);
   Net::OnRequest(AskPlay, +[](RoomPlayer*, const std::string& id) { SetNext(id); }, &MayPlay);
   Net::OnRequest(AskStop, +[](RoomPlayer*, const std::string&) { EndForAll(); }, &MayStop);
   Net::OnRequest(AskSkipForAll, &OnSkipForAll, &QueltPlayers::IsHostOrMaster);

@@ -171,7 +171,7 @@ void QuizDesk::Begin(RoomPlayer* by, const QuizRunState& wish) {
     run.to = std::move(now);
   }
   for (int32_t actor : run.to.value_or(std::vector<int32_t>())) {
-    if (const RoomPlayer* player = Net::Find(actor); player && !player->userId.empty())
+    if (const RoomPlayer* player = Net::WhoIs(actor); player && !player->userId.empty())
       run.people.push_back(player->userId);
   }
   run.allDone = false;
@@ -251,7 +251,7 @@ void QuizDesk::HearEndFor(RoomPlayer* by, const EndFor& wish) {
   const QuizRunState* run = QuizRuns::Find(wish.run);
   if (!run || !MayMove(by, *run)) return;
   for (int32_t actor : wish.people) {
-    if (RoomPlayer* player = Net::Find(actor)) Net::Notice(StopNotice, wish.run, player);
+    if (RoomPlayer* player = Net::WhoIs(actor)) Net::Notice(StopNotice, wish.run, player);
   }
   if (!Net::Online()) Net::Notice(StopNotice, wish.run);
 }

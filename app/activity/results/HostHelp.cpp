@@ -74,11 +74,11 @@ void HostHelp::Boot() {
   Net::KeepUntilHeard(Message);
 }
 
-RoomPlayer* HostHelp::Player() const { return Net::WhoIs(actor_); }
+RoomPlayer* HostHelp::Player() const { return Net::WhoIs(person_); }
 
 void HostHelp::Build(RoomPlayer& player) {
   // Fields in which the host has begun to write keep their text, as long as the page is about the same person.
-  const bool same = std::exchange(actor_, player.actor) == player.actor;
+  const bool same = std::exchange(person_, player.person) == player.person;
   const auto written = [same](const Ref<TextField>& field) { return same && field ? field->text() : ""; };
   const std::string message = written(message_), amount = written(amount_), why = written(why_), clue = written(hint_);
   const bool ownClue = !clue.empty() && clue != offered_;
@@ -245,18 +245,18 @@ void HostHelp::Send() {
 Task<> HostHelp::BeginAgain() {
   const RoomPlayer* player = Player();
   if (!player) co_return;
-  const int32_t actor = player->actor;
+  const int32_t person = player->person;
   const auto answer =
       co_await UI::QueltPopup::Ask({.title = QueltLoc::Get("score.host.help.again.title", {Net::NameOf(player)}),
                                     .message = QueltLoc::Get("score.host.help.again.body"),
                                     .confirm = QueltLoc::Get("score.host.help.again"),
                                     .cancel = QueltLoc::Get("common.cancel"),
                                     .destructive = true});
-  RoomPlayer* still = Net::WhoIs(actor);
+  RoomPlayer* still = Net::WhoIs(person);
   if (answer != UI::Answer::Yes || !still) co_return;
   LogHelp(*still, "again", {});
   NewSession::For(*still);
-  if (actor_ == actor) Told("score.host.help.began");
+  if (person_ == person) Told("score.host.help.began");
 }
 
 void HostHelp::GoTo() {

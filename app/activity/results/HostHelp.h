@@ -27,7 +27,7 @@ class HostHelp final : public Object {
   void Told(const char* key, std::vector<std::string> more = {}) const;
 
   Studio& studio_;
-  int32_t actor_ = 0;
+  int32_t person_ = 0;
   Ref<::Label> task_, since_;
   Ref<TextField> message_, amount_, why_, hint_;
   Ref<QueltButton> guide_, complete_;

@@ -79,7 +79,7 @@ void HostPeople::Cell::Say(std::string words) {
 
 HostPeople::HostPeople(Studio& studio) : studio_(studio), help_(Make<HostHelp>(studio)) {
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(this, [this](RoomPlayer* player, const RoomTable&) {
-    if (player) stale_.insert(player->actor);
+    if (player) stale_.insert(player->person);
   }));
   const Action<RoomPlayer&> all(this, [this](RoomPlayer&) { allStale_ = true; });
   for (auto* event : {&Net::PlayerArrived, &Net::PlayerLeft, &Net::AwayChanged}) (*event)->Listen(all);
@@ -202,9 +202,10 @@ void HostPeople::BuildHead(Node& table) {
 }
 
 HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
-  Row& row = all_[player.actor];
+  Row& row = all_[player.person];
   if (row.node) return row;
-  Box& card = ListRow(*rows_, "Player_" + std::to_string(player.actor), RowHeight);
+  row.line = player.actor;
+  Box& card = ListRow(*rows_, "Player_" + std::to_string(player.person), RowHeight);
   row.node = card.node();
   row.mark = CreatorUI::Icon(card, "front_hand", MarkSize, ColorRole::Warning);
   PlayerFace::Add(card, player, Face);
@@ -228,7 +229,7 @@ HostPeople::Row& HostPeople::RowOf(RoomPlayer& player) {
   }
   if (!Score::Setup().skills.empty()) row.skills.label = Column(card, "", Number, 0, true);
   if (hasQuiz_) row.quiz.label = Column(card, "", OutOf, 0, true);
-  card.node().Add<Button>().clicked.Listen(Action<>(this, [this, actor = player.actor] { Choose(actor); }));
+  card.node().Add<Button>().clicked.Listen(Action<>(this, [this, person = player.person] { Choose(person); }));
   return row;
 }
 
@@ -277,13 +278,13 @@ void HostPeople::Refresh() {
   if (all) {
     next_ = now + Every;
     std::erase_if(all_, [&](auto& entry) {
-      if (std::ranges::count(people, entry.first, &RoomPlayer::actor)) return false;  // gone, or a host now
+      if (std::ranges::count(people, entry.second.line, &RoomPlayer::actor)) return false;  // gone, or a host now
       if (entry.second.node) Destroy(*entry.second.node);
       return true;
     });
   }
   for (RoomPlayer* player : people) {
-    if (all || stale_.contains(player->actor)) Update(*player);
+    if (all || stale_.contains(player->person)) Update(*player);
   }
   stale_.clear();
   if (chosen_ && !all_.contains(chosen_)) Choose(0);
@@ -308,7 +309,7 @@ void HostPeople::Update(RoomPlayer& player) {
     if (*look.icon) UI::QueltIconSprites::Set(row.mark.Get(), look.icon);
     row.mark->SetColor(CreatorUI::C(look.role).WithAlpha(*look.icon ? 1 : 0));
     row.state = work.state;
-    Mark(row, player.actor == chosen_);
+    Mark(row, player.person == chosen_);
   }
   UpdateTeam(row, player);
   row.task.Say(work.Words());
@@ -339,7 +340,7 @@ bool HostPeople::Finds(const RoomPlayer& player) const {
 
 void HostPeople::UpdateFigures() {
   std::array<int, 4> states{};
-  for (const auto& [actor, row] : all_) ++states[row.state];
+  for (const auto& [person, row] : all_) ++states[row.state];
   for (size_t i = 0; i < states.size(); ++i) figures_[std::to_string(i)].Say(std::to_string(states[i]));
   const std::vector<RoomPlayer*> people = People();
   for (const ScoreDef& score : Score::Setup().scores) {
@@ -360,8 +361,8 @@ void HostPeople::UpdateFigures() {
 // People who need help come first; all others stay in the order in which they came.
 void HostPeople::Sort() {
   std::vector<int32_t> order;
-  for (const auto& [actor, row] : all_) order.push_back(actor);
-  std::ranges::stable_sort(order, {}, [this](int32_t actor) { return all_.at(actor).state; });
+  for (const auto& [person, row] : all_) order.push_back(person);
+  std::ranges::stable_sort(order, {}, [this](int32_t person) { return all_.at(person).state; });
   const auto* pointer = rows_->node().Above<PointerInside>();
   if (order == order_ || (pointer && pointer->inside && order.size() == order_.size())) return;
   for (size_t i = 0; i < order.size(); ++i) all_.at(order[i]).node->SetIndex(static_cast<int>(i));
@@ -377,11 +378,11 @@ void HostPeople::Mark(Row& row, bool chosen) const {
   ShowChosen(*row.node, chosen);
 }
 
-void HostPeople::Choose(int32_t actor) {
+void HostPeople::Choose(int32_t person) {
   if (const auto before = all_.find(chosen_); before != all_.end()) Mark(before->second, false);
-  chosen_ = actor;
-  RoomPlayer* player = Net::Find(actor);
-  const auto now = all_.find(actor);
+  chosen_ = person;
+  RoomPlayer* player = Net::WhoIs(person);
+  const auto now = all_.find(person);
   if (!player || now == all_.end()) {
     CreatorUI::Clear(studio_.details());
     CreatorUI::Clear(studio_.detailsFoot());

@@ -28,6 +28,7 @@ class HostPeople final : public Object {
     void Say(std::string words);
   };
   struct Row {
+    int32_t line = 0;  // whose face it shows: who comes back has a new row
     Ref<Node> node;
     Ref<Image> mark, team;
     Ref<UI::ProgressBar> share;
@@ -45,7 +46,7 @@ class HostPeople final : public Object {
   void Fit();
   ::Label& Spare(::Label& cell);  // of a column that gives way
   void Sort();
-  void Choose(int32_t actor);
+  void Choose(int32_t person);
   void Mark(Row& row, bool chosen) const;
   static std::vector<RoomPlayer*> People();  // without hosts
   bool Finds(const RoomPlayer& player) const;
@@ -54,7 +55,7 @@ class HostPeople final : public Object {
   Ref<Box> rows_, head_;
   Ref<Node> nobody_;
   Ref<TextField> search_;
-  std::map<int32_t, Row> all_;
+  std::map<int32_t, Row> all_;  // by person, as are the next
   std::map<std::string, Cell> figures_;
   std::set<int32_t> stale_;
   std::vector<int32_t> order_;

@@ -7,7 +7,6 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "base/Text.h"
-#include "rooms/wire/Protocol.h"
 
 using Quelt::Creator::QueltCreatorNet;
 
@@ -91,9 +90,8 @@ namespace {
 // Whoever comes back after a crash, or goes on at another device, has a new number.
 bool IsNow(int32_t actor, int32_t then) {
   if (actor == then) return true;
-  const RoomPlayer* player = then ? QueltCreatorNet::Find(actor) : nullptr;
-  const std::string_view before = player ? QueltCreatorNet::Info(player, Protocol::NumbersBefore) : std::string_view();
-  return !before.empty() && std::ranges::count(Text::Split(before, ","), std::to_string(then));
+  const RoomPlayer* player = QueltCreatorNet::Find(actor);
+  return player && player->Is(then);
 }
 
 }  // namespace
@@ -112,7 +110,7 @@ ScriptRun ScriptRun::Next(Cancel token) const {
 
 bool ScriptRun::TriggeredHere() const {
   const int32_t here = ScriptAuthority::LocalActor();
-  return !here || TriggerActor == here;
+  return !here || IsNow(here, TriggerActor);
 }
 
 Node* ScriptRun::Target(std::string_view selector, std::string_view block) const {

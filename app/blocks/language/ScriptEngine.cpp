@@ -58,7 +58,7 @@ float RandomBetween(float a, float b) {
 // Whom a personal value is about. None: they have left.
 const RoomPlayer* PersonOf(const ScriptRun& run) {
   const JoinedRoom& room = *Multiplayer::Client().room();
-  if (const RoomPlayer* player = room.Find(run.TriggerActor ? run.TriggerActor : run.Together.front())) return player;
+  if (const RoomPlayer* player = room.WhoIs(run.TriggerActor ? run.TriggerActor : run.Together.front())) return player;
   const auto back = std::ranges::find_if(room.players, [&](const auto& one) { return run.IsAbout(one.first); });
   return back == room.players.end() ? nullptr : back->second.Get();
 }

@@ -329,7 +329,7 @@ void CommandsManager::HearPage(const std::string& id) {
 
 void CommandsManager::HearDeleted(const UnifiedPageDocument& page, int32_t by) {
   using namespace Quelt::Creator;
-  const RoomPlayer* who = QueltCreatorNet::Find(by);
+  const RoomPlayer* who = QueltCreatorNet::WhoIs(by);
   if (shown_)
     DeletionWatch::Say(who ? QueltCreatorNet::NameOf(who) : "", page.PageName,
                        Action<>([page] { QueltFlowWriter::AddPage(page, false); }));

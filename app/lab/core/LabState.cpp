@@ -319,7 +319,7 @@ void Hear(RoomPlayer*, const Outcome& outcome) {
 }
 
 void Tell(int32_t actor, Outcome outcome) {
-  RoomPlayer* player = Net::Find(actor);
+  RoomPlayer* player = Net::WhoIs(actor);
   if (player || !Net::Online()) Net::Notice(Answer, outcome, player);
 }
 

@@ -34,6 +34,7 @@
 #include "app/making/documents/QueltLibrary.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorPick.h"
 #include "app/making/panels/ObjectKind.h"
 #include "app/making/panels/QueltEditRail.h"
@@ -256,6 +257,14 @@ TEST_F(OfEachKind, AreOfferedNamedAndKeptWhicheverOfTheTwoWroteThem) {
     for (const ToolBoxBTN& tile : ToolboxTiles::All()) words.insert(tile.name);
     return words;
   });
+
+  for (const bool faults : {true, false}) {
+    Look("what isn't finished", [&] {
+      Words words;
+      for (const QueltSceneCheck::Problem& problem : QueltSceneCheck::Find(faults)) words.insert(problem.name);
+      return words;
+    });
+  }
 
   // ---- scripts
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {

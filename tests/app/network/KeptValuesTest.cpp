@@ -137,6 +137,43 @@ TEST_F(KeptValuesTest, ComeBackWithTheirPerson) {
   EXPECT_EQ(std::ranges::count(ben.heard, RoomValue(RoomList{"item.gift", "apple"}), &RoomEvent::content), 1);
 }
 
+// The same with whole programs, whose features look at what they find as they begin. Ben's is killed a second after he
+// began, or its line is silent, so that the room takes it for here. He goes on at another device.
+struct KeptForWhoComesBack : KeptValuesTest, testing::WithParamInterface<bool> {};
+TEST_P(KeptForWhoComesBack, AllThatTheTableLetsComeBack) {
+  const bool isSilent = GetParam();
+  PlainWorld::LetOnlyPlay(backend.service, "");
+  EnterScripts();
+  OtherDevice tablet(backend.service, "ben", SceneNumber);
+  There(tablet, "enter");
+  const auto ben = [] {
+    const std::vector<RoomPlayer*> all = Net::Everyone();
+    const auto found = std::ranges::find(all, "ben", &RoomPlayer::nickname);
+    return found == all.end() ? nullptr : *found;
+  };
+  const auto lasting = [&] {
+    Keys keys = KeptSamples::In(ben()->properties);
+    std::erase_if(keys, [](const std::string& key) { return !KeptValues::Find(Person, key)->ComesBack(); });
+    for (const char* known : {"cl", "given"}) keys.erase(known);  // a new program sees that there is no such thing
+    return keys;
+  };
+  There(tablet, "mine");
+  Multiplayer::Client().SetProperties(*ben(), KeptSamples::By(Person, KeptValues::Master));
+  Until([] { return false; }, 1);
+  const Keys had = lasting();
+  const int32_t was = ben()->actor;
+  isSilent ? tablet.Freeze(true) : tablet.Kill();
+  if (isSilent) Until([] { return false; }, 6);
+  OtherDevice phone(backend.service, "ben", SceneNumber);
+  There(phone, "enter");
+  ASSERT_TRUE(Until([&] { return !Net::Find(was); }));
+  EXPECT_EQ(ben()->person, was);
+  CatchUp();
+  EXPECT_EQ(lasting(), had);
+  EXPECT_GT(had.size(), 25u) << testing::PrintToString(had);
+}
+INSTANTIATE_TEST_SUITE_P(Silent, KeptForWhoComesBack, testing::Bool());
+
 // What a script does for everybody also counts for those who come later, once.
 TEST_F(KeptValuesTest, WhoComesLaterHasWhatScriptsGaveToAll) {
   UnifiedPageDocument page;
@@ -350,6 +387,32 @@ Told Other(Told one, const Told& two) {
   return one;
 }
 
+// All that blocks can read, but for where each person stands, and what one has read: that ends with one's stay.
+Blocks Readable() {
+  constexpr std::string_view Own[]{"reporter_player_",      "reporter_character_distance", "reporter_distance",
+                                   "reporter_i_am_in_zone", "reporter_zone_players",       "reporter_doc_share",
+                                   "reporter_doc_time"};
+  Blocks all = ChosenBlocks::Values();
+  std::erase_if(all, [&](const UnifiedBlock& value) {
+    return std::ranges::any_of(Own, [&](std::string_view begins) { return value.Type.starts_with(begins); });
+  });
+  EXPECT_GT(all.size(), 60u);
+  return all;
+}
+
+Told Rounded(Told told) {
+  for (auto& [name, value] : told) {
+    if (const auto number = Numbers::ParseDouble(value)) value = std::to_string(std::lround(*number * 100));
+  }
+  return told;
+}
+
+Told ReadBy(OtherDevice& device, Visitor& here) {
+  UnifiedPageDocument page;
+  page.Roots = Readable();
+  return Rounded(Record::Read<Told>(device.Ask("values " + Record::Write(page), here)).OrDefault());
+}
+
 // Every block of the catalogue that does something, done for everybody. Whatever blocks can read is then the same for
 // all, also after somebody's program has crashed, and for who comes later.
 TEST(BlocksForEverybody, LeaveAllAlike) {
@@ -362,31 +425,13 @@ TEST(BlocksForEverybody, LeaveAllAlike) {
   for (OtherDevice* device : {&jonas, olaf.get()}) ASSERT_EQ(device->Ask("enter", mila), "in step");
   mila.Run(1);
 
-  // But for where each of them stands, and what one has read: that ends with one's stay.
-  constexpr std::string_view Own[]{"reporter_player_",      "reporter_character_distance", "reporter_distance",
-                                   "reporter_i_am_in_zone", "reporter_zone_players",       "reporter_doc_share",
-                                   "reporter_doc_time"};
-  UnifiedPageDocument reads;
-  reads.Roots = ChosenBlocks::Values();
-  std::erase_if(reads.Roots, [&](const UnifiedBlock& value) {
-    return std::ranges::any_of(Own, [&](std::string_view begins) { return value.Type.starts_with(begins); });
-  });
-  ASSERT_GT(reads.Roots.size(), 60u);
-  const auto rounded = [](Told told) {
-    for (auto& [name, value] : told) {
-      if (const auto number = Numbers::ParseDouble(value)) value = std::to_string(std::lround(*number * 100));
-    }
-    return told;
-  };
-  const auto toldBy = [&](OtherDevice& device) {
-    return rounded(Record::Read<Told>(device.Ask("values " + Record::Write(reads), mila)).OrDefault());
-  };
+  const auto toldBy = [&](OtherDevice& device) { return ReadBy(device, mila); };
   Told before;
   const auto alike = [&](const char* when) {
     Told here, others;  // where somebody else reads something else
     EXPECT_TRUE(mila.Until(
         [&] {
-          here = rounded(ChosenBlocks::Told(reads.Roots, [&](const auto& holds) { return mila.Until(holds); }));
+          here = Rounded(ChosenBlocks::Told(Readable(), [&](const auto& holds) { return mila.Until(holds); }));
           others = Other(toldBy(*olaf), here);
           others.merge(Other(toldBy(jonas), here));
           others.merge(Other(Lasting("olaf"), Lasting("jonas")));

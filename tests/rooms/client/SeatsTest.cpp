@@ -61,13 +61,14 @@ TEST_F(SeatsTest, TheServiceKnowsWhichDocumentsSomebodyHasShown) {
 }
 
 // Whoever begins anew after a crash, comes back after they have left, or goes on at another device is the same person,
-// also after a restart of the service. Two devices at a time are two.
-TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
+// also after a restart of the service: in a scene, and in a ready-made space. Two devices at a time are two.
+struct SamePerson : SeatsTest, testing::WithParamInterface<const char*> {};
+TEST_P(SamePerson, ComesBack) {
   house_->rights = [](const std::string& user, int64_t) { return RoomRights{.name = user == "1" ? "Ada" : "Ben"}; };
   const auto come = [&](const char* name, const char* person, bool isForShow = false) -> Guest& {
     Guest& guest = guests_.Add(name);
     if (isForShow) guest.client->SetProperties(guest.client->me(), {{Protocol::ForShow, true}});
-    guest.Meet("scene:42", "room");
+    guest.Meet(GetParam(), "room");
     guest.Connect(house_->url(), std::string("for ") + person);
     EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
     return guest;
@@ -103,3 +104,4 @@ TEST_F(SeatsTest, WhoComesBackIsTheSamePerson) {
   ASSERT_TRUE(guests_.Until([&] { return ben.In(); }, 20));
   EXPECT_EQ(come("Ada", "1").client->me().person, was);
 }
+INSTANTIATE_TEST_SUITE_P(Rooms, SamePerson, testing::Values("scene:42", "space:7"));

@@ -24,14 +24,14 @@ inline UnifiedBlock Of(const BlockDefinition& block, const char* audience = "All
 }
 
 // All that can stand within a script, but for those that end it, its page or the session.
-inline Blocks Commands() {
+inline Blocks Commands(const char* audience = "All users connected") {
   Blocks all;
   for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
     const std::string& id = block->blockId;
     const bool within = block->output.empty() && block->connection & Connection::Top;
     if (within && block->connection & Connection::Bottom && !id.starts_with("control_") && !id.starts_with("pages_") &&
         id != "score_end" && id != "action_delete_object")
-      all.push_back(Of(*block));
+      all.push_back(Of(*block, audience));
   }
   return all;
 }

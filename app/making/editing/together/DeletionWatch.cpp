@@ -34,7 +34,7 @@ std::string NameIn(const Json& entry) {
 }
 
 std::string WhoTold(const RuntimeMadeObject& element) {
-  const RoomPlayer* player = Net::Find(element.toldBy);
+  const RoomPlayer* player = Net::WhoIs(element.toldBy);
   return player ? Net::NameOf(player) : "";
 }
 

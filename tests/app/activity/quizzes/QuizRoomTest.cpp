@@ -375,6 +375,12 @@ TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
   EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done");
   EXPECT_EQ(stage.Shown("HintField").Get<TextField>()->text(), "Look up");
   QueltPlayers::SetupChanged.Get()();  // and when somebody changes the roles
+  const int32_t was = lena->actor();
+  others.all.pop_back();  // her program crashes
+  lena = &Come("lena");
+  ASSERT_TRUE(Until([&] { return !Net::Find(was); }));
+  stage.Run(1.5);
+  EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done") << "it is still for her";
   stage.Click("SendMessage");
   EXPECT_TRUE(Until([&] {
     return std::ranges::any_of(lena->heard, [](const RoomEvent& event) {
