@@ -1,5 +1,4 @@
 // Each block finds done what the one above it did, also where another device decides.
-#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
@@ -141,7 +140,6 @@ TEST_P(EveryBlockInARow, LeavesNothingForLater) {
       row->push_back(Block("variables_set_variable", {{"variable", when + value.Type}, {"value", value}}));
     }
   }
-  const Variable& done = page.Add("done", VariableType::Int);
   const auto read = [&](const char* when, const UnifiedBlock& value) {
     return page.context->PageVariables->GetVariableByKey(when + value.Type)->Float();
   };
@@ -153,12 +151,8 @@ TEST_P(EveryBlockInARow, LeavesNothingForLater) {
     row.insert(row.end(), atOnce.begin(), atOnce.end());
     row.push_back(Block("control_wait_seconds", {{"seconds", 0.1}}));
     row.insert(row.end(), later.begin(), later.end());
-    row.push_back(CountUp("done"));
-    page.Load({AtStart(row)});
-    ScriptEngine::Start(page.context->program->scripts[0].begin,
-                        {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
-    ASSERT_TRUE(space.Until([&] { return done.Int() > count; }, 5));
-    page.context->Stop(false);
+    const Task<> all = page.SetOff(std::move(row), Net::Me()->actor);
+    ASSERT_TRUE(space.Until([&] { return all.Done(); }, 5));
     ++count;
     for (const UnifiedBlock& value : values) {
       constexpr float Passing = 0.9f;  // of what counts seconds or metres

@@ -5,10 +5,6 @@
 #include "app/activity/paths/QueltMoves.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/screens/QueltObjectScreen.h"
-#include "app/blocks/language/BlockCatalog.h"
-#include "app/blocks/language/ScriptEngine.h"
-#include "app/blocks/workspace/canvas/BlockView.h"
-#include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
 #include "app/lab/core/LabWear.h"
@@ -313,32 +309,6 @@ std::map<std::string, std::string> Lasting(const std::string& name) {
   return all;
 }
 
-// Each block that can give something to everybody that lasts, with the first of all choices.
-Blocks ForEverybody() {
-  // What these do is over at once, or it is what people do and earn themselves.
-  constexpr std::string_view Others[]{"action_", "appearance_", "audio_", "characters_", "dialogues_", "docs_open",
-                                      "info_",   "inspect_",    "paths_", "players_",    "present_",   "quiz_",
-                                      "score_",  "sound_",      "text_",  "zones_"};
-  const auto isOther = [&](const std::string& id) {
-    return id != "characters_offer_talk" &&
-           std::ranges::any_of(Others, [&](std::string_view begins) { return id.starts_with(begins); });
-  };
-  Blocks all;
-  for (const Own<BlockDefinition>& block : BlockCatalog::Definitions()) {
-    const auto view = Make<BlockView>(*block);
-    BlockSlot* audience = view->Input("audience");
-    if (!audience || !view->TakesAbove() || isOther(block->blockId)) continue;
-    for (BlockSlot& input : view->inputs) {
-      const auto* field = dynamic_cast<const ChoiceField*>(input.field.Get());
-      const auto options = field ? field->Options() : std::vector<ChoiceField::Option>();
-      if (!options.empty()) input.value = options[0].value;
-    }
-    audience->value = "All users connected";
-    all.push_back(view->Write());
-  }
-  return all;
-}
-
 // Who comes later has then what the others have, also two of what was given twice. The second time, nothing is taken
 // away again: "take" stands behind "give" in the catalogue.
 TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
@@ -349,8 +319,12 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   ASSERT_TRUE(mila.Arrive());
   ASSERT_EQ(jonas.Ask("enter", mila), "in step");
   mila.Run(1);  // its things and documents come
-  Blocks blocks = ForEverybody();
-  ASSERT_GT(blocks.size(), 20u);
+  // Only who is there earns points, and reads what is opened for all.
+  constexpr std::string_view NotLater[]{"score_", "docs_open", "info_open", "inspect_open"};
+  Blocks blocks = ChosenBlocks::Commands();
+  std::erase_if(blocks, [&](const UnifiedBlock& block) {
+    return std::ranges::any_of(NotLater, [&](std::string_view begins) { return block.Type.starts_with(begins); });
+  });
   const UnifiedBlock gift = *std::ranges::find(blocks, "items_give", &UnifiedBlock::Type);
   blocks.insert(blocks.end(), 2, gift);
   TestPage page;
@@ -445,11 +419,9 @@ TEST(BlocksForEverybody, LeaveAllAlike) {
   const auto run = [&] {
     for (const UnifiedBlock& block : blocks) {
       TestPage page;
-      page.Load({AtStart({block})});
-      ScriptEngine::Start(page.context->program->scripts[0].begin,
-                          {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
+      const Task<> done = page.SetOff({block}, Net::Me()->actor);
+      EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 10)) << block.Type;
       mila.Run(0.05);
-      page.context->Stop(false);
     }
   };
   run();
@@ -501,11 +473,9 @@ TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
     SCOPED_TRACE(block.Type);
     only.Roots = {AtStart({block})};
     pages.UpsertPage(only);
-    page.Load(only.Roots);
-    ScriptEngine::Start(page.context->program->scripts[0].begin,
-                        {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
+    const Task<> done = page.SetOff({block}, Net::Me()->actor);
+    EXPECT_TRUE(ines.Until([&] { return done.Done(); }, 10));
     ines.Run(0.05);
-    page.context->Stop(false);
   }
   ines.GoHome();
 }

@@ -15,7 +15,6 @@
 #include "app/activity/screens/QueltObjectScreen.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/backend/client/QueltCreatorApi.h"
-#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/world/FreezePlayer.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
@@ -491,14 +490,10 @@ TEST_F(WithoutALine, WhatIsSaidToAllEndsWhatWasSaidToOne) {
 TEST_F(WithoutALine, EveryBlockForEverybodyReachesTheOthers) {
   ASSERT_TRUE(SpaceScripts::Keep(space, {"rings"}, {}));
   Meet();
-  std::vector<std::unique_ptr<TestPage>> pages;
-  for (const UnifiedBlock& block : ChosenBlocks::Commands())
-    pages.emplace_back(std::make_unique<TestPage>())->Load({AtStart({block})});
+  const Blocks blocks = ChosenBlocks::Commands();
+  std::vector<TestPage> pages(blocks.size());
   const auto runAll = [&] {
-    for (const auto& page : pages) {
-      ScriptEngine::Start(page->context->program->scripts[0].begin,
-                          {.TriggerActor = Net::Me()->actor, .Context = Ref<ExecutableContext>(page->context.Get())});
-    }
+    for (size_t i = 0; i < blocks.size(); ++i) pages[i].SetOff({blocks[i]}, Net::Me()->actor).Forget();
   };
   const auto heard = [&] {
     space.Until([] { return false; }, 3);

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/blocks/language/BlockCompiler.h"
 #include "app/blocks/language/ExecutableContext.h"
+#include "app/blocks/language/ScriptEngine.h"
 
 // Scripts as tests write them:
 //
@@ -55,8 +56,12 @@ inline UnifiedBlock AtStart(Blocks below) { return Script("events_when_page_star
 // A page that runs by itself, with variables of its own.
 struct TestPage {
   Own<ExecutableContext> context = Make<ExecutableContext>();
+  CancelSource setOff;
   TestPage() { context->PageVariables = Make<VariablesManager>(); }
-  ~TestPage() { context->Stop(false); }
+  ~TestPage() {
+    setOff.Request();
+    context->Stop(false);
+  }
   Variable& Add(const std::string& key, VariableType type = VariableType::Float, std::string_view value = "0") {
     return context->PageVariables->AddVariable(key, type, value);
   }
@@ -69,6 +74,15 @@ struct TestPage {
   void Run(Blocks roots) {
     Load(std::move(roots));
     context->Execute();
+  }
+  // This script alone, set off by somebody with that number. Done once it is through.
+  Task<> SetOff(Blocks below, int32_t by) {
+    setOff.Request();
+    setOff.Renew();
+    Load({AtStart(std::move(below))});
+    return ScriptEngine::Start(context->program->scripts[0].begin,
+                               {.Token = setOff.token(), .TriggerActor = by, .Context = context.Get()})
+        ->Ended();
   }
 };
 

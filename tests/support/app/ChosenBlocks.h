@@ -2,7 +2,6 @@
 #include <map>
 
 #include "app/blocks/language/BlockCatalog.h"
-#include "app/blocks/language/ScriptEngine.h"
 #include "app/blocks/workspace/canvas/BlockView.h"
 #include "app/blocks/workspace/canvas/StandardFields.h"
 #include "app/network/hub/QueltCreatorNet.h"
@@ -56,13 +55,9 @@ inline std::map<std::string, std::string> Told(const Blocks& values,
     row.push_back(Block("variables_set_variable", {{"variable", value.Type}, {"value", value}}));
     all[value.Type];
   }
-  const Variable& done = page.Add("done", VariableType::Int);
-  row.push_back(CountUp("done"));
-  page.Load({AtStart(row)});
   const RoomPlayer* me = Quelt::Creator::QueltCreatorNet::Me();
-  ScriptEngine::Start(page.context->program->scripts[0].begin,
-                      {.TriggerActor = me ? me->actor : 0, .Context = Ref<ExecutableContext>(page.context.Get())});
-  until([&] { return done.Int() == 1; });
+  const Task<> told = page.SetOff(std::move(row), me ? me->actor : 0);
+  until([&] { return told.Done(); });
   for (auto& [name, told] : all) told = page.context->PageVariables->GetVariableByKey(name)->AsText();
   return all;
 }
