@@ -8,6 +8,7 @@
 #include "app/people/moving/Passage.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "engine/physics/Physics.h"
@@ -29,6 +30,12 @@ std::optional<Physics::Hit> Meets(Vector3 from, Vector3 direction, float length)
     nearest = hit;
   }
   return nearest;
+}
+
+bool Arrives(const TPTexte& text) {
+  const Json properties = QueltBlob::Parse(text.properties);
+  const Json& point = PartOf(properties, QueltPoint::Kind);
+  return PartOf(point.is_object() ? point : QueltPoint::FromOlder(properties), "spawn") == true;
 }
 
 bool In(Audience::Kinds kind, const std::vector<std::string>& groups, int32_t actor) {
@@ -99,11 +106,13 @@ void QueltArrival::OnFrame() {
   if (now >= nextReturn_) KeepReturn();
 }
 
-// The points come with the things of the scene, and so do the floor and what stands there: until then one stands
-// somewhere, behind the cover.
+// The points come with the things of the scene, and so do areas: until then one stands somewhere, behind the cover.
 void QueltArrival::Wait() {
   const SceneMaker* maker = SceneMaker::Instance.Get();
-  if (maker && !maker->IsSceneFullyLoaded && Clock::RealTime() < startedAt_ + GiveUpSeconds) return;
+  const bool loaded = !maker || maker->IsSceneFullyLoaded || Clock::RealTime() > startedAt_ + GiveUpSeconds;
+  const auto wanted = maker && maker->myTP ? std::ranges::count_if(maker->myTP->Textes, &Arrives) : 0;
+  const auto here = std::ranges::count_if(QueltPoints::All(), [](auto* point) { return point->block().spawn; });
+  if (!loaded && (!maker->myTP || here < wanted || (*Awaits)(*maker->myTP))) return;
   arrived_ = true;
   arrivedAt_ = Clock::RealTime();
   if (const Place place = Choose(Person(), ScriptAuthority::LocalActor()); place.point)

@@ -21,6 +21,7 @@ class QueltArrival final : public Component {
   static Vector3 Around(Vector3 feet, float heading, int slot);  // free, and as high
   // Something begins at one of the two places, and not at the other.
   static inline PerRun<AnyOf<Vector3, Vector3>> Parted;
+  static inline PerRun<AnyOf<const TP&>> Awaits;  // what may part them is in the scene, but not here yet
 
   void OnStart() override;
   void OnFrame() override;

@@ -12,6 +12,7 @@
 #include "app/making/toolbox/ToolboxTiles.h"
 #include "app/room/RoomTool.h"
 #include "app/room/wrist/QueltWristMenu.h"
+#include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltRecords.h"
 #include "engine/scene/Program.h"
 
@@ -31,6 +32,12 @@ void StartActivityZones(Start& start) {
   });
   start.BeforeFirstScene([] { QueltWristMenu::AddStatus("zones.voice", "mic", [] { return QueltZoneHud::Voice(); }); });
   start.AfterFirstScene([] {
+    QueltArrival::Awaits->Add([](const TP& scene) {
+      const auto isZone = [](const TPTexte& text) {
+        return QueltBlob::Parse(text.properties).contains(QueltZone::Kind);
+      };
+      return std::ranges::count_if(scene.Textes, isZone) > std::ssize(QueltZone::Present());
+    });
     QueltArrival::Parted->Add([](Vector3 one, Vector3 other) {
       return std::ranges::any_of(QueltZone::Present(), [&](const QueltZone* zone) {
         const QueltZone::Standing area = zone->Now();
