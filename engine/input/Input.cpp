@@ -4,6 +4,7 @@
 #include <unicode/utf8.h>
 
 #include <bitset>
+#include <optional>
 
 #include "base/PerRun.h"
 #include "engine/input/Fingers.h"
@@ -38,6 +39,14 @@ struct State {
   std::vector<PointerWay::Step> mouseWay, fingerWay;
 
   Controller controllers[2];
+
+  // Two fingers that the wheel of such a mouse spreads or pinches.
+  struct Pinch {
+    Vector2 middle;
+    float apart = 0, wanted = 0;  // pixels, on each side
+    int rested = 0;               // frames
+  };
+  std::optional<Pinch> pinch;
 };
 PerRun<State> state;
 
@@ -99,6 +108,7 @@ struct Input::Apply {
         (*this)(FingerEvent{pressed ? before ? FingerEvent::Move : FingerEvent::Begin : FingerEvent::End, 0,
                             event.state.position});
       }
+      if (!pressed && event.state.scroll.y != 0) Pinch(event.state);
       return;
     }
     if (!mouse) {
@@ -144,6 +154,30 @@ struct Input::Apply {
       finger.ended = event.what == FingerEvent::End;
     }
     if (event.what == FingerEvent::End) *known = -1;
+  }
+
+  void Touch(FingerEvent::What what) {
+    const Vector2 aside{now.pinch->apart, 0};
+    (*this)(FingerEvent{what, 1, now.pinch->middle - aside});
+    (*this)(FingerEvent{what, 2, now.pinch->middle + aside});
+  }
+  void Pinch(const Mouse::State& mouse) {
+    constexpr float First = 100, Least = 10, Notch = 40;  // pixels
+    if (!now.pinch) {
+      now.pinch = {mouse.position, First, First};
+      Touch(FingerEvent::Begin);
+    }
+    now.pinch->wanted = std::max(now.pinch->wanted + mouse.scroll.y / 120 * Notch, Least);
+    now.pinch->rested = 0;
+  }
+  void GoOnPinching() {
+    constexpr float Step = 15;    // pixels a frame
+    constexpr int Patience = 20;  // frames
+    auto& [middle, apart, wanted, rested] = *now.pinch;
+    apart += std::clamp(wanted - apart, -Step, Step);
+    const bool ends = apart == wanted && ++rested > Patience;
+    Touch(ends ? FingerEvent::End : FingerEvent::Move);
+    if (ends) now.pinch.reset();
   }
 
   void operator()(const ControllerEvent& event) {
@@ -224,6 +258,7 @@ void Input::Update() {
     finger.began = false;
     finger.movement = {};
   }
+  if (now.pinch) Apply{now}.GoOnPinching();
   now.now.swap(now.queue);
   for (const InputEvent& event : now.now) std::visit(Apply{now}, event);
   now.now.clear();

@@ -57,7 +57,7 @@ class Input {
   static void Update();
   static Event<>& beforeUpdate();
   static Event<>& afterUpdate();  // the pictures are new, and actions have been told
-  // A phone played with a mouse: its left button is a finger.
+  // A phone played with a mouse: its left button is a finger, and its wheel spreads or pinches two.
   static void SetMouseTouches(bool on);
   // For a field that takes text, with the place of its caret in pixels.
   static void TakeText(bool on, Rect caret = {});

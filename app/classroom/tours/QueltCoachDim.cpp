@@ -2,7 +2,6 @@
 
 #include "app/interface/screen/QueltScreen.h"
 #include "base/Rects.h"
-#include "engine/input/Fingers.h"
 
 namespace Quelt::Tutorial {
 
@@ -35,13 +34,11 @@ bool QueltCoachDim::Lets(Vector2 point) const {
 bool QueltCoachDim::Hit(Vector2 point) const { return BlockOutside && !carrying_ && !Lets(point); }
 
 void QueltCoachDim::OnFrame() {
-  const Finger* finger = Fingers::All().empty() ? nullptr : &Fingers::All().front();
-  const bool down = finger ? !finger->ended : UI::QueltScreen::PointerHeld();
+  const bool down = UI::QueltScreen::PointerHeld();
   if (!down) {
     carrying_ = false;
   } else if (!wasDown_) {
-    const Vector2 pixel = finger ? finger->position : UI::QueltScreen::PointerPosition();
-    const auto point = box().PointAt(pixel, UI::QueltScreen::CameraFor(&box()));
+    const auto point = box().PointAt(UI::QueltScreen::PointerPosition(), UI::QueltScreen::CameraFor(&box()));
     carrying_ = BlockOutside && point && Lets(*point);
   }
   wasDown_ = down;

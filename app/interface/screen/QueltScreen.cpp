@@ -31,20 +31,24 @@ bool QueltScreen::HasHoverPointer() {
   return own ? own->HasPointer() : Mouse::Current() && Fingers::All().empty();
 }
 Vector2 QueltScreen::PointerPosition() {
-  auto* own = Surface();
-  return own ? own->PointerPosition() : Mouse::Current() ? Mouse::Current()->position() : Vector2{-1, -1};
+  if (auto* own = Surface()) return own->PointerPosition();
+  if (const auto* finger = Fingers::Primary()) return finger->position;
+  return Mouse::Current() ? Mouse::Current()->position() : Vector2{-1, -1};
 }
 bool QueltScreen::PointerHeld() {
-  auto* own = Surface();
-  return own ? own->PointerHeld() : Mouse::Current() && Mouse::Current()->Held();
+  if (auto* own = Surface()) return own->PointerHeld();
+  if (const auto* finger = Fingers::Primary()) return !finger->ended;
+  return Mouse::Current() && Mouse::Current()->Held();
 }
 bool QueltScreen::PointerPressedThisFrame() {
-  auto* own = Surface();
-  return own ? own->PointerPressedThisFrame() : Mouse::Current() && Mouse::Current()->WentDown();
+  if (auto* own = Surface()) return own->PointerPressedThisFrame();
+  if (const auto* finger = Fingers::Primary()) return finger->began;
+  return Mouse::Current() && Mouse::Current()->WentDown();
 }
 bool QueltScreen::PointerReleasedThisFrame() {
-  auto* own = Surface();
-  return own ? own->PointerReleasedThisFrame() : Mouse::Current() && Mouse::Current()->WentUp();
+  if (auto* own = Surface()) return own->PointerReleasedThisFrame();
+  if (const auto* finger = Fingers::Primary()) return finger->ended;
+  return Mouse::Current() && Mouse::Current()->WentUp();
 }
 
 const View* QueltScreen::CameraFor(const Box* box) {

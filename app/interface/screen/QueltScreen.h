@@ -20,7 +20,7 @@ class IQueltScreenSurface {
   virtual bool PointerReleasedThisFrame() const = 0;
 };
 
-// The one view of the screen and of the main pointer.
+// The one view of the screen and of the main pointer: a finger, while one touches.
 class QueltScreen {
  public:
   static IQueltScreenSurface* Surface();  // none: the device's own

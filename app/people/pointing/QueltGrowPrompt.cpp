@@ -40,6 +40,7 @@ void QueltGrowPrompt::OnStart() {
     made.target = node();
     made.targetArea = {this, [this](Bounds& area) { area = Area(); }};
     made.available = {this, &QueltGrowPrompt::Available};
+    made.fromHere = {this, &QueltGrowPrompt::IsBefore};
     made.Interacted.Listen(this, &QueltGrowPrompt::Open);
   });
   Place();
@@ -66,8 +67,11 @@ Bounds QueltGrowPrompt::Area() const {
 void QueltGrowPrompt::Available(bool& may) {
   use_->distance = Reach();
   offer_.canGrow(may);
-  may = may && QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle) &&
-        !(*closed)(node());
+  may = may && !(*closed)(node());
+}
+
+void QueltGrowPrompt::IsBefore(bool& near) {
+  near = QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle);
 }
 
 // ---- where

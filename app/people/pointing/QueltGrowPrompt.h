@@ -36,6 +36,7 @@ class QueltGrowPrompt final : public Component {
   Bounds Area() const;
   float Reach() const { return offer_.reach > 0 ? offer_.reach : UnlimitedReach; }
   void Available(bool& may);
+  void IsBefore(bool& near);
   void Place();
 
   Offer offer_;

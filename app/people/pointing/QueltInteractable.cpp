@@ -102,7 +102,11 @@ bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable*
 
 // ---- whether it is offered
 
-bool QueltInteractable::Near() const { return Away(Anchor()) <= distance; }
+bool QueltInteractable::Near() const {
+  bool near = Away(Anchor()) <= distance;
+  if (near) fromHere(near);
+  return near;
+}
 
 // And looks at it, while no guide leads on.
 bool QueltInteractable::IsBefore() const {

@@ -26,6 +26,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   Ref<Node> anchor;                // where the prompt floats; its own node if none is set
   float height = 1.1f;             // above it
   Action<bool&> available;         // whether it may be offered now
+  Action<bool&> fromHere;          // whether one stands and looks right for it, beside its distance
   bool first = false;              // comes before all others, and needs not be seen
   bool comesLast = false;          // only where nothing else can be used
   float yields = 0;                // to others about as near and as far ahead, in points of the focus

@@ -333,8 +333,8 @@ TEST_F(HomeTourTest, WhoPressesWhatItPointsAtLosesNothingOfIt) {
   ASSERT_TRUE(comes("tut_home_01_welcome"));
   press("Choice_en");
   ASSERT_TRUE(comes("tut_home_07_mine"));
-  mila.Run(2);
-  press("TopBar/home.createSpace");
+  mila.Run(3);
+  mila.stage.Tap("TopBar/home.createSpace");
   ASSERT_TRUE(mila.Until([&] { return mila.stage.Has("SpaceForm") && Line().empty(); }, 5)) << "it lies over the form";
   press("SpaceForm/TopBar/Back");
   ASSERT_TRUE(comes("tut_home_02_spaces"));

@@ -193,6 +193,18 @@ TEST_F(WidgetsTest, FingersTakeHoldBesideWhatIsSmall) {
   EXPECT_FALSE(at(150));
 }
 
+TEST_F(WidgetsTest, AMenuClosesWithATapBesideIt) {
+  AsPhone(stage);
+  QueltButton& button = Factory::Button(root, "Language", "common.done");
+  button.node().Add<QueltLanguageMenu>();
+  stage.Run(0.2);
+  stage.Tap("Language");
+  stage.Run(0.7);
+  ASSERT_TRUE(stage.Has("LanguageMenu"));
+  stage.Tap(Vector2{5, 5});
+  EXPECT_FALSE(stage.Find("LanguageMenu").shown());
+}
+
 // Some phones unfold into a tablet.
 TEST_F(WidgetsTest, BarsSayWhatTheirButtonsDoOnPhonesAndTablets) {
   AsPhone(stage);

@@ -123,6 +123,15 @@ TEST_F(InputTest, APhoneIsPlayedWithTheMouse) {
   Frame(MouseEvent{nullptr, {{20, 5}, {}, {}, 0}});
   EXPECT_TRUE(Fingers::All().empty());
   EXPECT_FALSE(Mouse::Current());
+
+  const auto apart = [] { return Fingers::All()[1].position.x - Fingers::All()[0].position.x; };
+  Frame(MouseEvent{nullptr, {{300, 200}, {}, {0, 120}, 0}});  // the wheel
+  ASSERT_EQ(Fingers::All().size(), 2u);
+  const float before = apart();
+  for (int i = 0; i < 10; ++i) Frame();
+  EXPECT_GT(apart(), before + 50);
+  for (int i = 0; i < 30; ++i) Frame();
+  EXPECT_TRUE(Fingers::All().empty());
 }
 
 TEST_F(InputTest, ActionsHearEveryDeviceTheyAreBoundTo) {
