@@ -162,9 +162,10 @@ struct Input::Apply {
     (*this)(FingerEvent{what, 2, now.pinch->middle + aside});
   }
   void Pinch(const Mouse::State& mouse) {
-    constexpr float First = 100, Least = 10, Notch = 40;  // pixels
+    constexpr float Close = 40, Far = 240, Least = 10, Notch = 40;  // pixels
     if (!now.pinch) {
-      now.pinch = {mouse.position, First, First};
+      const float first = mouse.scroll.y > 0 ? Close : Far;
+      now.pinch = {mouse.position, first, first};
       Touch(FingerEvent::Begin);
     }
     now.pinch->wanted = std::max(now.pinch->wanted + mouse.scroll.y / 120 * Notch, Least);
@@ -172,7 +173,7 @@ struct Input::Apply {
   }
   void GoOnPinching() {
     constexpr float Step = 15;    // pixels a frame
-    constexpr int Patience = 20;  // frames
+    constexpr int Patience = 10;  // frames
     auto& [middle, apart, wanted, rested] = *now.pinch;
     apart += std::clamp(wanted - apart, -Step, Step);
     const bool ends = apart == wanted && ++rested > Patience;

@@ -72,7 +72,7 @@ bool TourIsland::PlayerFell() {
 
 // One can look at it closely, as at every picture that makers hang up.
 void TourIsland::HangPicture(Node& parent) {
-  constexpr float BeforeTheWall = 0.03f, Reach = 5;  // metres: from all of the pavilion
+  constexpr float BeforeTheWall = 0.03f;
   const std::optional<FurnishedSpace::Place> place = Anchor("Painting");
   const Own<Texture> drawn = Resources::Get<Texture>("pictures/island");
   if (!place || !drawn) return;
@@ -84,7 +84,7 @@ void TourIsland::HangPicture(Node& parent) {
   shown.SetSprite(Make<Sprite>(drawn, SpriteBorders{}, static_cast<float>(drawn->width()) / wide));
   const Vector2 size = shown.sprite()->size() * (1 / shown.sprite()->pixelsPerUnit);
   picture.Add<Collider>([&](Collider& made) { made.SetBox({}, {size.x, size.y, 0.02f}); });
-  picture.Add<ViewImageOnClick>().SetReach(Reach);
+  picture.Add<ViewImageOnClick>();
   picture.SetActive(true);
 }
 
