@@ -1,11 +1,15 @@
 #pragma once
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "engine/interface/graphics/Sprite.h"
 #include "engine/physics/WorldPointer.h"
 #include "engine/render/Renderer.h"
 
 // A picture that hangs in a ready-made space. Whoever is near sees it large, with the words below it.
-class QueltSpacePicture final : public Component, public PointerTarget, public WorldClickable {
+class QueltSpacePicture final : public Component,
+                                public PointerTarget,
+                                public WorldClickable,
+                                public ClickedFromNearby {
  public:
   float reach = 5;  // metres; 0: from anywhere
 
@@ -15,6 +19,7 @@ class QueltSpacePicture final : public Component, public PointerTarget, public W
   void Grow();
   std::string Caption() const;
   bool ClickWouldOpen() override;
+  bool OpensFromNearer() override { return CanPressNow() && !ClickWouldOpen(); }
 
   void OnCreate() override;
   void OnFrame() override;

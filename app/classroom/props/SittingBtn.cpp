@@ -2,17 +2,22 @@
 
 #include "app/activity/seats/QueltSitting.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/people/headset/QueltXRRig.h"
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/IdPicture.h"
+#include "app/people/pointing/InteractableFocus.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/surroundings/Surroundings.h"
 #include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
 
-using Quelt::Creator::QueltSitting;
+using Quelt::Creator::QueltSitting, Quelt::UI::PlayNotice;
 
 void SittingBtn::Boot() { Scenes::Kept().Add("QueltChairPrompts").Add<SittingBtn>(); }
 
@@ -88,7 +93,57 @@ void SittingBtn::Find() {
   chairTransform = nearest >= 0 ? Ref<Node>(system->chairs[static_cast<size_t>(nearest)]->node()) : nullptr;
 }
 
+namespace {
+// Where somebody has just clicked, with whatever they point with.
+std::optional<Ray> JustClicked() {
+  const InteractableFocus& now = InteractableFocus::Now;
+  if (now.clickFrame != Clock::Frame() - 1) return {};
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  const Camera* eye = QueltViewer::Camera();
+  if (!rig) return eye ? std::optional(eye->Through(now.downAt)) : std::nullopt;
+  for (const Hand side : {Hand::Right, Hand::Left}) {
+    const Node* hand = rig->HandOf(side);
+    if (hand && Controller::Of(side).trigger > 0.5f) return Ray{hand->position(), hand->forward()};
+  }
+  return {};
+}
+}  // namespace
+
+// Pointers pass the furniture of a building.
+void SittingBtn::HearClick() {
+  const std::optional<Ray> ray = JustClicked();
+  const std::optional<Vector3> feet = MyFeet();
+  const Surroundings* ground = Surroundings::Here.Get();
+  const ChairSystem* system = ChairSystem::Here.Get();
+  if (!ray || !feet || !ground || !ground->Plan() || !system || isSitting() || EditMode::IsOn() ||
+      QueltWorldClicks::Blocked())
+    return;
+  const FurnishedSpace::Thing* met = nullptr;
+  float least = QueltInteractable::PickReach;
+  for (const FurnishedSpace::Thing& thing : ground->Plan()->Furniture()) {
+    const Quaternion back = Quaternion::Around(Up, -thing.heading);
+    const float away = EntryInto({thing.size / -2, thing.size / 2},
+                                 {back * (ray->origin - thing.center), back * ray->direction.Unit()});
+    if (thing.unseen || away < 0 || away >= least) continue;
+    met = &thing;
+    least = away;
+  }
+  const Vector3 place = ray->origin + ray->direction.Unit() * least;
+  if (!met || met->seats.empty() || !QueltSight::Line(ray->origin, place, &ground->node())) return;
+  int meant = -1;
+  for (int i = 0; i < system->PlaceCount(); ++i) {
+    if (system->PlaceKey(i) == i &&
+        (meant < 0 || Distance(system->PlacePoint(i), place) < Distance(system->PlacePoint(meant), place)))
+      meant = i;
+  }
+  if (meant < 0) return;
+  if (FlatDistance(*feet, system->PlacePoint(meant)) > Reach + Ahead) return PlayNotice::ShowKey("interact.comeCloser");
+  if (!system->chairs[static_cast<size_t>(meant)]->CanSit()) return PlayNotice::ShowKey("seats.try.taken");
+  ChairSystem::Here->SitDown(meant);
+}
+
 void SittingBtn::OnFrame() {
+  HearClick();
   constexpr double LookEvery = 0.15;  // seconds
   if (Clock::RealTime() < nextLook_) return;
   nextLook_ = Clock::RealTime() + LookEvery;

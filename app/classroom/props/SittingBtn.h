@@ -25,6 +25,7 @@ class SittingBtn final : public Component {
   void Find();
   bool MeansChair() const;
   void Available(bool& may);
+  void HearClick();
   Ref<QueltInteractable> prompt_;
   Ref<Node> spot_;
   double nextLook_ = 0, usableAt_ = 0;

@@ -69,6 +69,11 @@ void QueltXRPointerBridge::OnFrame() {
     pressed_ = hovered_;
     pressedBody_ = hoveredBody_;
     Tell(pressed_, pressedBody_, PointerTarget::Press);
+    if (meets && !rig_->Holds(active_)) {
+      InteractableFocus& focus = InteractableFocus::Now;
+      focus.clicked = hit.collider->node();
+      focus.clickFrame = Clock::Frame();
+    }
   }
   if (held) return Tell(pressed_, pressedBody_, PointerTarget::Drag);
   if (went && pressed_ && pressed_ == hovered_) Tell(pressed_, pressedBody_, PointerTarget::Click);

@@ -93,6 +93,7 @@ bool QueltInteractable::ClickedOn(const Node& thing) {
 
 void QueltInteractable::ReadClick() {
   InteractableFocus& now = InteractableFocus::Now;
+  if (DeviceManager::IsHeadset() && now.clickFrame == Clock::Frame()) return;
   now.clicked = nullptr;
   const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr;
   const Mouse* mouse = Mouse::Current();

@@ -311,7 +311,7 @@ void QueltInteractable::Decide() {
     return ClickedOn(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) && !one->Near() &&
            one->Allowed();
   });
-  if (tooFar) PlayNotice::ShowKey("interact.comeCloser");
+  if (tooFar || ClickableFromNearer(now.clicked.Get())) PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

@@ -20,6 +20,16 @@ Node* ClickableThing(Node* node) {
   return nullptr;
 }
 
+bool ClickableFromNearer(const Node* node) {
+  for (; node; node = node->parent()) {
+    for (const Own<Component>& component : node->components()) {
+      auto* clickable = component->ActiveAndEnabled() ? As<ClickedFromNearby>(*component) : nullptr;
+      if (clickable && clickable->OpensFromNearer()) return true;
+    }
+  }
+  return false;
+}
+
 bool QueltWorldClicks::WouldCount(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   Physics::Hit hit;

@@ -51,10 +51,9 @@ void QueltVideoGrow::Area(Bounds& area) {
 
 bool QueltVideoGrow::CanPressNow() { return !EditMode::IsOn() && !FilmWindow::IsOpen(); }
 
-bool QueltVideoGrow::ClickWouldOpen() {
-  const float reach = Reach();
-  return CanPressNow() && Film() && reach >= 0 && (reach == 0 || QueltReach::Within(node().position(), reach)) &&
-         !(*QueltGrowPrompt::closed)(node());
+bool QueltVideoGrow::Within() const { return Reach() == 0 || QueltReach::Within(node().position(), Reach()); }
+bool QueltVideoGrow::MayOpen() const {
+  return CanPressNow() && Film() && Reach() >= 0 && !(*QueltGrowPrompt::closed)(node());
 }
 
 void QueltVideoGrow::OnPointer(Message message) {

@@ -81,6 +81,10 @@ bool ViewImageOnClick::ClickWouldOpen() {
   return CanPressNow() && Drawn() && Within() && !(*QueltGrowPrompt::closed)(node());
 }
 
+bool ViewImageOnClick::OpensFromNearer() {
+  return CanPressNow() && Drawn() && CanGrow() && !Within() && !(*QueltGrowPrompt::closed)(node());
+}
+
 void ViewImageOnClick::OnPointer(Message message) {
   if (message != Press || !CanPressNow() || !Within()) return;
   if ((*QueltGrowPrompt::closed)(node())) return;

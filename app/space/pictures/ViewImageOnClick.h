@@ -1,4 +1,5 @@
 #pragma once
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/pictures/ViewImageOnClickManager.h"
 #include "base/Only.h"
@@ -7,7 +8,7 @@
 
 // A picture of a room that opens large when it is clicked from near enough. One that is still loading opens when it is
 // there, if that doesn't take too long.
-class ViewImageOnClick final : public Component, public PointerTarget, public WorldClickable {
+class ViewImageOnClick final : public Component, public PointerTarget, public WorldClickable, public ClickedFromNearby {
  public:
   static constexpr double WatchSeconds = 0.5, GrowWaitSeconds = 60;
   static inline Only<ViewImageOnClick> LastGrown;  // none once another picture was shown in another way
@@ -22,6 +23,7 @@ class ViewImageOnClick final : public Component, public PointerTarget, public Wo
   void SetReach(float metres) { maxClickDistance = metres; }
   static bool CanPressNow();
   bool ClickWouldOpen() override;
+  bool OpensFromNearer() override;
   SpriteRenderer* Drawn();  // none while it has no picture
   std::string CaptionOf() const;
 

@@ -1,4 +1,5 @@
 // A newcomer takes the island's tour in a headset, by doing what its cards say.
+#include "app/interface/notices/QueltToasts.h"
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/pointing/QueltSight.h"
 #include "tests/support/app/Newcomer.h"
@@ -139,6 +140,43 @@ struct WithHands final : Newcomer {
     return true;
   }
 };
+
+// With the trigger, which opens pictures and offers seats only from nearby.
+TEST(NewcomerTest, IsToldInAHeadsetWhyAPressDidNothing) {
+  Wearer mila;
+  WithHands newcomer(mila);
+  newcomer.Enter();
+  if (testing::Test::HasFatalFailure()) return;
+  const auto isTold = [&] {
+    const std::string words = Quelt::UI::QueltLoc::Get("interact.comeCloser");
+    return mila.Until(
+        [&] {
+          return mila.stage.Has("QueltToasts") &&
+                 std::ranges::any_of(mila.stage.Find("QueltToasts").AllBelow<Label>(false),
+                                     [&](const Label* label) { return label->text() == words; });
+        },
+        3);
+  };
+  const auto stand = [&](const char* anchor, Vector3 beside) {
+    const Vector3 way = beside * -1;
+    mila.Rig().TeleportTo(TourIsland::Anchor(anchor)->position + beside, std::atan2(way.x, way.z) / ToRadians);
+    mila.Run(0.7);
+  };
+  const Vector3 seat = TourIsland::Anchor("Chair")->position + Up * 0.45f,
+                picture = TourIsland::Anchor("Painting")->position,
+                ahead = Quaternion::Around(Up, TourIsland::Anchor("Chair")->heading) * Forward;
+  stand("Painting", {0, -1.75f, 4});
+  newcomer.PressAt(picture);
+  EXPECT_TRUE(isTold());
+  Quelt::UI::QueltToasts::DismissAll();
+  mila.Run(1);
+  stand("Chair", ahead * 3);
+  newcomer.PressAt(seat);
+  EXPECT_TRUE(isTold());
+  stand("Chair", ahead);
+  newcomer.PressAt(seat);
+  EXPECT_TRUE(mila.Until([&] { return mila.Rig().SeatedOnChair(); }, 5)) << "with the hand as with a mouse";
+}
 
 TEST(NewcomerTest, TakesTheTourInAHeadset) {
   Wearer mila;
