@@ -38,6 +38,7 @@ void KeysOfHands::Show() {
   canvas.node().Add<InWindowOnly>();
   Image& card = Factory::Panel(canvas, "Card", ColorRole::SurfaceSunken, 10);
   card.pointerTarget = false;
+  card.node().SetLocalScale(One * 0.75f);  // beside the panel: letters are as large as for eyes in a headset
   card.box().SetAnchors({0, 0}).SetPivot({0, 0}).SetAnchoredPosition({16, 16}).SetSize({360, 100});
   if (auto* themed = card.node().Get<QueltThemedImage>()) {
     themed->opacity = 0.8f;

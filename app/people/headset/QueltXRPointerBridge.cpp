@@ -12,6 +12,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/LineRenderer.h"
+#include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
 
 namespace {
