@@ -3,6 +3,7 @@
 #include <ctime>
 #include <string>
 #include <utility>
+#include <vector>
 
 // A measure: `MEASURE("routine.steps", "M/s") { ... return value; }`. `./bench` prints name, value and unit. One whose
 // name begins with + is company for the others, in a process of its own: it only runs when they ask for it. Most of
@@ -14,6 +15,8 @@ class Measure {
   static int RunAll(const std::string& beginning);
 
  private:
+  static std::vector<const Measure*> RunAtOnce(const std::vector<const Measure*>& chosen, size_t atOnce);
+
   const char *name_, *unit_;
   double (*take_)();
   bool alone_;

@@ -77,7 +77,7 @@ MEASURE("cutscene.step", "ms") {
 MEASURE("cutscene.takeover", "ms") {
   constexpr float Every = 0.2f;
   Visitor mila;
-  OtherDevice first(Visitor::Service(), "lena", "Morning in the studio");
+  OtherDevice first(Visitor::Service(), "mila", "Morning in the studio");
   first.Ask("enter");
   if (!mila.EnterStudio() || QueltCreatorNet::Decides()) return Failed;
   const std::string actor = Create(mila, "character", {{"libraryId", "nobody"}});

@@ -20,6 +20,7 @@ bool briefly = false;
 thread_local size_t allocations;
 constexpr int NoResult = 3;    // how its process ends
 constexpr double Never = 1e9;  // what a measure returns then
+size_t Cores() { return std::max(std::thread::hardware_concurrency(), 3u); }
 }  // namespace
 
 void* operator new(size_t size) {
@@ -55,8 +56,16 @@ int Measure::RunAll(const std::string& beginning) {
   std::sort(chosen.begin(), chosen.end(), [](const Measure* a, const Measure* b) {
     return a->alone_ != b->alone_ ? b->alone_ : std::strcmp(a->name_, b->name_) < 0;
   });
-  bool whole = true;
-  std::map<pid_t, const char*> running;
+  std::vector<const Measure*> failed = RunAtOnce({chosen.begin(), chosen.end()}, briefly ? Cores() : 3);
+  // What failed among all the others gets a second try by itself.
+  if (briefly && !failed.empty()) failed = RunAtOnce(std::exchange(failed, {}), 1);
+  return failed.empty() ? 0 : 1;
+}
+
+// Those without a result.
+std::vector<const Measure*> Measure::RunAtOnce(const std::vector<const Measure*>& chosen, size_t atOnce) {
+  std::vector<const Measure*> failed;
+  std::map<pid_t, const Measure*> running;
   const auto wait = [&](size_t atMost) {
     while (running.size() > atMost) {
       int status = 0;
@@ -64,22 +73,21 @@ int Measure::RunAll(const std::string& beginning) {
       if (process < 0) return running.clear();  // whoever started this program collects them
       const auto ended = running.extract(process);
       if (!ended || status == 0) continue;
-      whole = false;
+      failed.push_back(ended.mapped());
       const bool late = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM;
       const bool none = WIFEXITED(status) && WEXITSTATUS(status) == NoResult;
-      std::fprintf(stderr, "%s %s\n", ended.mapped(),
+      std::fprintf(stderr, "%s %s\n", ended.mapped()->name_,
                    late   ? "takes too long"
                    : none ? "has no result: what it measures didn't happen"
                           : "has crashed");
     }
   };
   for (const Measure* measure : chosen) {
-    const size_t atOnce = briefly ? std::max(std::thread::hardware_concurrency(), 3u) : 3;
     const unsigned longest = briefly ? 600 : 120;  // seconds
     wait(measure->alone_ && !briefly ? 0 : atOnce - 1);
     // In a process of its own: none finds the memory that another has left behind, and one that hangs can be ended.
     if (const pid_t process = fork(); process > 0) {
-      running[process] = measure->name_;
+      running[process] = measure;
       continue;
     }
     alarm(longest);
@@ -90,7 +98,7 @@ int Measure::RunAll(const std::string& beginning) {
     _exit(0);
   }
   wait(0);
-  return whole ? 0 : 1;
+  return failed;
 }
 
 // "--briefly": all at once, so that the numbers mean little. It only tells whether each measure still has a result.

@@ -67,9 +67,10 @@ MEASURE("model.frame", "ms, the longest of a large model") {
   Program program(StartEngine, "");
   Own<Model> model = Model::Load(Hall());
   for (bool placed = false; !placed;) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    std::this_thread::sleep_for(std::chrono::milliseconds(16));  // loading ends after half a minute of frames
     auto start = std::chrono::steady_clock::now();
     if (model->Done()) {
+      Expect(model->problem.empty(), model->problem);
       model->Place(Scenes::Active().Add("Hall"))->SetActive(true);
       placed = true;
     }

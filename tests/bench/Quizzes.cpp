@@ -74,7 +74,7 @@ MEASURE("quiz.answer", "ms") {
 // The deciding device is killed while a question is open: by how much its answer is shown too late.
 MEASURE("quiz.takeover", "ms") {
   Visitor mila;
-  OtherDevice first(Visitor::Service(), "lena", "Morning in the studio");
+  OtherDevice first(Visitor::Service(), "mila", "Morning in the studio");
   first.Ask("enter");
   if (!mila.EnterStudio() || !mila.Appear() || QueltCreatorNet::Decides()) return NoResult;
   const std::string run = Launch(mila, Store(mila, 2, 4), {.live = true});

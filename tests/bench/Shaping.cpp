@@ -59,7 +59,10 @@ MEASURE("inspector.many", "ms") {
     QueltEditPresenter::Ensure().Session().Deselect();
     gallery.stage.Run(0.1);
     gallery.Select(200);
-    best = std::min(best, Quickest(1, [&] { gallery.stage.Frame(); }));
+    best = std::min(best, Quickest(1, [&] {
+                      QueltInspectorTabs::Open("look");
+                      gallery.stage.Frame();
+                    }));
     Expect(gallery.stage.Find("lookContainer/Many").shown(), "The page is that of one thing");
     QueltEditPresenter::Ensure().Session().Deselect();
     gallery.stage.Run(0.5);

@@ -74,9 +74,10 @@ MEASURE("+witness", "") {
   while (getppid() != 1) {
     jonas.Until([] { return false; }, 1.0 / 120);
     for (const RuntimeMadeObject* element : RuntimeMadeObject::All.Get()) {
-      if (seen.contains(element->objectApiID) || !EditBounds::TryMeasureWorld(element->node())) continue;
-      seen.insert(element->objectApiID);
-      file << element->objectApiID << ' ' << ClockNow() << std::endl;
+      const std::string& id = element->objectApiID;  // comes a moment after its model
+      if (id.empty() || seen.contains(id) || !EditBounds::TryMeasureWorld(element->node())) continue;
+      seen.insert(id);
+      file << id << ' ' << ClockNow() << std::endl;
     }
   }
   return 0;

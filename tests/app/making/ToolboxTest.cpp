@@ -347,10 +347,14 @@ TEST_F(ToolboxTest, NewThingsComeWhereOneSeesThem) {
     RuntimeMadeObject* cube = Place(Tile("Cube"));
     ASSERT_TRUE(cube && Until([&] { return std::abs(SizeOf(*cube).x - 1) < 0.01f; }));
     const Vector3 middle = EditBounds::TryMeasureWorld(cube->node())->center();
+    // The view may still turn to it, and a notice lie over the room.
     for (const float aside : {-0.45f, 0.0f, 0.45f}) {
-      const Vector3 seen = camera.ToScreen(middle + camera.node().rotation() * Right * aside);
-      EXPECT_TRUE(seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x) << i << ": " << seen.x;
-      EXPECT_FALSE(EditPointerOverUi::Chrome({seen.x, seen.y})) << i << " stands behind the toolbox";
+      Vector3 seen;
+      EXPECT_TRUE(Until([&] {
+        seen = camera.ToScreen(middle + camera.node().rotation() * Right * aside);
+        return seen.z > 0 && seen.x > 0 && seen.x < Screen::Size().x && !EditPointerOverUi::Chrome({seen.x, seen.y});
+      })) << i
+          << " stands behind the toolbox, at " << seen.x;
     }
   }
 }
