@@ -14,7 +14,7 @@ Vector2 Screen::Size() { return screen->size; }
 float Screen::Dpi() { return screen->dpi; }
 
 float Screen::Slip(float least) {
-  constexpr float Inches = 0.08f;
+  constexpr float Inches = 0.12f;
   return std::max(least, screen->dpi * Inches);
 }
 

@@ -58,7 +58,6 @@ class DialogueRun final : public Object {
   const std::deque<Shown>& History() const { return history_; }
   bool CanContinue() const { return canContinue_; }
   bool CanSkip() const { return canSkip_; }
-  bool WasSkipped() const { return skipped_; }  // the last line
   const DialogueGroupCard& Group() const { return group_; }
   SharedRun* Shared() const { return shared_.Get(); }  // none: the person has it alone
   bool InGroup() const { return inGroup_; }

@@ -258,10 +258,8 @@ void DialogueView::AddReply(Node& parent, DialogueRun& run, const DialogueReply&
   const Ref<DialogueRun> whose(run);
   const std::string id = reply.id;
   ReplyButton& button = plate.node().Add<ReplyButton>([&](ReplyButton& made) {
-    constexpr double DoubleClick = 0.4;  // seconds; "Skip" stood there
     made.target = plate;
     made.tinted = false;
-    if (run.WasSkipped()) made.restsUntil = Clock::RealTime() + DoubleClick;
   });
   button.clicked.Listen(Action<>([whose, id] {
     if (whose) whose->Pick(id);

@@ -225,7 +225,7 @@ void QuizPlayer::Draw() {
   if (attempt->Over()) {
     if (QuizEndCard::Floats(*attempt)) return QuizEndCard::FloatAndClose(*attempt);
     QuizEndCard::Draw(modal, *attempt, nextFrom_, nextTask_);
-    // "Finish" stood where "Go on" is: a double click would close the result unread.
+    // "Finish" stood where "Go on" is: a double click, or Enter struck twice, would close the result unread.
     for (::Button* button : modal.footer->node().AllBelow<::Button>()) button->restsUntil = endedAt_ + DoubleClick;
   } else if (onBoard) {
     QuizBoard::Draw(modal, *attempt);

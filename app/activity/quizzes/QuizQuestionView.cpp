@@ -464,7 +464,7 @@ void QuizQuestionView::AddButtons(Node& frame) {
         CreatorUI::Button(frame, last ? "quiz.play.finish" : "quiz.play.next", ButtonVariant::Primary,
                           last ? "flag" : "arrow_forward", {&attempt, &QuizAttempt::Next}, ControlSize::Large);
     next.node().name = "Next";
-    // "Confirm" stood there: a double click would skip whether the answer was right.
+    // "Confirm" stood there: a double click, or Enter struck twice, would skip whether the answer was right.
     if (const QuizAnswer* answer = attempt.LastAnswer())
       next.restsUntil = attempt.ShownAt() + answer->ms / 1000.0 + QuizPlayer::DoubleClick;
   }

@@ -114,6 +114,7 @@ void BuildProfile(Node& root, Node& bar, int place) {
   Button& trigger = disc.node().Add<Button>([&](Button& button) {
     button.target = disc;
     button.tinted = false;
+    button.opens = true;
   });
   QueltTooltipTarget::Explain(&trigger, "home.profile.tip");
 

@@ -10,5 +10,5 @@ void PointerRest::Watch(bool atOnce) {
   Node* there = Events::Find<ClickHandler>(Hits::First(at).node.Get());
   if (!there || (thing_ && !thing_->IsAnother(*there))) return;
   thing_ = PressedThing::Of(*there);
-  if (before >= 0 && now > since) cameAt_ = before;
+  if (before >= 0 && now > since) cameAt_ = std::max(before, now - Pause);  // nobody saw it during a slow frame
 }

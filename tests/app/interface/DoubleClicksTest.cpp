@@ -5,6 +5,7 @@
 #include "app/backend/client/QueltRealtime.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
+#include "app/home/lists/HomeScene.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -32,6 +33,13 @@ void DoubleClick(Visitor& who, Vector2 at) {
 
 TEST(DoubleClicks, OpenAndDontCloseAgain) {
   Visitor mila;
+  Scenes::Add("HomeScene", BuildHomeScene);
+  BundleLoader::Instance->LoadScene("HomeScene");
+  ASSERT_TRUE(mila.Until([&] { return mila.In("HomeScene"); }));
+  mila.Run(1);
+  DoubleClick(mila, mila.stage.Reach("TopBar/Profile"));
+  EXPECT_TRUE(mila.stage.Find("ProfilePanel").active());
+  mila.stage.Press(Key::Escape);
   ASSERT_TRUE(mila.EnterStudio() && mila.Appear());
   mila.Run(1);
   DoubleClick(mila, mila.stage.Reach("ToolRail/Edit"));

@@ -145,6 +145,19 @@ TEST_F(FocusTest, TabMarksWhatCannotBeSeen) {
   EXPECT_EQ(name->text() + " " + password->text(), "Lena right");
 }
 
+TEST_F(FocusTest, TabPassesAListThatSomethingCovers) {
+  Node& frame = Factory::Rect(root, "Frame");
+  Factory::Size(frame, 400, 200);
+  ScrollView& list = Factory::ScrollView(frame, "List");
+  Factory::Column(*list.content(), 8);
+  Add("Covered", &list.content()->node());
+  Factory::Stretch(list.node().Need<Box>());
+  Factory::Stretch(Factory::Panel(frame, "Cover", ColorRole::Surface, 0).box());
+  Add("Free");
+  stage.Run(0.2);
+  EXPECT_EQ(After({Tab, Tab}), "Free Free ");
+}
+
 TEST_F(FocusTest, PopupsKeepTheFocusAndGiveItBack) {
   Add("Delete").clicked.Listen(Action<>([] { QueltPopup::Ask("Delete?", "", "Delete", "Keep", {}, {}, true); }));
   Add("Other");

@@ -147,13 +147,13 @@ TEST_F(EventsTest, DragsAreToldInOrder) {
       {"one that takes both hears of the click first",
        false,
        true,
-       {20, 0},
+       {28, 0},
        "Button down, Button ready, Button begin, Button drag, Button drag, Button drag, Button up, Button click!, "
        "Button end!"},
       {"another's drag ends the press",
        true,
        false,
-       {40, 0},
+       {60, 0},
        "Button down, Card ready, Card begin, Button up, Card drag, Card drag, Card drag, Card end!"},
       {"a drop comes before the end",
        true,
@@ -215,13 +215,13 @@ TEST_F(EventsTest, AFingerCloseBesideAButtonPressesItButNoneOfTwo) {
 }
 
 // Pixels of a phone are small, and a list moves only under a finger that means it.
-TEST_F(EventsTest, APressMaySlipByTwoMillimetres) {
+TEST_F(EventsTest, APressMaySlipByThreeMillimetres) {
   const struct {
     bool finger;
     float dpi, slip;
     bool clicks;
   } cases[] = {{false, 96, 14, true}, {false, 96, 30, false}, {true, 96, 8, true},
-               {true, 96, 12, false}, {true, 400, 28, true},  {true, 400, 40, false}};
+               {true, 96, 14, false}, {true, 400, 45, true},  {true, 400, 55, false}};
   button.Add<Pressed>();
   card.Add<Dragged>();
   stage.ClickAt({1, 1});
