@@ -177,11 +177,13 @@ bool SaysHowAllStand(const Call& call, Database& database, const Session& sessio
 }
 
 // The session to which a player adds something. It stays open to its players for a day after its end: something may
-// have been on its way, or kept on a device without a line.
+// have been on its way, or kept on a device without a line. Whoever leads may read written answers later, also those of
+// a session that somebody else led.
 Session FindToAdd(const Call& call, Database& database) {
   const Session session = Find(call, database);
   const bool open = call.backend.guests(session.room).has_value();
   if (!session.ended) Enrol(call, database, session);
+  if (session.ended && IsLeader(database, call.person.id, session.scene)) return session;
   if (!Took(database, session.id, call.person.id)) throw Refusal{403, "forbidden", "You were not in this session."};
   if (session.late && (session.ended || !open)) throw Refusal{403, "over", "This session is over."};
   if (!session.ended && open) database.Run("UPDATE sessions SET heard = CURRENT_TIMESTAMP WHERE id = ?", session.id);

@@ -286,7 +286,7 @@ void QuizHost::DrawReviews(Node& body) {
   Factory::Divider(body);
 }
 
-void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
+Node& QuizHost::AddReview(Node& body, const QuizReviewEntry& entry) {
   Box& card = CreatorUI::Card(body, "Review", ColorRole::SurfaceSunken, 12, 12, 6);
   const auto words = [&](const std::string& text, TextRole role, ColorRole colour) -> ::Label& {
     return CreatorUI::Words(card, text, role, colour).SetTags(false).SetWrap(true);
@@ -299,6 +299,11 @@ void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
     words(QueltLoc::Get("quiz.review.hint", {*entry.hint}), TextRole::Caption, ColorRole::TextMuted);
   Box& row = CreatorUI::Row(card, "Decide", 8, 34);
   CreatorUI::Spring(row);
+  return row.node();
+}
+
+void QuizHost::DrawReview(Node& body, const QuizReviewEntry& entry) {
+  Node& row = AddReview(body, entry);
   const std::string refuse = QueltQuizReview::CanAskAgain(entry) ? "quiz.review.redo" : "quiz.review.refuse";
   const auto redo = [entry, refuse] {
     UI::QueltPrompt::Ask(

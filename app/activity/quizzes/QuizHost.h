@@ -19,6 +19,7 @@ class QuizHost final : public Component {
   static void AskEnd(const std::string& run) { ConfirmEnd(run).Forget(); }
   static bool HasEnded(const std::string& run) { return ended_->contains(run); }           // the person here, by hand
   static QueltButton& AddNext(Node& row, const QuizRunState& run, const Action<>& press);  // named after what comes
+  static Node& AddReview(Node& body, const QuizReviewEntry& entry);  // a written answer; the row for what one decides
   static void LaunchWindow(const std::string& quiz = {});
   static void Boot();
 

@@ -1,6 +1,7 @@
 #include "app/activity/results/PastSessions.h"
 
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/quizzes/QuizHost.h"
 #include "app/activity/quizzes/QuizVerdict.h"
 #include "app/activity/results/EventWords.h"
 #include "app/activity/results/ResultFigures.h"
@@ -159,12 +160,15 @@ void PastSession::AddQuizzes(const Json& events) {
   for (auto& [user, theirs] : quizzes) {
     for (Quiz& quiz : theirs) quiz.attempts.clear();  // they are counted anew
   }
+  unread.clear();
   for (const Json& event : events) {
     const std::string type = TextOf(event, "type"), id = TextOf(event, "ref");
     const Json& data = PartOf(event, "data");
     const std::string who = TextOf(data, "who"), question = TextOf(data, "q");
     if (TextOf(event, "sys") != "quiz") continue;
+    const std::string name = who + "/" + question;
     if (type == "review") {
+      unread.erase(name);
       for (auto& [user, theirs] : quizzes) {
         for (Quiz& quiz : theirs) {
           if (quiz.id != id || !quiz.attempts.contains(who)) continue;
@@ -178,9 +182,11 @@ void PastSession::AddQuizzes(const Json& events) {
     }
     if (type != "answer" && type != "finish") continue;
     Quiz& quiz = QuizOf(WholeOf(event, "user"), id);
-    if (const std::string name = TextOf(event, "name"); !name.empty()) quiz.name = name;
+    if (const std::string title = TextOf(event, "name"); !title.empty()) quiz.name = title;
     const bool isNew = quiz.attempts.insert(who).second;
     if (type == "answer") {
+      unread.erase(name);
+      if (TextOf(data, "review") == QuizAnswer::Pending && WholeOf(event, "user")) unread[name] = event;
       if (isNew) quiz.answers = 0;
       if (isNew) quiz.points = 0;
       if (isNew) quiz.waiting.clear();
@@ -302,6 +308,7 @@ Task<> PastSessions::LoadSession(std::string id, bool asked) {
   const bool goesOn = session_.has_value();
   session->AddQuizzes(events);
   session_ = std::move(session);
+  answers_ = std::move(events);
   if (shown_) goesOn ? UpdateSession() : DrawSession();
 }
 
@@ -448,8 +455,9 @@ void PastSessions::DrawSession() {
   Node& body = page.content;
   if (!session_) return void(CreatorUI::Hint(body, "score.past.loading"));
   CreatorUI::Words(body, UI::QueltDates::DayTime(Dates::FromSeconds(session_->played)), TextRole::Subheading);
-  for (Ref<Box>* part : {&summary_, &players_, &quizzes_}) *part = CreatorUI::Column(body, "Part", 8);
+  for (Ref<Box>* part : {&summary_, &unread_, &players_, &quizzes_}) *part = CreatorUI::Column(body, "Part", 8);
   DrawSummary();
+  DrawUnread();
   DrawPlayers();
   DrawQuizzes();
   if (player_ == 0) DrawRecord();
@@ -459,6 +467,7 @@ void PastSessions::DrawSession() {
 void PastSessions::UpdateSession() {
   if (!summary_) return DrawSession();
   DrawSummary();
+  DrawUnread();
   const auto& players = session_->players;
   if (columns_ == Columns() && std::ranges::equal(rows_, players, {}, &Row::user, &PastSession::Player::user))
     UpdatePlayers();
@@ -574,6 +583,46 @@ void PastSessions::UpdatePlayers() {
     if (Node* before = place.Child("Stars")) DestroyNow(*before);
     if (stars) Factory::Stretch(ScoreHud::Stars(place, *stars, StarSize));
   }
+}
+
+// While it runs, hosts read them in the room.
+void PastSessions::DrawUnread() {
+  Node& page = *unread_;
+  CreatorUI::Clear(page);
+  const bool isOver = session_->ended > 0 && !session_->unread.empty();
+  page.SetActive(isOver);
+  if (!isOver) return;
+  CreatorUI::Label(page, "quiz.review.title", TextRole::BodyStrong, ColorRole::TextPrimary, {session_->unread.size()});
+  for (const auto& [name, answer] : session_->unread) {
+    const Json& data = PartOf(answer, "data");
+    Node& row = QuizHost::AddReview(page, {.question = TextOf(data, "question"),
+                                           .text = TextOf(data, "text"),
+                                           .who = session_->NameOf(WholeOf(answer, "user"))});
+    const auto decide = [&](const char* key, const char* icon, ButtonVariant look, bool accept) {
+      CreatorUI::Button(row, key, look, icon, {this, [this, answer, accept] { Decide(answer, accept); }},
+                        ControlSize::Small);
+    };
+    decide("quiz.review.refuse", "close", ButtonVariant::Ghost, false);
+    decide("quiz.review.accept", "check", ButtonVariant::Secondary, true);
+  }
+}
+
+void PastSessions::Decide(const Json& answer, bool accept) {
+  const Json& data = PartOf(answer, "data");
+  const QueltSessions::Happening review{.sys = "quiz",
+                                        .type = "review",
+                                        .ref = TextOf(answer, "ref"),
+                                        .run = TextOf(answer, "run"),
+                                        .data = Json{{"q", TextOf(data, "q")},
+                                                     {"who", TextOf(data, "who")},
+                                                     {"accepted", accept},
+                                                     {"learner", session_->NameOf(WholeOf(answer, "user"))},
+                                                     {"question", TextOf(data, "question")}},
+                                        .session = session_->id};
+  QueltSessions::Record(review);
+  answers_.push_back({{"sys", review.sys}, {"type", review.type}, {"ref", review.ref}, {"data", *review.data}});
+  session_->AddQuizzes(answers_);
+  UpdateSession();
 }
 
 void PastSessions::DrawQuizzes() {

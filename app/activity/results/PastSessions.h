@@ -37,6 +37,7 @@ struct PastSession {
   ScoringSetup setup;
   std::vector<Player> players;                   // hosts last
   std::map<int64_t, std::vector<Quiz>> quizzes;  // by user; 0: those in anonymous ones
+  std::map<std::string, Json> unread;            // events of written answers that wait for a host, by their name
 
   static std::optional<PastSession> Read(const Json& record);
   // Its events know more of quizzes: who hasn't finished, and what a host decided once somebody had gone.
@@ -82,6 +83,8 @@ class PastSessions final : public Object {
   std::array<bool, 4> Columns() const;  // that say something
   void DrawPlayers();
   void UpdatePlayers();
+  void DrawUnread();
+  void Decide(const Json& answer, bool accept);
   void DrawQuizzes();
   void DrawRecord();
   void FillRecord();
@@ -98,13 +101,14 @@ class PastSessions final : public Object {
     std::array<Ref<::Label>, 4> cells;  // grade, score, badges, tasks
     int stars = 0;                      // that stand for the grade
   };
-  Ref<Box> list_, page_;                  // side by side on the stage
-  Ref<Box> summary_, players_, quizzes_;  // one below the other on the page
+  Ref<Box> list_, page_;                           // side by side on the stage
+  Ref<Box> summary_, unread_, players_, quizzes_;  // one below the other on the page
   std::vector<Row> rows_;
   std::array<bool, 4> columns_{};
   std::optional<std::vector<Summary>> all_;
   std::string chosen_;
   std::optional<PastSession> session_;
+  Json answers_;                // its events of quizzes
   std::optional<Json> record_;  // of the player whose record is open
   std::string facts_;           // as they stand there
   Ref<::Label> running_;        // in the list: how long this session has gone on

@@ -199,6 +199,14 @@ TEST_F(Sessions, EndByTheirHostOrWithTheirRoomAndTakeWhatComesADayLater) {
   EXPECT_NE(next, id);
   Later("-25 hours");
   EXPECT_EQ(Add(bob, {Event("2", bob.id)}), 403);
+  // Written answers can still be read, also by a trainer who takes over.
+  for (const auto& [who, eid] : {std::pair(&ada, "4"), {&eve, "5"}}) {
+    ada.Post("/ScenePermissions/grant", {{"sceneId", scene}, {"userId", eve.id}, {"canEditScene", who == &eve}});
+    Json review = Event(eid, who->id);
+    review["type"] = "review";
+    EXPECT_EQ(Add(*who, {review}), 200);
+    EXPECT_TRUE(Ids(ada).ends_with(eid));
+  }
 
   guests.reset();
   EXPECT_NE(ada.Get("/Sessions/get/" + next)["data"]["endedAt"], Json());

@@ -166,4 +166,44 @@ TEST_F(ClassResultTest, IsTheSameOnCardsBoardRankingPageAndInTheFile) {
   }
 }
 
+// She has gone home, and the session is over: what she wrote can still be read.
+TEST_F(ClassResultTest, CountsWhatIsDecidedAfterTheSession) {
+  const std::string quiz = MakeQuiz();
+  Enter();
+  TP level = Level();
+  level.Textes[0].properties = TaskOf(quiz);
+  Furnish(level);
+  ASSERT_TRUE(Until([&] { return maker->IsSceneFullyLoaded; }));
+  maker->node().Need<PageManager>();
+  OtherDevice anna(backend.service, "anna", "42");
+  anna.Ask("enter " + TaskOf(quiz), *this);
+  const auto launched = QueltQuizzes::Launch(quiz, {.led = true});
+  ASSERT_TRUE(Until([&] { return launched.Done(); }));
+  for (const char* answer : {"a", "b", "Clouds"}) anna.Ask("quiz answer " + std::string(answer), *this);
+  ASSERT_TRUE(Until([] { return QueltQuizReview::Pending().size() == 1; }));
+  anna.Ask("leave", *this);
+  const std::string session = QueltSessions::Current();
+  QueltScore::EndSession(true);
+  ASSERT_TRUE(Until([&] { return QueltSessions::Current() != session; }));
+
+  const auto says = [&](const char* words) { return !RowOf(Rows("Person"), words).empty(); };
+  const auto open = [&] {
+    ScoreHost::Open("past");
+    ASSERT_TRUE(Until([&] { return stage.Find("QueltScoreHost").Find("Session_" + session); }));
+    stage.Run(0.6);
+    stage.Click(*stage.Find("QueltScoreHost").Find("Session_" + session));
+  };
+  open();
+  ASSERT_TRUE(Until([&] { return says("10 / 40"); }));
+  stage.Run(0.6);
+  stage.Click("quiz.review.accept");
+  EXPECT_TRUE(Until([&] { return says("30 / 40"); }, 5));
+  EXPECT_FALSE(stage.Has("quiz.review.accept"));
+  stage.Run(2);
+  ScoreHost::Close();
+  stage.Run(1);
+  open();
+  EXPECT_TRUE(Until([&] { return says("30 / 40"); })) << "for everybody who leads";
+}
+
 }  // namespace
