@@ -266,6 +266,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"script"})", "check.task.noScript "},
       {R"({"kind":"read","target":"doc_1"})", "check.task.noDocument "},
       {R"({"kind":"carry","item":"tag:metal"})", "check.task.noItem "},
+      {R"({"kind":"clue","target":"c_nobodyGives"})", "check.task.noClue "},
       {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };
   for (const auto& [done, problem] : cases) {
@@ -309,6 +310,14 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
     Give("12", own ? R"({"dropSpot":{"contents":"personal"}})" : R"({"dropSpot":{}})");
     CatchUp();
     EXPECT_EQ(problems().find("check.task.oneOnly") != std::string::npos, own);
+  }
+  // A lock that each learner opens with it: a task that only waits until it is open needs one of them.
+  Give("12", R"({"control":{"kind":"switch"}})");
+  for (const char* state : {"", R"(,"extra":"On")"}) {
+    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"use","target":"12","item":"item_key")" +
+                   std::string(state) + "}}]}}");
+    CatchUp();
+    EXPECT_EQ(problems().find("check.task.oneOnly") != std::string::npos, !*state) << problems();
   }
   // Who was given another dialogue still has one: it's the task's that nothing starts.
   for (const char* theirs : {"", "d_2"}) {

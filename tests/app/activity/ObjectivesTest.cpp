@@ -560,7 +560,7 @@ TEST_F(ObjectivesTest, ItsMakersSeeAChangeAtOnceInTheSameRow) {
 }
 
 TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
-  Open(R"({"tasks":[{"id":"a","done":{"kind":"use"}}]})");
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"use","item":"tag:metal"}}]})");
   Give("12", R"({"control":{}})");
   editing = true;
   TaskWindow::Open(List(), "a");
@@ -582,6 +582,7 @@ TEST_F(ObjectivesTest, ItsMakersChooseWhatATaskWaitsFor) {
   stage.Run(0.3);
   EXPECT_EQ(task().title.Get("en"), "Ring the bell");
   EXPECT_NE(task().done.kind, "use");
+  EXPECT_EQ(task().done.Item(), "") << "nobody has asked for metal there";
 }
 
 // Some need more fields than others.
