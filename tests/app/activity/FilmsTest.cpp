@@ -383,6 +383,31 @@ TEST(FilmsTakenOver, GoOnWhereTheLastDeviceHasStopped) {
   EXPECT_EQ(Films::OnScreen(), "25");
 }
 
+// It is for one person alone, whose program ends in its middle. Nobody else would show it to the next one.
+TEST(FilmsTakenOver, GoOnForWhoComesBack) {
+  OwnSpace space{TP()};
+  space.service.AddPerson("dora");
+  CutsceneBlock film = Films::Film();
+  film.length = 200;
+  space.Save(Films::Level(film));
+  ASSERT_TRUE(space.Enter());
+  ASSERT_TRUE(space.Until([] { return QueltCutscene::Get("25"); }));
+  const std::string name = QueltCutscene::Get("25")->block().name;
+  const auto sees = [&](OtherDevice& device) {
+    return space.Until([&] { return device.Ask("film", space) == name; }, 10);
+  };
+  OtherDevice tablet(space.service.address(), space.scene, "dora");
+  ASSERT_EQ(tablet.Ask("enter", space), "there");
+  const std::vector<RoomPlayer*> all = QueltCreatorNet::Everyone();
+  CutscenePlayer::Play("25", CutscenePlayer::People{{*std::ranges::find(all, "dora", &RoomPlayer::nickname)}});
+  ASSERT_TRUE(sees(tablet));
+  tablet.Kill();
+  OtherDevice phone(space.service.address(), space.scene, "dora");
+  ASSERT_EQ(phone.Ask("enter", space), "there");
+  EXPECT_TRUE(sees(phone));
+  EXPECT_EQ(Films::OnScreen(), "");
+}
+
 // The other device has started the script that waits for the film. Once it stays, once it dies in the middle.
 TEST(FilmsTakenOver, AreFollowedByTheRestOfTheScriptOnce) {
   OwnSpace space{TP()};
