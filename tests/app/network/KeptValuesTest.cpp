@@ -450,6 +450,62 @@ TEST(BlocksForEverybody, LeaveAllAlike) {
   mila.GoHome();
 }
 
+// The same blocks, done for one person alone, whose program is killed right after it. At their next device, they read
+// the same, and the room has lost nothing that lasts.
+TEST(BlocksForOnePerson, AreTheirsAtTheirNextDevice) {
+  Visitor mila;
+  const char* scene = "The eight planets";
+  auto olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
+  mila.Row(mila.FindScene(scene)).startOnlineDirectly();
+  ASSERT_TRUE(mila.Arrive());
+  ASSERT_EQ(olaf->Ask("enter", mila), "in step");
+  mila.Run(1);
+  PageManager::Instance->StopAll();  // else one of the messages begins a new session
+  mila.Run(1);
+  const Told none = ReadBy(*olaf, mila);
+  const auto him = [] { return *std::ranges::find(Net::EveryoneNow(), "olaf", &RoomPlayer::nickname); };
+  for (const UnifiedBlock& block : ChosenBlocks::Commands("User who triggered event")) {
+    TestPage page;
+    page.Load({AtStart({block})});
+    ScriptEngine::Start(page.context->program->scripts[0].begin,
+                        {.TriggerActor = him()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
+    mila.Run(0.05);
+    page.context->Stop(false);
+  }
+  const auto ofRoom = [] {
+    Told all;
+    for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
+      const Row* row = KeptValues::Find(Room, key);
+      if (row && row->until != KeptValues::Moment) all[key] = text;
+    }
+    return all;
+  };
+  mila.Run(1);
+  const Told reads = ReadBy(*olaf, mila), room = ofRoom(), his = Lasting("olaf");
+  EXPECT_GT(his.size(), 15u);
+  EXPECT_GT(room.size(), 10u);
+  EXPECT_GT(Other(reads, none).size(), 10u) << testing::PrintToString(Other(reads, none));
+  olaf->Kill();
+  olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
+  ASSERT_EQ(olaf->Ask("enter", mila), "in step");
+  // Meanwhile, things and characters get to where they go, and films end.
+  constexpr std::string_view GoOn[]{"mv.", "cso.", "told.effects.forOne/creator.move", "told.present.cs"};
+  Told missing;
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        missing = Other(reads, ReadBy(*olaf, mila));
+        missing.merge(Other(his, Lasting("olaf")));
+        missing.merge(Other(room, ofRoom()));
+        std::erase_if(missing, [&](const auto& one) {
+          return std::ranges::any_of(GoOn, [&](std::string_view begins) { return one.first.starts_with(begins); });
+        });
+        return missing.empty();
+      },
+      20))
+      << testing::PrintToString(missing);
+  mila.GoHome();
+}
+
 // From a learner's device the others only take what a script of the scene does. So each block has to name all that it
 // causes: else nothing happens to them.
 TEST(BlocksForEverybody, MaySendWhatTheyCauseFromALearnersDevice) {
