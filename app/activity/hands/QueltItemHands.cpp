@@ -4,6 +4,7 @@
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/people/headset/QueltXRPointerBridge.h"
 #include "app/people/moving/QueltInput.h"
@@ -73,11 +74,16 @@ void QueltItemHands::ReachOut() {
     if (Clock::RealTime() >= nextLook_) {
       nextLook_ = Clock::RealTime() + 0.1;
       offered_ = NearestThing(offeredLeft_);
-      if (!offered_) offered_ = ThingAhead(offeredLeft_);
+      if (!offered_) offered_ = ThingAhead(offeredLeft_, PointReach);
     }
     if (offered_ && offered_.node != before) Grips::Buzz(offeredLeft_, 0.15f, 0.03f);
   }
   Light(itemLight_, offered_.node.Get());
+  if (!offered_ && (Grips::Pressed(true) || Grips::Pressed(false))) {
+    constexpr float Seen = 12;  // metres
+    bool left = false;
+    if (ThingAhead(left, Seen) && Grips::Pressed(left)) UI::PlayNotice::ShowKey("interact.comeCloser");
+  }
   if (!offered_ || !Grips::Pressed(offeredLeft_)) return;
   Grips::Buzz(offeredLeft_, 0.35f, 0.06f);
   gripping_ = true;
@@ -106,18 +112,18 @@ Takeable QueltItemHands::NearestThing(bool& left) const {
 }
 
 // The thing that a hand points at, unless something else stands before it.
-Takeable QueltItemHands::ThingAhead(bool& left) const {
+Takeable QueltItemHands::ThingAhead(bool& left, float reach) const {
   constexpr float Around = 0.04f;  // metres; small things are hard to hit
   const QueltXRRig* rig = QueltXRRig::Current.Get();
   Takeable best;
-  float least = PointReach;
+  float least = reach;
   for (const bool leftHand : {true, false}) {
     const Node* hand = Grips::Hand(leftHand);
     if (!rig || !hand || !hand->shown()) continue;
     const Ray ray{hand->position(), hand->forward()};
     Physics::Hit hits[16];
-    const size_t count = Physics::CastAll(ray, hits, PointReach, {Physics::Filter::Usual, Physics::Filter::Pass});
-    Takeable::Each(ray.origin, PointReach + 1, true, [&](const Takeable& thing) {
+    const size_t count = Physics::CastAll(ray, hits, reach, {Physics::Filter::Usual, Physics::Filter::Pass});
+    Takeable::Each(ray.origin, reach + 1, true, [&](const Takeable& thing) {
       Bounds area = thing.Area();
       area.min -= One * Around;
       area.max += One * Around;

@@ -22,7 +22,7 @@ class QueltItemHands final : public Component {
   void ReachOut();
   void Carry();
   Takeable NearestThing(bool& left) const;
-  Takeable ThingAhead(bool& left) const;
+  Takeable ThingAhead(bool& left, float reach) const;
   bool Offers(Hand hand, const Physics::Hit& hit) const;
   static QueltDropSpot* SpotNear(const Node& hand);
   static QueltDropSpot* SpotAhead(const Node& hand);

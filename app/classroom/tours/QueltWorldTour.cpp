@@ -227,7 +227,7 @@ void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total)
   if (vrCard_) {
     QueltWristMenu::OnlyTiles(std::set<std::string>(step.tiles.begin(), step.tiles.end()));
     vrCard_->Show(card);
-    if (place) vrCard_->LeaveInSight(place->position + step.beaconOffset);
+    if (place) vrCard_->LeaveInSight(place->position);  // the thing itself, not where one stands before it
     return;
   }
   QueltCoach& coach = QueltCoach::Instance();

@@ -1,5 +1,6 @@
 #include "app/space/carrying/HeadsetGrab.h"
 
+#include "app/interface/notices/PlayNotice.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
@@ -103,6 +104,15 @@ RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
     nearest = distance;
   }
   if (best) return best;
+  best = Ahead(hand);
+  return best && Judge(*best, hand) == GrabPolicy::Verdict::Allowed ? best : nullptr;
+}
+
+// What it points at.
+RuntimeMadeObject* HeadsetGrab::Ahead(Hand hand) const {
+  const Node& from = *rig->HandOf(hand);
+  RuntimeMadeObject* best = nullptr;
+  float nearest = std::numeric_limits<float>::max();
   Physics::Hit hits[16];
   const size_t met = Physics::CastAll({from.position(), from.forward()}, hits, FarthestReach,
                                       {Physics::Filter::Usual, Physics::Filter::Pass});
@@ -112,7 +122,7 @@ RuntimeMadeObject* HeadsetGrab::Reachable(Hand hand) const {
     nearest = hit.distance;
     best = hit.collider->node().Above<RuntimeMadeObject>();
   }
-  return best && Judge(*best, hand) == GrabPolicy::Verdict::Allowed ? best : nullptr;
+  return best;
 }
 
 // ---- carrying
@@ -129,6 +139,10 @@ void HeadsetGrab::OnFrame() {
       const Node* from = rig->HandOf(hand);
       RuntimeMadeObject* thing = from && from->shown() ? Reachable(hand) : nullptr;
       if (thing && !(*CarryRules::Refuses)(thing->node())) Take(hand, *thing);
+      const RuntimeMadeObject* far = thing || !from || !from->shown() ? nullptr : Ahead(hand);
+      const GrabPolicy::Verdict why = far ? Judge(*far, hand) : GrabPolicy::Verdict::NotGrabbable;
+      if (why == GrabPolicy::Verdict::NoDistanceGrab || why == GrabPolicy::Verdict::TooFar)
+        Quelt::UI::PlayNotice::ShowKey("interact.comeCloser");
     }
   }
 }

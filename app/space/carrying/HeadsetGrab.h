@@ -36,6 +36,7 @@ class HeadsetGrab final : public Component {
     CarriedAlong along;
   };
   RuntimeMadeObject* Reachable(Hand hand) const;
+  RuntimeMadeObject* Ahead(Hand hand) const;
   void Take(Hand hand, RuntimeMadeObject& thing);
   void Carry(Hand hand);
   void LetGo(Hand hand, bool putsAway = true);

@@ -141,7 +141,7 @@ struct WithHands final : Newcomer {
   }
 };
 
-// With the trigger, which opens pictures and offers seats only from nearby.
+// The trigger opens pictures and offers seats only from nearby, and the grip reaches no farther than an arm.
 TEST(NewcomerTest, IsToldInAHeadsetWhyAPressDidNothing) {
   Wearer mila;
   WithHands newcomer(mila);
@@ -167,6 +167,12 @@ TEST(NewcomerTest, IsToldInAHeadsetWhyAPressDidNothing) {
                 ahead = Quaternion::Around(Up, TourIsland::Anchor("Chair")->heading) * Forward;
   stand("Painting", {0, -1.75f, 4});
   newcomer.PressAt(picture);
+  EXPECT_TRUE(isTold());
+  Quelt::UI::QueltToasts::DismissAll();
+  mila.Run(1);
+  stand("LanternTable", {0, 0, 3});
+  newcomer.PointAt(QueltSight::DrawnArea(&TourIsland::Piece("TUT_Lantern")->node()).center());
+  newcomer.Hold(newcomer.right, &Controller::grip);
   EXPECT_TRUE(isTold());
   Quelt::UI::QueltToasts::DismissAll();
   mila.Run(1);
