@@ -123,7 +123,8 @@ float AwayFromMe(const RoomPlayer* who, const std::string& id) {
 
 bool Walks(ExecutableContext*, const std::string& id) {
   const QueltCharacter* character = QueltCharacter::Get(id);
-  return character && character->Motion() && character->Motion()->speed > QueltCharacter::Walks;
+  const auto* mover = character ? character->node().Get<QueltMover>() : nullptr;
+  return mover && mover->IsOnItsWay();
 }
 
 }  // namespace

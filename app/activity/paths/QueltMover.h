@@ -32,6 +32,7 @@ class QueltMover final : public Component {
 
   const std::optional<MoveState>& Current() const { return *state_; }
   bool IsMoving() const { return *state_ && !(*state_)->done && !IsPaused(); }
+  bool IsOnItsWay() const { return IsMoving() && !plan_->At(Elapsed()).waiting; }  // not at a stop
   bool IsPaused() const { return *state_ && (*state_)->PausedAt(Now()); }
   bool personal() const { return personal_; }
   float Progress() const;

@@ -89,18 +89,24 @@ void StartOnceSeen() {
   if (next.empty()) return;
   if (const auto asked = now->asked.find(next); asked != now->asked.end()) asked->second = QueltPresent::Now();
   if (!Net::Decides() || UI::QueltLoadingCover::IsShowing || (*CutscenePlayer::Waits)()) return;
-  SetNext({});
   StartFilm(next);
+  SetNext({});  // afterwards: it plays all the time
 }
 
 // ---- what happens in each frame
 
+// What everybody sees: scripts may ask after it was begun or stopped, and before the frame ends.
+CutscenePlayer::RoomFilm ForAll() {
+  const std::string_view text = Net::RoomInfo(CutscenePlayer::RoomKey);
+  if (text == now->text) return now->film;
+  return text.empty() ? CutscenePlayer::RoomFilm() : Record::Read<CutscenePlayer::RoomFilm>(text).OrDefault();
+}
+
 void ReadRoom() {
   const std::string_view text = Net::RoomInfo(CutscenePlayer::RoomKey);
   if (text == now->text) return;
+  const CutscenePlayer::RoomFilm before = std::exchange(now->film, ForAll());
   now->text = text;
-  const CutscenePlayer::RoomFilm before = now->film;
-  now->film = text.empty() ? CutscenePlayer::RoomFilm() : Record::Read<CutscenePlayer::RoomFilm>(text).OrDefault();
   if (before.id == now->film.id && before.t0 == now->film.t0) return;
   const std::string showing = std::exchange(now->showing, ShowingOf(now->film.id, now->film.t0));
   now->everybodys = {};
@@ -314,8 +320,9 @@ void CutscenePlayer::StopForEveryone() {
 
 bool CutscenePlayer::IsPlaying(std::string_view name) {
   const QueltCutscene* film = QueltCutscene::Get(name);
-  return film && (Watching() == film->Id() || now->own.contains(film->Id()) || now->film.id == film->Id() ||
-                  Next() == film->Id());
+  if (!film) return false;
+  const bool alone = now->view && !now->view->everyone() && now->view->id() == film->Id();
+  return alone || now->own.contains(film->Id()) || ForAll().id == film->Id() || Next() == film->Id();
 }
 
 Task<> CutscenePlayer::UntilEnded(std::string name, Cancel cancel) {

@@ -1,4 +1,9 @@
 // Each block finds done what the one above it did, also where another device decides.
+#include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/documents/QueltDocs.h"
+#include "app/activity/items/QueltItems.h"
+#include "app/activity/questions/QuestionTypes.h"
+#include "app/activity/quizzes/QueltQuizzes.h"
 #include "app/blocks/pages/PageManager.h"
 #include "app/blocks/pages/PhotonCobblenewSync.h"
 #include "app/blocks/world/triggers/WorldPointerListener.h"
@@ -11,9 +16,11 @@
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/SpaceScripts.h"
+#include "tests/support/app/Talks.h"
 #include "tests/support/app/Visitor.h"
 
-using Net = Quelt::Creator::QueltCreatorNet;
+using namespace Quelt::Creator;
+using Net = QueltCreatorNet;
 
 namespace {
 
@@ -111,6 +118,81 @@ TEST(BlocksInARow, FindThingsAsTheyWereJustLeft) {
   mila.GoHome();
 }
 
+// One of each thing that blocks can name, in the library and in the scene.
+void Furnish(OwnSpace& space) {
+  const auto made = [&](auto task) {
+    Expect(space.Until([&] { return task.Done(); }) && task.Result().document, "It isn't made");
+    return task.Result().document->id;
+  };
+  CharacterDef ada;
+  ada.name = LocText("Ada");
+  ada.behaviour.idle.wander.on = false;
+  ada.phrases.emplace_back().variants.emplace_back().text = LocText("Hello");
+  ada.phrases[0].id = "hello";
+  ItemDef shell;
+  shell.name.Set("en", "Shell");
+  const std::string item = made(QueltItems::Library().Create(shell));
+  QuizDef quiz = QuizLibrary::Blank("Bells", QuizDef::Graded, "en");
+  quiz.items[0].text.Set("en", "Which one?");
+  QuestionTypes::SetWords(quiz.items[0].data, "choices",
+                          {QuestionTypes::Word("a", "en", "This", true), QuestionTypes::Word("b", "en", "That")});
+  made(QueltQuizzes::Create(std::move(quiz)));
+  made(QueltDialogues::Library().Create(Talk("").Line("hi", "Hello!", "end").End("end", "done").def));
+  DocDef sheet;
+  sheet.title = LocText("Rules");
+  sheet.blocks.emplace_back().id = "b1";
+  sheet.blocks[0].text = LocText("Never feed the keeper.");
+  const std::string rules = DocRef::OfSheet(made(QueltDocs::Library().Create(sheet)));
+
+  TP level = Level();
+  const auto add = [&](const std::string& properties) {
+    TPTexte& words = level.Textes.emplace_back(level.Textes[0]);
+    words.randomNumber = std::to_string(30 + level.Textes.size());
+    words.properties = properties;
+    words.PositionX = std::to_string(level.Textes.size());
+    return *words.randomNumber;
+  };
+  add(R"({"character":{"libraryId":")" + made(QueltCharacters::Library().Create(ada)) + "\"}}");
+  const std::string fruit = add(R"({"item":{"type":")" + item + "\"}}");
+  for (
+      const char* properties :
+      {R"({"point":{"name":"There"}})", R"({"path":{"stops":[{"pos":[0,0,0]},{"pos":[2,0,0]}]}})",
+       R"({"zone":{"name":"Hall"}})", R"({"dropSpot":{"name":"Shelf"}})",
+       R"({"screen":{"content":{"lines":[{"text":"Welcome"}]}}})",
+       R"({"control":{"kind":"selector","states":[{"name":"Off"},{"name":"On"}]}})",
+       R"({"control":{"kind":"dial","dial":{"from":1,"to":10}}})",
+       R"({"info":{"title":{"en":"A letter"},"text":{"en":"Read me"},"clue":{"id":"letter","title":{"en":"Letter"}}}})",
+       R"({"inspect":{}})", R"({"cutscene":{"name":"Morning","length":12,"shots":[{"id":"a"}]}})",
+       R"({"present":{"cards":[{"id":"hello","title":{"en":"Hello"}}],"lines":[{"id":"hello","text":{"en":"Hello"}}],
+            "tracks":[{"id":"song","name":"Song"}]}})",
+       R"({"keyframes":{"animations":[{"animationName":"Turn"}]}})", R"({"seat":{}})"})
+    add(properties);
+  add(R"({"docboard":{"doc":")" + rules + "\"}}");
+  add(R"({"hunt":{"name":"Eggs","find":[{"placed":")" + fruit + "\"}]}}");
+  const struct {
+    const char *kind, *prefab, *more = "{}";
+  } lab[]{{"laser", "Interactables/Physics/Optics/Laser"},
+          {"mirror", "Interactables/Physics/Optics/FlatMirror", R"({"move":"rotate"})"},
+          {"target", "Interactables/Physics/Optics/BeamTarget"},
+          {"heater", "Interactables/Chemistry/Heat/Heater"},
+          {"beaker", "Interactables/Chemistry/Glassware/Beaker", R"({"start":"water","startMl":100})"},
+          {"beaker", "Interactables/Chemistry/Glassware/Beaker"},
+          {"stopwatch", "Interactables/Measurement/Time/Stopwatch"},
+          {"station", "Interactables/General/Stations/StationArea"},
+          {"counter", "CounterVariable"},
+          {"dice", "Dice"},
+          {"whiteboard", "Object 2"}};
+  for (const auto& [kind, prefab, more] : lab) {
+    TPDocument& thing = level.Documents.emplace_back(level.Documents[0]);
+    thing.randomNumber = std::to_string(60 + level.Documents.size());
+    thing.Titre = kind;
+    thing.Description = prefab;
+    thing.Type = "UnityObject";
+    thing.properties = std::string(R"({"lab":{"kind":")") + kind + R"(","p":)" + more + "}}";
+  }
+  space.Save(level);
+}
+
 // Every block that does something, and then all that tell something, before and after a moment.
 struct EveryBlockInARow : testing::TestWithParam<bool> {
   static std::string Name(const testing::TestParamInfo<bool>& one) { return one.param ? "Deciding" : "Asking"; }
@@ -119,6 +201,7 @@ INSTANTIATE_TEST_SUITE_P(Devices, EveryBlockInARow, testing::Bool(), &EveryBlock
 
 TEST_P(EveryBlockInARow, LeavesNothingForLater) {
   OwnSpace space(Level());
+  Furnish(space);
   std::optional<OtherDevice> noa;
   if (!GetParam()) {
     space.service.AddPerson("noa");
@@ -133,6 +216,9 @@ TEST_P(EveryBlockInARow, LeavesNothingForLater) {
 
   TestPage page;
   const Blocks values = ChosenBlocks::Values();
+  for (const UnifiedBlock& value : values)
+    EXPECT_TRUE(!value.Find("target") || !AsText(value.Find("target")->literal).value_or("").empty())
+        << value.Type << " has nothing to tell of";
   Blocks atOnce, later;
   for (const UnifiedBlock& value : values) {
     for (auto [row, when] : {std::pair(&atOnce, "at once "), std::pair(&later, "later ")}) {
@@ -155,8 +241,9 @@ TEST_P(EveryBlockInARow, LeavesNothingForLater) {
     ASSERT_TRUE(space.Until([&] { return all.Done(); }, 5));
     ++count;
     for (const UnifiedBlock& value : values) {
-      constexpr float Passing = 0.9f;  // of what counts seconds or metres
-      EXPECT_NEAR(read("at once ", value), read("later ", value), Passing) << value.Type;
+      // What counts seconds or metres goes on meanwhile; a hot plate and a way are faster.
+      const bool isFast = value.Type == "reporter_lab_plate" || value.Type == "reporter_path_progress";
+      EXPECT_NEAR(read("at once ", value), read("later ", value), isFast ? 30 : 0.9f) << value.Type;
       changes += std::exchange(before[value.Type], read("later ", value)) != read("later ", value);
     }
   }
