@@ -180,6 +180,7 @@ bool QueltNetworkTransform::AwaitsAnswer() {
 }
 
 void QueltNetworkTransform::SetDriven(bool driven) {
+  if (driven && Follows()) node().SetLocalScale(target_.Scale);  // it had not quite grown yet
   driven_ += driven ? 1 : -1;
   if (Driven()) return;
   Rest();
@@ -218,19 +219,26 @@ void QueltNetworkTransform::ApplyHeldToBody() {
 // ---- saying where it is
 
 void QueltNetworkTransform::Write(RoomList& values) {
-  if (InStep() && !told_.held && told_.repeats == 0) return;
   const bool displaced = IsDisplaced();
+  const EditPose now = EditPose::Of(node());
+  const bool resized = !told_.pose || Distance(now.Scale, told_.pose->Scale) > Policy.ScaleDeadband;
+  if (InStep() && !told_.held && told_.repeats == 0) {  // all devices drive it alike, but for its size
+    if (KeepsOwnPose() || (!resized && told_.settles == 0)) return;
+    told_.settles = resized ? SettleTicks : told_.settles - 1;
+    told_.pose = now;
+    values.emplace_back(static_cast<uint8_t>(HasScale | (displaced ? Displaced : 0)));
+    values.emplace_back(now.Scale);
+    return;
+  }
   // Who has just come back may show an old place, until the room has told what happened meanwhile.
   const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !here_.held && !displaced;
   if (KeepsOwnPose() || mayBeOld) {
     if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
     return;
   }
-  const EditPose now = EditPose::Of(node());
   uint8_t flags = 0;
   const bool moved = !told_.pose || Policy.HasMoved(*told_.pose, now);
   if (moved) {
-    const bool resized = !told_.pose || Distance(now.Scale, told_.pose->Scale) > Policy.ScaleDeadband;
     flags = HasPosition | HasRotation | (resized ? HasScale : 0);
     told_.settles = SettleTicks;
   }
@@ -284,7 +292,10 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
   if (!heardAt_ || Policy.HasMoved(target_, heard)) heardAt_ = by.at;
   if (HasAuthority() || KeepsOwnPose()) return;
-  if (Driven() && !(flags & Held)) return TakeHeld(false);
+  if (Driven() && !(flags & Held)) {
+    if (flags & HasScale) node().SetLocalScale(heard.Scale);
+    return TakeHeld(false);
+  }
   const EditPose home = AuthoredPose();
   home_.byOthers |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);
   if (flags & (HasPosition | HasScale)) {

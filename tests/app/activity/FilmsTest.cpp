@@ -215,7 +215,8 @@ TEST_F(Films, PlayForEverybodyAndGiveTheViewBack) {
   EXPECT_TRUE(CutscenePlayer::IsPlaying("25"));
   ASSERT_TRUE(Until([] { return PoseNow().find("anim:one") != std::string::npos; }));
   ASSERT_TRUE(Until([] { return PoseNow().find("anim:two") != std::string::npos; }));
-  ASSERT_TRUE(Until([] { return !CutscenePlayer::IsPlaying("25"); }));
+  ASSERT_TRUE(Until([&] { return endedForAll > 0; }));
+  EXPECT_FALSE(CutscenePlayer::IsPlaying("25"));
   EXPECT_EQ(Camera::Main(), eyes.Get());
   EXPECT_TRUE(PoseNow().find("anim:four") != std::string::npos) << PoseNow();
   EXPECT_EQ(ended, 1);

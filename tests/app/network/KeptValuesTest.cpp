@@ -388,16 +388,33 @@ Told ReadBy(OtherDevice& device, Visitor& here) {
 }
 
 // Every block of the catalogue that does something, done for everybody. Whatever blocks can read is then the same for
-// all, also after somebody's program has crashed, and for who comes later.
-TEST(BlocksForEverybody, LeaveAllAlike) {
+// all, also after somebody's program has crashed, and for who comes later. The first one in the room decides.
+constexpr const char *Deciding = "Deciding", *Asking = "Asking", *WithALine = "WithALine", *WithoutOne = "WithoutOne";
+struct AllBlocks : testing::TestWithParam<std::tuple<const char*, const char*>> {
+  static std::string Name(const testing::TestParamInfo<ParamType>& one) {
+    return std::string(std::get<0>(one.param)) + std::get<1>(one.param);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(BlocksForEverybody, AllBlocks,
+                         testing::Combine(testing::Values(Deciding, Asking), testing::Values(WithALine, WithoutOne)),
+                         &AllBlocks::Name);
+
+TEST_P(AllBlocks, LeaveEverybodyAlike) {
+  const bool decides = std::get<0>(GetParam()) == Deciding, online = std::get<1>(GetParam()) == WithALine;
   Visitor mila;
   const char* scene = "The eight planets";
   OtherDevice jonas(Visitor::Service(), "jonas", scene);
   auto olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
-  mila.Row(mila.FindScene(scene)).startOnlineDirectly();
-  ASSERT_TRUE(mila.Arrive());
+  const auto enter = [&] {
+    mila.Row(mila.FindScene(scene)).startOnlineDirectly();
+    ASSERT_TRUE(mila.Arrive());
+  };
+  if (decides) enter();
   for (OtherDevice* device : {&jonas, olaf.get()}) ASSERT_EQ(device->Ask("enter", mila), "in step");
+  if (!decides) enter();
+  ASSERT_TRUE(mila.Until([] { return PhotonCobblenewSync::Instance && PhotonCobblenewSync::Instance->IsInStep(); }));
   mila.Run(1);
+  ASSERT_EQ(Net::Decides(), decides);
 
   const auto toldBy = [&](OtherDevice& device) { return ReadBy(device, mila); };
   Told before;
@@ -415,16 +432,18 @@ TEST(BlocksForEverybody, LeaveAllAlike) {
         << when << ": " << testing::PrintToString(others);
     return std::exchange(before, here) != here;
   };
-  Blocks blocks = ChosenBlocks::Commands();
-  const auto run = [&] {
-    for (const UnifiedBlock& block : blocks) {
-      TestPage page;
-      const Task<> done = page.SetOff({block}, Net::Me()->actor);
-      EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 10)) << block.Type;
-      mila.Run(0.05);
-    }
-  };
-  run();
+  const Blocks blocks = ChosenBlocks::Commands();
+  std::vector<TestPage> pages(blocks.size());
+  if (!online) {
+    Multiplayer::Client().line()->Break();
+    ASSERT_TRUE(mila.Until([] { return !Multiplayer::InRoom(); }));
+  }
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    const Task<> done = pages[i].SetOff({blocks[i]}, Net::Me()->actor);
+    if (online) EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 10)) << blocks[i].Type;
+  }
+  ASSERT_EQ(Multiplayer::InRoom(), online);
+  ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
   EXPECT_TRUE(alike("at once"));
   olaf->Kill();
   olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
