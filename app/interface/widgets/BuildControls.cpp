@@ -232,6 +232,11 @@ Toggle& QueltUIFactory::Switch(Node& parent, std::string name, std::string_view 
   auto across = [](Box& part, float halfHeight) {
     part.SetAnchors({0, 0.5f}, {1, 0.5f}).SetOffsetMin({10, -halfHeight}).SetOffsetMax({-10, halfHeight});
   };
+  // Its line is thin: a press a little above, below or beyond it counts, too.
+  Box& reach = Rect(root, "Reach");
+  reach.SetAnchors({0, 0.5f}, {1, 0.5f}).SetSizeDelta({0, std::max(28.0f, QueltFingerSize::Millimetres(root, 7))});
+  reach.SetAnchoredPosition({});
+  reach.node().Add<Visual>();
   Image& track = Panel(root, "Track", ColorRole::SurfaceSunken, 3);
   across(track.box(), 3);
   Outline(track, "Edge", ColorRole::Border, 3);  // else it can't be seen on a sunken card

@@ -691,6 +691,17 @@ TEST_F(WidgetsTest, AFingerThatScrollsAListChangesNoSliderInIt) {
   EXPECT_EQ(list.content()->anchoredPosition().y, place);
 }
 
+TEST_F(WidgetsTest, ASliderAnswersToAPressBesideItsLine) {
+  Slider& slider = Factory::Slider(root, "Slider", 0.9f);
+  stage.Run(0.1);
+  const Vector2 middle = stage.Reach(slider.node());
+  for (const float beside : {11.0f, -11.0f}) {
+    slider.SetValue(0.9f);
+    stage.ClickAt(middle + Vector2{0, beside});
+    EXPECT_NEAR(slider.value(), 0.5f, 0.01f) << beside;
+  }
+}
+
 TEST_F(WidgetsTest, OfALongListOnlyTheRowsInSightAreDrawn) {
   ScrollView& list = Factory::ScrollView(root, "List");
   Factory::Size(list.node(), 400, 300);
