@@ -45,7 +45,7 @@ const Node* LooseThingAt(Vector2 pixel) {
   const Camera* camera = QueltViewer::Camera();
   if (!camera) return nullptr;
   const auto nearest =
-      Physics::Nearest(camera->Through(pixel), QueltInteractable::PickReach,
+      Physics::Nearest(camera->Through(pixel), InteractableFocus::Sight,
                        {Physics::Filter::Usual, Physics::Filter::Count}, [](const Collider& one) {
                          const Node& node = one.node();
                          return (!one.trigger() || node.Above<QueltLyingItem>() || node.Above<QueltSpotItem>()) &&
@@ -261,7 +261,7 @@ void QueltItemInput::HearPress() {
   if (!pressed || !feet) return;
   const Vector3 chest = *feet + Up * ChestHeight;
   Takeable meant;
-  Takeable::Each(chest, FarAway, false, [&](const Takeable& thing) {
+  Takeable::Each(chest, InteractableFocus::Sight, false, [&](const Takeable& thing) {
     if (pressed->IsBelow(*thing.node)) meant = thing;
   });
   if (!meant) return;

@@ -119,7 +119,7 @@ void SittingBtn::HearClick() {
       QueltWorldClicks::Blocked())
     return;
   const FurnishedSpace::Thing* met = nullptr;
-  float least = QueltInteractable::PickReach;
+  float least = InteractableFocus::Sight;
   for (const FurnishedSpace::Thing& thing : ground->Plan()->Furniture()) {
     const Quaternion back = Quaternion::Around(Up, -thing.heading);
     const float away = EntryInto({thing.size / -2, thing.size / 2},

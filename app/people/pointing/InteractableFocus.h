@@ -3,6 +3,7 @@
 
 // What all interactables share: who there is, who has the focus, and what the hands did in this frame.
 struct InteractableFocus {
+  static constexpr float Sight = 30;  // metres: a click on something there was meant, too, and hears that it is too far
   static PerRun<InteractableFocus> Now;
   static inline PerRun<AnyOf<>> Elsewhere;  // the key for using things belongs to a conversation: no prompt shows
   std::vector<QueltInteractable*> awake;
@@ -28,6 +29,7 @@ struct InteractableFocus {
 
   // ---- the pointer
   Ref<Node> pointed, clicked;
+  Ref<Node> beyond;     // what the last click met too far away to be used, where it met nothing else
   Ref<Node> metByHand;  // in a headset: where the ray of a hand ends
   int64_t pickedFrame = -1, clickFrame = -1;
   Vector2 downAt;

@@ -42,15 +42,34 @@ bool IsDrawnBefore(const Physics::Hit& hit, const Ray& ray, float distance) {
   return triangles->Cast(into.Point(ray.origin), into.Direction(ray.direction), distance, drawn);
 }
 
+using Hits16 = std::array<Physics::Hit, 16>;
+
+// The nearest first.
+std::span<const Physics::Hit> HitsOf(const Ray& ray, float reach, Hits16& all) {
+  const std::span hits = std::span(all).first(Physics::CastAll(ray, all, reach));
+  std::ranges::sort(hits, {}, &Physics::Hit::distance);
+  return hits;
+}
+
+// Across the whole room, where nothing can be used.
+Node* Seen(Vector2 pixel) {
+  const Camera* camera = QueltViewer::Camera();
+  if (!camera) return nullptr;
+  Hits16 all;
+  for (const Physics::Hit& hit : HitsOf(camera->Through(pixel), InteractableFocus::Sight, all)) {
+    if (Counts(*hit.collider)) return &hit.collider->node();
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 Node* QueltInteractable::Under(Vector2 pixel) {
   Camera* camera = QueltViewer::Camera();
   if (!camera) return nullptr;
   const Ray ray = camera->Through(pixel);
-  std::array<Physics::Hit, 16> all;
-  const std::span hits = std::span(all).first(Physics::CastAll(ray, all, PickReach));
-  std::ranges::sort(hits, {}, &Physics::Hit::distance);
+  Hits16 all;
+  const std::span hits = HitsOf(ray, PickReach, all);
   const Physics::Hit *nearest = nullptr, *person = nullptr;
   for (const Physics::Hit& hit : hits) {
     if (!Counts(*hit.collider)) continue;
@@ -93,6 +112,7 @@ bool QueltInteractable::ClickedOn(const Node& thing) {
 
 void QueltInteractable::ReadClick() {
   InteractableFocus& now = InteractableFocus::Now;
+  now.beyond = nullptr;
   if (DeviceManager::IsHeadset() && now.clickFrame == Clock::Frame()) return;
   now.clicked = nullptr;
   const Finger* finger = DeviceManager::IsMobile() ? Fingers::Primary() : nullptr;
@@ -115,5 +135,6 @@ void QueltInteractable::ReadClick() {
   now.clickedAt = isSecond ? -1 : Clock::RealTime();
   if (isSecond) return;
   now.clicked = Ref<Node>(Under(point));
+  if (!now.clicked) now.beyond = Ref<Node>(Seen(point));
   now.clickFrame = Clock::Frame();
 }

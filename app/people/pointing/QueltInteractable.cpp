@@ -304,14 +304,15 @@ void QueltInteractable::Decide() {
   }
   if (isTooFar && now.usePressed && !seen) PlayNotice::ShowKey("interact.comeCloser");
   ReadClick();
-  if (now.blocked || now.elsewhere || !now.clicked || ClickableThing(now.clicked.Get())) return;
+  const Node* clicked = now.clicked ? now.clicked.Get() : now.beyond.Get();
+  if (now.blocked || now.elsewhere || !clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby, if only by the prompt that shows there, shall not seem to be lost.
   const bool tooFar = std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
     const bool isThere = !one->first && !one->comesLast && one->about != About::Oneself;
-    return ClickedOn(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) && !one->Near() &&
+    return clicked->IsBelow(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) && !one->Near() &&
            one->Allowed();
   });
-  if (tooFar || ClickableFromNearer(now.clicked.Get())) PlayNotice::ShowKey("interact.comeCloser");
+  if (tooFar || ClickableFromNearer(clicked)) PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

@@ -553,9 +553,13 @@ TEST_F(ItemsRoomTest, OnAPhoneATapTakesAThingOrSaysThatItIsTooFar) {
     stage.Tap(Vector2{pixel.x, pixel.y});
     stage.Run(0.5);
   };
-  tap(Key().node());
-  EXPECT_TRUE(stage.Has("Toast")) << "one has to come closer";
-  EXPECT_FALSE(QueltBag::Hand());
+  for (const float metres : {4.0f, 20.0f}) {
+    Key().node().SetPosition({0, 1.2f, metres});
+    tap(Key().node());
+    EXPECT_TRUE(stage.Has("Toast")) << "one has to come closer";
+    EXPECT_FALSE(QueltBag::Hand());
+    EXPECT_TRUE(Until([&] { return !stage.Has("Toast"); }, 10));
+  }
   // What is offered lies beside the thing that is meant.
   PutBeforeEyes(apple, {0, 1.2f, 1.2f}, 0.3f);
   Key().node().SetPosition({0.7f, 1.2f, 1.2f});
