@@ -208,7 +208,7 @@ std::map<std::string, Json> ReadBefore(const Json& body, const char* kind) {
   return before;
 }
 
-// The elements that a request saves, and the documents with pages that they show.
+// The elements that a request saves, each once, and the documents with pages that they show.
 struct Wanted {
   std::vector<Element> elements;
   std::set<int64_t> shows = {};
@@ -219,6 +219,7 @@ Wanted ElementsOf(Call& call, int64_t scene) {
   Wanted wanted;
   for (int64_t kind = 0; kind < std::ssize(Kinds); ++kind) {
     std::map<std::string, Json> before = ReadBefore(call.body, Kinds[kind]);
+    std::set<std::string> numbers;
     auto list = call.form.json.find(Kinds[kind]);
     if (list == call.form.json.end() || !list->is_array()) continue;
     for (Json& record : *list) {
@@ -226,6 +227,7 @@ Wanted ElementsOf(Call& call, int64_t scene) {
       if (wanted.elements.size() >= MostElements || wanted.named > MostNamedInScene)
         throw Refusal{413, "too_large", "These are too many things at once."};
       Element element{kind, WholeOf(record, "Id"), TextOf(record, "randomNumber")};
+      if (!element.number.empty() && !numbers.insert(element.number).second) continue;
       if (const auto read = before.find(element.number); read != before.end()) {
         element.before = std::move(read->second);
         for (const char* own : {"Id", "idScene", "pages"}) element.before.erase(own);

@@ -86,9 +86,12 @@ void EnvEditor::OnFrame() {
   if (notches != 0) camera_->SetDesiredDistance(camera_->DesiredDistance() * std::pow(1 - PerNotch, notches));
 }
 
+// Whoever frames something, or goes elsewhere, flies there.
 void EnvEditor::OnLateFrame() {
-  if (!QueltEditPresenter::IsEditing() || !IEditTarget::Lives(thing_) || !(Session().Selection() == thing_.Get()) ||
-      !(CameraOrbit::Current() == camera_.Get()))
+  const EditCameraDriver& driver = QueltEditPresenter::Ensure().CameraDriver();
+  if (driver.IsHeld()) return;  // the map gives the camera back
+  if (driver.Mode() == EditCameraMode::Fly || !QueltEditPresenter::IsEditing() || !IEditTarget::Lives(thing_) ||
+      !(Session().Selection() == thing_.Get()) || !(CameraOrbit::Current() == camera_.Get()))
     Destroy(node());
 }
 
@@ -105,7 +108,9 @@ void EnvEditor::OnDestroy() {
   camera_->yMinLimit = lowest_;
   camera_->SetDesiredDistance(distance_);
   if (!flew_ || !QueltEditPresenter::IsEditing()) return;
-  QueltEditPresenter::Instance->CameraDriver().SetMode(EditCameraMode::Fly);
+  EditCameraDriver& driver = QueltEditPresenter::Instance->CameraDriver();
+  if (driver.Mode() == EditCameraMode::Fly) return;
+  driver.SetMode(EditCameraMode::Fly);
   view_.PutOn(camera_->node());
 }
 

@@ -85,6 +85,20 @@ TEST_F(ObjectRows, APressStaysWithItsRowWhileOthersDeleteAThing) {
   EXPECT_TRUE(Thing("Hills in the morning"));
 }
 
+// It takes a moment until the thing is there again.
+TEST_F(ObjectRows, WhatIsBroughtBackWithTwoClicksIsThereOnce) {
+  ASSERT_TRUE(mila.EditStudio({1280, 720}));
+  Thing("Globe")->OnClickDelete();
+  mila.Run(1);
+  mila.stage.Click("SceneState");
+  mila.Run(0.6);
+  const Vector2 undo = mila.stage.Reach("Row/Undo");
+  mila.stage.ClickAt(undo);
+  mila.stage.ClickAt(undo);
+  mila.Run(1);
+  EXPECT_EQ(std::ranges::count(RuntimeMadeObject::All.Get(), "Globe", &RuntimeMadeObject::myName), 1);
+}
+
 TEST(DoubleClicks, AnswerOnePerson) {
   using Quelt::Social::QueltFriends;
   Visitor emma("emma");

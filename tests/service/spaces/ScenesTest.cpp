@@ -166,6 +166,17 @@ TEST_F(Scenes, ReadyMadeThingsSpeakTheVisitorsLanguage) {
   EXPECT_EQ(name(bob), "Parasol");
 }
 
+// Two devices that brought the same thing back at once have it twice.
+TEST_F(Scenes, AThingThatComesTwiceIsKeptOnce) {
+  const Json shade = Element("7", "Shade"), parasol = Element("7", "Parasol");
+  Save(ada, {{"Documents", {shade}}});
+  Save(ada, {{"Documents", {parasol, parasol}}, {"before", {{"Documents", {shade}}}}});
+  EXPECT_EQ(ada.status, 200);
+  const Json kept = Details(ada)["data"]["Documents"];
+  ASSERT_EQ(kept.size(), 1u);
+  EXPECT_EQ(TextOf(kept[0], "Titre"), "Parasol");
+}
+
 TEST_F(Scenes, HaveTextsAndContentThatOthersCanLoad) {
   const std::string huge(1 << 20, 'x');
   for (const char* field : {"Titre", "Description", "Categorie"}) {
