@@ -149,8 +149,11 @@ Task<> CacheSystem::RunOwn(OwnRequest wanted) {
   std::vector<std::string> links = Missing(wanted.links);
   int64_t expected = -1;
   if (wanted.showAcceptanceUi) {
+    if (!asked_.insert(wanted.links).second) co_return;  // a second press asks nothing more
     expected = co_await Measure(links, {});
-    if (!co_await questions->Permission(expected, wanted.subject, audience)) {
+    const bool allowed = co_await questions->Permission(expected, wanted.subject, audience);
+    asked_.erase(wanted.links);
+    if (!allowed) {
       wanted.onFail(QueltLoc::Get("download.declined"));
       co_return;
     }

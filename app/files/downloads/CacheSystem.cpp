@@ -193,15 +193,13 @@ void CacheSystem::DownloadAddressableWithoutQueue(std::string key, bool ask, Act
 
 Task<> CacheSystem::RunBundle(std::string key, bool ask, Action<> finished, Failed failed, Action<float> percent,
                               std::string subject) {
+  if (ask && !asked_.insert({key}).second) co_return failed(QueltLoc::Get("download.declined"));  // a second press
   const Lacking lacking = co_await MeasureBundles({key});
-  if (lacking.bytes < 1) {
-    finished();
-    co_return;
-  }
-  if (ask && !co_await questions->Permission(lacking.bytes, subject, {finished, failed})) {
-    failed(QueltLoc::Get("download.declined"));
-    co_return;
-  }
+  const bool allowed =
+      lacking.bytes < 1 || !ask || co_await questions->Permission(lacking.bytes, subject, {finished, failed});
+  if (ask) asked_.erase({key});
+  if (lacking.bytes < 1) co_return finished();
+  if (!allowed) co_return failed(QueltLoc::Get("download.declined"));
   auto landed = [finished, manifest = lacking.manifest] {
     QueltDownloadLedger::Remember(manifest);
     finished();

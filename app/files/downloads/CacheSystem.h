@@ -127,6 +127,7 @@ class CacheSystem final : public Component {
 
   Live<std::unique_ptr<CacheIndex>> index_;
   std::set<std::string> checkedFiles, damagedFiles;
+  std::set<std::vector<std::string>> asked_;  // lists about which somebody is being asked
   size_t activeDownloads = 0;
   bool draining = false;
   int cancelSerial = 0, resets_ = 0;

@@ -238,6 +238,7 @@ TEST_F(CacheSystemTest, AQuestionComesBackWhenAnotherMessageTookItsPlace) {
   };
   QueltPopup::Notify("", "Something else");
   own("a.txt");
+  own("a.txt");  // a double click asks once
   stage_.Run(0.5);
   SmallWeb::Until(stage_, [&] { return web_.Asked("HEAD /a.txt") == 1; });
   stage_.Run(0.5);
