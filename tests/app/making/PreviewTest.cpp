@@ -7,6 +7,7 @@
 #include "app/making/library/preview/QueltModelPreview.h"
 #include "app/making/library/preview/QueltPreviewModelStage.h"
 #include "app/making/library/preview/QueltThumbnails.h"
+#include "base/data/Assets.h"
 #include "base/data/Files.h"
 #include "engine/device/Texture.h"
 #include "engine/interface/graphics/Label.h"
@@ -154,6 +155,16 @@ TEST_F(PreviewTest, ViewsHaveNamesThatPeopleCanRead) {
                              {"VIEW_7", "7"},
                              {"VIEW_small_TVCorner", "small TVCorner"}}) {
     EXPECT_EQ(QueltEnvironmentViews::Label(name), label);
+  }
+  const Json ready = ReadJson(Assets::Read("catalogue/things.json").value_or("")).OrDefault();
+  for (const Json& thing : PartOf(ready, "environments")) {
+    for (const Json& view : PartOf(thing, "views")) {
+      const std::string name = ::TextOf(view, "name");
+      QueltLoc::SetLanguage("en");
+      const std::string english = QueltEnvironmentViews::Label(name);
+      QueltLoc::SetLanguage("fr");
+      EXPECT_NE(QueltEnvironmentViews::Label(name), english);
+    }
   }
 }
 
