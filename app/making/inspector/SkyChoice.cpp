@@ -103,11 +103,15 @@ void SkyChoice::TakeDown() {
   if (!all.empty()) QueltEditPresenter::Ensure().Session().Record(Deleted(std::move(all)));
 }
 
+// One undo takes the new one away and brings the others back.
 void SkyChoice::HookUp() {
   RuntimeMadeObject::Placed->Listen([](RuntimeMadeObject& placed) {
     placed.WhenKnown({&placed, [&placed] {
                         if (!QueltElementProps::Read(placed.CurrentProps()).IsSky()) return;
-                        TakeOthersDown(&placed);  // each makes an entry for undo, as whatever is deleted
+                        const bool records = !QueltEditRecorder::IsQuiet();
+                        const QueltEditRecorder::Quietly oneEntry;
+                        std::vector<QueltKeptObject> others = TakeOthersDown(&placed);
+                        if (records && !others.empty()) QueltEditRecorder::Together().Add(Deleted(std::move(others)));
                       }});
   });
 }

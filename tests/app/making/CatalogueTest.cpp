@@ -25,6 +25,7 @@
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
+#include "app/space/surroundings/QueltSurround.h"
 #include "base/data/Files.h"
 #include "base/data/Settings.h"
 #include "engine/files/Pixels.h"
@@ -326,6 +327,18 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   made = place(find(Family::Panoramas, "Valley at night"), CatalogueActions::Way::Sky);
   ASSERT_TRUE(made);
   EXPECT_TRUE(QueltElementProps::Read(made->objectData->RecordProps()).IsSky());
+  mila.Run(1);
+  // Another one takes its place, and one undo brings it back.
+  const std::string night = made->objectApiID;
+  ASSERT_TRUE(place(find(Family::Panoramas, "Valley by day"), CatalogueActions::Way::Sky));
+  mila.Run(1);
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(mila.Until(
+      [&] {
+        const auto skies = QueltSurround::Skies();
+        return skies.size() == 1 && skies[0]->element()->objectApiID == night;
+      },
+      10));
 
   // An effect is looked at first, too, and placed from there.
   QueltModelBrowser::Open("QueltCatalogue");
