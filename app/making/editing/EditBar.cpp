@@ -279,6 +279,7 @@ void EditBar::AddChip(const KeptTool& tool) {
   Label* count = tool->badge ? &BadgeOf(plate, QueltPhoneSize::IsPhone() ? 28 : size.y > 80 ? 24 : 20) : nullptr;
   plate.node().Add<EditChip>([&](EditChip& chip) {
     chip.look = tool->look;
+    chip.opens = bool(tool->lit);
     chip.plate = plate;
     chip.icon = icon;
     if (words) chip.words = *words;

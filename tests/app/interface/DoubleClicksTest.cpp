@@ -8,6 +8,7 @@
 #include "app/home/lists/HomeScene.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/together/chat/ChatManager.h"
@@ -44,6 +45,9 @@ TEST(DoubleClicks, OpenAndDontCloseAgain) {
   mila.Run(1);
   DoubleClick(mila, mila.stage.Reach("ToolRail/Edit"));
   EXPECT_TRUE(EditMode::IsOn());
+  DoubleClick(mila, mila.stage.Reach("ToolsPanel/SceneState"));
+  EXPECT_TRUE(QueltSceneChangesPanel::IsOpen());
+  mila.stage.Press(Key::Escape);
   DoubleClick(mila, mila.stage.Reach("ToolRail/Chat"));
   EXPECT_TRUE(ChatManager::IsOpen());
 }
