@@ -29,17 +29,29 @@ struct DropDownItem final : Component, KeysHandler {
   }
 };
 
-// Lies under the list and catches what is not meant for it. Escape is for the list before all others.
+// Lies under the list and catches what is not meant for it. Escape and the arrows are for the list before all others.
 struct Blocker final : Visual, ClickHandler {
   static constexpr int Order = -500;
   Ref<DropDown> owner;
+  Ref<Node> list;
   void OnPointerClick(PointerEvent&) override {
     if (owner) owner->Close();
   }
   void OnFrame() override {
-    if (!owner || !Keyboard::WentDown(Key::Escape)) return;
-    Keyboard::Take(Key::Escape);
-    owner->Close();
+    if (!owner) return;
+    if (Keyboard::WentDown(Key::Escape)) {
+      Keyboard::Take(Key::Escape);
+      return owner->Close();
+    }
+    const Node* selected = EventSystem::Selected();
+    if (!list || (selected && selected->IsBelow(*list))) return;
+    const int way = Keyboard::Struck(Key::Down) - Keyboard::Struck(Key::Up);
+    if (way == 0) return;
+    Keyboard::Take(Key::Up);
+    Keyboard::Take(Key::Down);
+    const auto items = list->AllBelow<DropDownItem>(false);
+    const int last = static_cast<int>(items.size()) - 1;
+    items[static_cast<size_t>(std::clamp(owner->value() + way, 0, last))]->Focus();
   }
 };
 
@@ -142,12 +154,15 @@ void DropDown::Open() {
   blocker.Add<LayoutSize>().SetIgnored(true);
   blocker.Need<Box>().Fill();
   raise(blocker, order - 1);
-  blocker.Add<Blocker>([this](Blocker& made) { made.owner = this; });
+  blocker.Add<Blocker>([&](Blocker& made) {
+    made.owner = this;
+    made.list = list;
+  });
 
   Fill(list);
   list.SetActive(true);
   PlaceList(list);
-  if (EventSystem::Selected() != &node()) return;  // opened with the pointer
+  if (EventSystem::Selected() != &node()) return;  // opened with the pointer, which may go on
   auto items = list.AllBelow<DropDownItem>(false);
   items[static_cast<size_t>(std::max(value_, 0))]->Focus();
 }

@@ -222,6 +222,11 @@ TEST_F(ControlsTest, DropDownsOpenOverEverything) {
   stage.Click("Item 0: English");
   EXPECT_EQ(ears.Take(), "0");
 
+  stage.Click("Language");  // and on with the keys
+  stage.Press(Key::Down);
+  stage.Press(Key::Enter);
+  EXPECT_EQ(ears.Take(), "1");
+
   // No room below: the list opens upwards.
   panel.Get<Box>()->SetAnchors({0.5f, 0}).SetAnchoredPosition({0, -240});
   stage.Click("Language");
