@@ -140,6 +140,7 @@ void QueltPeopleHub::Flush() {
   }
   Counts();
   Fill();
+  if (addRow_ && QueltFriends::Find(asked_)) addRow_->SetActive(false);  // they have answered
   RefreshAddButton();
 }
 
@@ -390,7 +391,9 @@ void QueltPeopleHub::SayAdded(const SocialResult& result, const std::string& nam
   addRow_->SetActive(!result.words.empty() && !result.IsAboutName());
   addStatus_->SetText(result.words);
   CreatorUI::Tone(*addStatus_, result.ok ? ColorRole::Success : theirs ? ColorRole::TextPrimary : ColorRole::Danger);
+  asked_ = result.ok && result.asked ? result.asked->toUserId : 0;
   CreatorUI::Clear(*addAction_);
+  addAction_->SetActive(theirs);  // the words have its room
   if (result.ok && addField_->text() == name) addField_->SetQuietly("");  // else it is the next one already
   if (theirs) {
     CreatorUI::Button(*addAction_, "friends.acceptTheirs", ButtonVariant::Primary, "check",

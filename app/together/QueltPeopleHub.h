@@ -61,7 +61,7 @@ class QueltPeopleHub final : public Object {
   Ref<TextField> addField_;
   Ref<UI::QueltButton> addButton_;
   Ref<Label> addStatus_;
-  int at_ = 0;
+  int at_ = 0, asked_ = 0;  // the latter: whom the last request went to
   bool inRoom_ = false, dirty_ = false;
 };
 

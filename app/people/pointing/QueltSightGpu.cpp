@@ -15,6 +15,8 @@
 #include "engine/interface/graphics/Image.h"
 #include "engine/interface/graphics/SpriteRenderer.h"
 #include "engine/scene/Clock.h"
+#include "engine/scene/Screen.h"
+#include "engine/shapes/MeshShape.h"
 
 using Quelt::UI::QueltParts;
 
@@ -53,7 +55,7 @@ struct Question {
   const Node* ignore;
   Rect window;  // of the camera's picture: it fills ours
   Ray ray;
-  float length, thickness;
+  float length, thickness, entry = 0;  // the latter: where the ray comes to the thing
 
   bool Hides(const Renderer& renderer, uint32_t layers) const {
     if (!renderer.mesh() || renderer.shadows == Shadows::Only || !(layers >> (renderer.node().layer & 31) & 1))
@@ -99,7 +101,29 @@ struct Question {
     box.min -= One * 0.05f;
     box.max += One * 0.05f;
     float entry = EntryInto(box, ray), length = entry < 0 ? Far : entry + box.size().Length();
-    return {camera, target, ignore, {point.x - 1.5f, point.y - 1.5f, 3, 3}, ray, length, 0.05f};
+    return {camera, target, ignore, {point.x - 1.5f, point.y - 1.5f, 3, 3}, ray, length, 0.05f, entry};
+  }
+
+  // Whether something stands before the thing. What is farther away is seen through its holes.
+  bool IsCovered() const {
+    constexpr size_t Many = 60'000;  // corners of triangles that nobody has sorted yet: walls, which clicks meet anyway
+    return std::ranges::any_of(Renderer::All(), [&](const Renderer* one) {
+      if (!Hides(*one, camera.layers)) return false;
+      const std::shared_ptr<MeshShape> shape = one->mesh()->Solid();
+      if (!shape->Cooked(false) && one->mesh()->indices.size() > Many) return false;
+      const Matrix4 into = one->node().world().Inverse();
+      TriangleTree::Hit hit;
+      const TriangleTree* triangles = shape->Hollow();
+      return triangles && triangles->Cast(into.Point(ray.origin), into.Direction(ray.direction), entry, hit);
+    });
+  }
+  // The thing alone, and so many pixels around the point.
+  Question Beside(float pixels) const {
+    Question beside = *this;
+    const Vector2 point = window.center();
+    beside.window = {point.x - pixels, point.y - pixels, 2 * pixels, 2 * pixels};
+    beside.length = -1;
+    return beside;
   }
 };
 
@@ -168,7 +192,12 @@ bool QueltSightGpu::Seen(Node* target, const Bounds& box, const Node* ignore) {
 bool QueltSightGpu::FrontAtNow(Node* target, Vector2 at, const Node* ignore) {
   Camera* camera = QueltViewer::Camera();
   if (!target || !camera || !sights->picture->Ready()) return true;
-  return WhiteInTheMiddle(Device::Read(Question::At(*camera, *target, at, ignore).Draw()));
+  const Question question = Question::At(*camera, *target, at, ignore);
+  if (WhiteInTheMiddle(Device::Read(question.Draw()))) return true;
+  // Nobody meets the rim of goggles, or tongs.
+  constexpr float Miss = 10;  // pixels
+  return question.entry >= 0 && !question.IsCovered() &&
+         WhiteAnywhere(Device::Read(question.Beside(Screen::Slip(Miss)).Draw()));
 }
 
 bool QueltSightGpu::FrontAtLatest(Node* target, Vector2 at, const Node* ignore) {

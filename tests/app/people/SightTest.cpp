@@ -102,6 +102,17 @@ TEST_F(Sight, ThroughTheHolesOfAPictureOneSeesWhatIsBehind) {
   EXPECT_TRUE(QueltSightGpu::FrontAtNow(&picture, rim));
 }
 
+// Goggles lie on a table: one clicks on their middle, and the table is seen there.
+TEST_F(Sight, WhatIsHardlyMetIsMeantRightBesideIt) {
+  Node& goggles = stage.Add("Goggles");
+  goggles.SetPosition({0, 0, 3});
+  for (const float side : {-0.015f, 0.015f}) Box("Rim", {side, 0, 3}, {0.005f, 0.03f, 0.01f}).SetParent(&goggles);
+  EXPECT_TRUE(QueltSightGpu::FrontAtNow(&goggles, middle));
+  EXPECT_FALSE(QueltSightGpu::FrontAtNow(&goggles, middle + Vector2{60, 0}));
+  Box("Door", {0, 0, 2}, {1, 1, 0.1f});
+  EXPECT_FALSE(QueltSightGpu::FrontAtNow(&goggles, middle));
+}
+
 // Words alone, and words before their plate.
 TEST_F(Sight, WordsCanBeClicked) {
   for (bool plate : {false, true}) {
