@@ -393,7 +393,7 @@ void QueltPeopleHub::SayAdded(const SocialResult& result, const std::string& nam
   CreatorUI::Tone(*addStatus_, result.ok ? ColorRole::Success : theirs ? ColorRole::TextPrimary : ColorRole::Danger);
   asked_ = result.ok && result.asked ? result.asked->toUserId : 0;
   CreatorUI::Clear(*addAction_);
-  addAction_->SetActive(theirs);  // the words have its room
+  addAction_->SetActive(theirs);                                          // the words have its room
   if (result.ok && addField_->text() == name) addField_->SetQuietly("");  // else it is the next one already
   if (theirs) {
     CreatorUI::Button(*addAction_, "friends.acceptTheirs", ButtonVariant::Primary, "check",
