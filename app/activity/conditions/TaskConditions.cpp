@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include "app/activity/conditions/PresenceInPlay.h"
 #include "app/interface/kit/InLanguage.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Log.h"
 
 namespace Quelt::Creator {
@@ -86,6 +88,15 @@ std::string TaskConditions::TitleFor(const TaskCondition& condition, std::string
   return isUnknown ? std::string() : words;
 }
 
+std::string TaskConditions::ProblemOf(const TaskCondition& condition) {
+  const ITaskCondition& kind = Get(condition.kind);
+  std::string problem = kind.Problem(condition);
+  const std::string target = kind.TargetOf(condition);
+  if (!problem.empty() || !(target.starts_with("object:") || target.starts_with("char:"))) return problem;
+  const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(target.substr(target.find(':') + 1));
+  return thing && PresenceInPlay::Of(*thing) < kind.Needs() ? "check.task.hidden" : "";
+}
+
 void TaskConditions::SortByName(Options& options) {
   std::ranges::stable_sort(options, {}, &CreatorPick::Option::words);
 }
@@ -98,10 +109,9 @@ void TaskConditions::Keep(Options& options, std::string_view chosen, const std::
 void TaskConditions::Choose(TaskCondition& condition, std::optional<std::string> TaskCondition::* field,
                             const Options& options) {
   if (condition.*field && std::ranges::count(options, *(condition.*field), &CreatorPick::Option::id)) return;
-  const ITaskCondition& kind = Get(condition.kind);
   const auto rank = [&](const CreatorPick::Option& option) {
     condition.*field = option.id;
-    return (kind.Problem(condition).empty() ? 2 : 0) + (option.here ? 1 : 0);
+    return (ProblemOf(condition).empty() ? 2 : 0) + (option.here ? 1 : 0);
   };
   std::optional<std::string> best;
   int most = -1;

@@ -3,6 +3,7 @@
 
 #include "app/activity/conditions/TaskCondition.h"
 #include "app/making/panels/CreatorPick.h"
+#include "app/people/pointing/Presence.h"
 #include "base/Math.h"
 #include "base/PerRun.h"
 
@@ -48,6 +49,8 @@ class ITaskCondition {
   virtual std::string WaitsKey(const TaskCondition&) const { return {}; }
   // Why nobody can do it, as the key of a text for its makers. Empty: they can, as far as one knows.
   virtual std::string Problem(const TaskCondition&) const { return {}; }
+  // How much of what it leads to has to be there: one can stand beside a thing that is hidden, but not use it.
+  virtual Presence::Is Needs() const { return Presence::Here; }
   virtual Action<> Mend(const TaskCondition&) const { return {}; }  // puts that right; none: in the editor of the task
 };
 
@@ -80,11 +83,13 @@ class TaskConditions {
   static void SortByName(Options& options);
   // What is chosen stays among them, though it can't be chosen anew.
   static void Keep(Options& options, std::string_view chosen, const std::string& name);
-  // Most `Defaults` use this: what isn't there becomes the first with which people can do it, as `Problem` says; one of
-  // this space, if there is any.
+  // Most `Defaults` use this: what isn't there becomes the first with which people can do it, as `ProblemOf` says; one
+  // of this space, if there is any.
   static void Choose(TaskCondition& condition, std::optional<std::string> TaskCondition::* field,
                      const Options& options);
   static constexpr const char* Gone = "check.task.gone";  // the usual problem: it isn't chosen what, or that is gone
+  // Why nobody can do it: what its kind says, or that what it leads to stays hidden. Empty: they can.
+  static std::string ProblemOf(const TaskCondition& condition);
 
   // The title that learners read until a maker writes another: "Take a photo of the warning sign". Empty while the
   // target isn't chosen, and where a script says when the task is done.

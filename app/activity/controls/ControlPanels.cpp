@@ -68,7 +68,7 @@ CreatorModal& ControlPanels::Open(QueltControl& control, float width) {
 }
 
 void ControlPanels::Close() {
-  if (unsent_ && control_) control_->SetValue(value_);
+  if (unsent_ && control_) Send();
   unsent_ = false;
   closesAt_ = asksUntil_ = 0;
   control_ = nullptr;
@@ -83,7 +83,7 @@ void ControlPanels::OnFrame() {
   if (unsent_ && now >= nextSend_) {
     unsent_ = false;
     nextSend_ = now + SendEvery;
-    control_->SetValue(value_);
+    Send();
   }
   if (dial_ || slider_) {
     const float step = control_->block().dial.Step();
@@ -96,6 +96,11 @@ void ControlPanels::OnFrame() {
       if ((stroke.key == Key::Enter || stroke.key == Key::PadEnter) && !stroke.repeated) Press(std::string(Ok));
     }
   }
+}
+
+void ControlPanels::Send() {
+  control_->SetValue(value_);
+  control_->Chosen();
 }
 
 // ---- a code
@@ -311,7 +316,10 @@ void ControlPanels::Pick(QueltControl& control) {
     const bool chosen = state.name == now;
     QueltButton& button = CreatorUI::Button(*modal.body, "", ButtonVariant::Secondary, chosen ? "check" : "",
                                             {&self, [&self, name = state.name] {
-                                               if (self.control_) self.control_->SetState(name);
+                                               if (self.control_) {
+                                                 self.control_->SetState(name);
+                                                 self.control_->Chosen();
+                                               }
                                                self.Close();
                                              }});
     button.SetSelected(chosen);

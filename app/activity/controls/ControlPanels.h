@@ -22,6 +22,7 @@ class ControlPanels final : public Component {
   static ControlPanels& Ensure();
   CreatorModal& Open(QueltControl& control, float width);
   void Close();
+  void Send();
 
   // ---- a code
   void BuildPad(Node& body);

@@ -272,6 +272,22 @@ void QueltControl::Complete() {
     ControlPanels::Keypad(*this);
   else if (block().kind == ControlBlock::Dial)
     ControlPanels::Dial(*this);
+  usedWith_ = std::move(with);
+  const bool asksToChoose = (block().kind == ControlBlock::Selector && block().advance == ControlBlock::Pick) ||
+                            (block().kind == ControlBlock::Dial && !block().dial.hasRight);
+  if (!asksToChoose) Chosen();
+}
+
+// A keypad that never had a code can't be opened. Others may have opened it, or turned the dial rightly.
+bool QueltControl::IsSolved() const {
+  const KeypadRules& code = block().keypad;
+  if (block().kind == ControlBlock::Keypad)
+    return IsOpen() || (code.hash.value_or("").empty() && code.variable.value_or("").empty());
+  return block().kind != ControlBlock::Dial || !block().dial.hasRight || block().dial.IsRight(Value());
+}
+
+void QueltControl::Chosen() {
+  if (IsSolved()) (*Done)(*this, usedWith_ ? &*usedWith_ : nullptr);
 }
 
 void QueltControl::Advanced() {
@@ -290,6 +306,7 @@ void QueltControl::EnterCode(const std::string& code) {
 void QueltControl::Answered(bool right, float wait) {
   if (wait > 0) lockedUntil_ = Clock::RealTime() + wait;
   if (right && block().IsPersonal()) SetMine(Id(), Open);
+  if (right) (*Done)(*this, usedWith_ ? &*usedWith_ : nullptr);
   QueltUISound::Play(right ? QueltUICue::Success : QueltUICue::Error);
   (*CodeEntered)(*this, right, wait);
 }

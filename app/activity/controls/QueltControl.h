@@ -1,5 +1,6 @@
 #pragma once
 #include "app/activity/controls/ControlBlock.h"
+#include "app/activity/items/ItemUnit.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/LabelSpot.h"
 #include "app/space/elements/PlacedFeature.h"
@@ -13,7 +14,6 @@ class QueltOutlineShell;
 
 namespace Quelt::Creator {
 
-struct ItemUnit;
 struct MovingPart;
 
 // A thing that people use: a button, a switch, a selector, a keypad or a dial. Its state belongs to the room, or to
@@ -46,8 +46,11 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   void Pressed();                           // its prompt was used
   void PressedDown();                       // a button or a finger went down on the thing itself
   void EnterCode(const std::string& code);  // the answer comes to `CodeEntered`
+  void Chosen();                            // in its panel
 
-  static inline PerRun<Event<QueltControl&, const ItemUnit*>> Used;             // by who plays here, and with what
+  static inline PerRun<Event<QueltControl&, const ItemUnit*>> Used;  // by who plays here, and with what
+  // The same once they have done what it is there for: chosen a state, turned it rightly, or found the code.
+  static inline PerRun<Event<QueltControl&, const ItemUnit*>> Done;
   static inline PerRun<Event<QueltControl&, const std::string&>> StateChanged;  // as this device shows it
   static inline PerRun<Event<QueltControl&, bool, float>> CodeEntered;          // here: right? seconds to wait
   static inline PerRun<Event<QueltControl&>> DialRight;                         // it came into its right range
@@ -80,7 +83,8 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   void Available(bool& may);
   bool HandFits() const;
   void Complete();
-  void Advanced();  // to the next state
+  bool IsSolved() const;  // nothing is left to be found out
+  void Advanced();        // to the next state
   Bounds Seen() const;
   void Wake();
   void CollectPieces(Node& node);
@@ -104,7 +108,8 @@ class QueltControl final : public PlacedFeature<QueltControl, ControlBlock> {
   Live<std::optional<bool>> wasRight_;
   Vector3 turned_, moved_, push_;  // of its parts, now
   float share_ = 0;
-  float holding_ = -1;    // how far, while the key is held
+  float holding_ = -1;  // how far, while the key is held
+  std::optional<ItemUnit> usedWith_;
   bool onThing_ = false;  // it is held by a button or a finger on the thing
   double lockedUntil_ = 0, flashUntil_ = 0, pressUntil_ = 0;
   int changedAt_ = 0;

@@ -131,14 +131,4 @@ void QueltHunt::ShowHint() {
   hint_->SetActive(true);
 }
 
-std::vector<QueltItem*> QueltHunt::OnlyOnce() const {
-  std::vector<QueltItem*> once;
-  if (block().scope != HuntBlock::Each || block().means != HuntBlock::Pickup) return once;
-  for (const HuntTarget& target : block().find) {
-    QueltItem* item = QueltItem::Find(target.placed);
-    if (item && item->block().IsSingle() && !item->block().IsPersonal()) once.push_back(item);
-  }
-  return once;
-}
-
 }  // namespace Quelt::Creator

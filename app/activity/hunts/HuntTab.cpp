@@ -21,6 +21,7 @@ using Factory = UI::QueltUIFactory;
 
 namespace {
 constexpr size_t LongestTitle = 60;
+constexpr int Usual = 3;  // things with a tag
 
 // The maker points at an object, which becomes an item to find, or a spot where items have to go.
 void FindObject(const Ref<QueltHunt>& hunt) {
@@ -126,7 +127,9 @@ void HuntTab::AddPicker(Node& page) {
     // A second one would count the same things again.
     if (std::ranges::any_of(block.find, [&](auto& one) { return Text::EqualIgnoringCase(one.tag, tag); })) continue;
     words.push_back(QueltLoc::Get("items.hunt.find.anyTag", {tag}));
-    targets.push_back({.tag = tag, .count = 3});
+    HuntTarget any{.tag = tag, .count = Usual};
+    any.count = std::clamp(QueltHunt::CanFind(any), 1, Usual);
+    targets.push_back(any);
   }
   if (words.size() == 1 && block.find.empty()) {
     CreatorUI::Button(page, "items.hunt.find.new", ButtonVariant::Secondary, "colorize",

@@ -62,6 +62,10 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   int FoundCount(const RoomPlayer* player = nullptr) const;
   bool IsDone(const RoomPlayer* player = nullptr) const;
   int Total() const { return block().Total(); }
+  // How many learners can come by here, at most as many as it asks for.
+  int CanFind() const;
+  static int CanFind(const HuntTarget& target);  // without that limit
+  bool IsStarted() const;                        // by itself, or by a script
   std::string Spot() const;  // where things have to go: any that there is, until its makers choose one
 
   // ---- things to click on
@@ -72,7 +76,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
 
   static void Boot();
   static void LookAfterAll();  // marks and hints, now and then
-  // Shared items in a hunt that everybody plays alone: only one person can ever find these, so makers are warned.
+  // Shared items for which several people or teams look: only the first can ever find these, so makers are warned.
   std::vector<QueltItem*> OnlyOnce() const;
   void OnBlock() override;
   void OnShown() override;

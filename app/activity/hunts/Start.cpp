@@ -26,6 +26,22 @@ std::vector<QueltSceneCheck::Unfinished> HuntsForNothing() {
   return found;
 }
 
+std::vector<QueltSceneCheck::Unfinished> HuntsThat(bool (*lack)(const QueltHunt&)) {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltHunt* hunt : QueltHunt::Present()) {
+    if (hunt->Total() && lack(*hunt)) found.push_back({hunt->Name(), hunt->element(), QueltHunt::Kind});
+  }
+  return found;
+}
+
+std::vector<QueltSceneCheck::Unfinished> HuntsForTooMuch() {
+  return HuntsThat([](const QueltHunt& hunt) { return hunt.CanFind() < hunt.Total(); });
+}
+
+std::vector<QueltSceneCheck::Unfinished> HuntsThatNothingStarts() {
+  return HuntsThat([](const QueltHunt& hunt) { return !hunt.IsStarted(); });
+}
+
 }  // namespace
 
 void StartActivityHunts(Start& start) {
@@ -40,6 +56,8 @@ void StartActivityHunts(Start& start) {
                                          .label = "items.hunt.panel.title"});
     QueltSceneCheck::Add({"explore", "check.hunt.single", &ThingsForOneAlone});
     QueltSceneCheck::Add({"explore", "check.hunt.empty", &HuntsForNothing});
+    QueltSceneCheck::Add({"explore", "check.hunt.tooFew", &HuntsForTooMuch});
+    QueltSceneCheck::Add({"explore", "check.hunt.noStart", &HuntsThatNothingStarts});
   });
   start.AfterFirstScene(&QueltHunt::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltHuntCard").Add<HuntCard>(); });

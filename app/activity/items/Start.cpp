@@ -1,4 +1,5 @@
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/conditions/PresenceInPlay.h"
 #include "app/activity/items/ItemDecision.h"
 #include "app/activity/items/ItemDesk.h"
 #include "app/activity/items/ItemGifts.h"
@@ -57,6 +58,12 @@ std::vector<SceneClue> CluesOf(const ItemDef& def) {
            .picture = def.icon}};
 }
 
+bool StaysHidden(const RuntimeMadeObject& thing) {
+  constexpr std::string_view Shows[]{"items_visibility"};
+  const auto* item = thing.node().Get<QueltItem>();
+  return item && item->block().hidden && !PresenceInPlay::ByScript(thing, Shows);
+}
+
 std::vector<std::string> PlacedKinds() {
   std::vector<std::string> kinds;
   for (const QueltItem* item : QueltItem::Present()) kinds.push_back(item->block().type);
@@ -79,6 +86,7 @@ void StartActivityItems(Start& start) {
   start.AfterFirstScene(&QueltItemRoom::Boot);
   start.AfterFirstScene([] { Scenes::Kept().Add("QueltItemRoom").Add<QueltItemRoom>(); });
   start.Loaded([] {
+    PresenceInPlay::StaysAway->Add(&StaysHidden);
     RoleGifts::Add(&GiveItemsOf);
     QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Does, &BuildItemsOfRole);
   });

@@ -11,10 +11,13 @@
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/items/ItemMaking.h"
+#include "app/activity/items/ItemSupply.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskOrder.h"
+#include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/zones/QueltZone.h"
@@ -102,25 +105,6 @@ Options Controls() {
   return all;
 }
 
-// How many people can come by here of the kinds of items that count.
-template <class F>
-int CanGet(std::string_view item, F is) {
-  constexpr std::string_view Gives[]{"items_give"};
-  constexpr int Many = 1000;
-  int count = 0;
-  for (const QueltItem* one : QueltItem::Present()) {
-    const ItemBlock& block = one->block();
-    if (is(block.type)) count += block.IsSingle() ? 1 : block.supply == ItemBlock::Stock ? block.stock : Many;
-  }
-  for (const RoleDef& role : QueltPlayers::Setup().roles)
-    count += static_cast<int>(std::ranges::count_if(role.does.items, is));
-  std::vector<std::string> names{std::string(item)};
-  for (const ItemDef& type : QueltItems::Here()) {
-    if (is(type.id)) names.insert(names.end(), {type.id, type.Name()});
-  }
-  return SceneBlocks::HasFor(Gives, names) ? Many : count;
-}
-
 constexpr const char* TooFew = "check.task.noItem";
 
 // Without a name, any item will do. `spot`: where it counts only if it belongs there.
@@ -131,15 +115,11 @@ std::string ItemProblem(const TaskCondition& condition, const QueltDropSpot* spo
     const ItemUnit unit{.type = type};
     return (item.empty() || unit.Is(item)) && (!spot || spot->Accepts(unit));
   };
-  return CanGet(item, counts) < std::max(condition.count, 1) ? TooFew : "";
+  return ItemSupply::Of(item, counts) < std::max(condition.count, 1) ? TooFew : "";
 }
 
-// Each learner shall have one: what exists only once becomes one for everybody.
-void LetEachTake(std::string_view item) {
-  const std::vector<QueltItem*> only = BuiltInConditions::OnlyForOne(item);
-  for (QueltItem* one : only) QueltRecords::Change(*one, [](ItemBlock& block) { block.mode = ItemBlock::Personal; });
-  if (!only.empty()) UI::QueltToasts::ShowKey("objectives.eachTakes");
-}
+// Each learner shall have one.
+void LetEachTake(std::string_view item) { ItemSupply::LetEachTake(ItemSupply::OnlyForOne(item)); }
 
 Options ItemsAndTags(std::string_view chosen = {}) {
   Options options;
@@ -263,8 +243,10 @@ struct Reach final : ITaskCondition {
            AwayFrom(nearest, *place, target.starts_with("object:")) <= std::max(condition.radius, Least);
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return GuideTargets::Resolve(condition.Target()) ? "" : Conditions::Gone;
+    const bool isThere = GuideTargets::Resolve(condition.Target()) || !GuideTargets::Only(condition.Target()).empty();
+    return isThere ? "" : Conditions::Gone;
   }
+  Presence::Is Needs() const override { return Presence::Unseen; }
   std::string TargetOf(const TaskCondition& condition) const override { return std::string(condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
     // In a list, "Point:" tells places from things; a sentence needs the name alone.
@@ -342,10 +324,23 @@ struct Use final : ITaskCondition {
       }
       rows.Pick("objectives.field.state", states, &TaskCondition::extra, "objectives.field.anyUse");
     }
-    if (HasOwnUse(Thing(condition))) return;  // with whatever it takes
-    rows.Pick("objectives.field.with", ItemsAndTags(condition.Item()), &TaskCondition::item,
-              "objectives.field.anyItem");
+    if (HasOwnUse(Thing(condition)) || !condition.Extra().empty()) return;  // with whatever it takes
+    Conditions::Pick(page, "objectives.field.with", ItemsAndTags(condition.Item()), std::string(condition.Item()),
+                     Action<const std::string&>([&condition, changed](const std::string& id) {
+                       condition.item = id.empty() ? std::nullopt : std::optional(id);
+                       AskFor(condition);
+                       changed();
+                     }),
+                     "objectives.field.anyItem");
   }
+  // It takes what the task names, unless it asks for something already.
+  static void AskFor(const TaskCondition& condition) {
+    QueltControl* control = QueltControl::Get(condition.Target());
+    if (!control || condition.Item().empty() || !NeededBy(*control).empty()) return;
+    QueltRecords::Change(*control, [&](ControlBlock& block) { block.use.item = condition.item; });
+    UI::QueltToasts::Show(QueltLoc::Get("objectives.asksForIt", {control->Name()}));
+  }
+  static std::string NeededBy(const QueltControl& control) { return control.block().use.item.value_or(""); }
   static const RuntimeMadeObject* Thing(const TaskCondition& condition) {
     return RuntimeMadeObject::WithId(condition.Target());
   }
@@ -372,7 +367,17 @@ struct Use final : ITaskCondition {
     if (HasOwnUse(Thing(condition))) return "";
     const QueltControl* control = QueltControl::Get(condition.Target());
     if (!control || Lacks(*control, condition.Extra())) return Conditions::Gone;
-    return condition.Item().empty() ? "" : ItemProblem(condition);
+    constexpr std::string_view Sets[]{"objects_set_state"};
+    const std::string needed = NeededBy(*control);
+    if (!condition.Extra().empty() && SceneBlocks::HasAny(Sets)) return "";
+    if (!needed.empty() && ItemSupply::Of(needed) < 1) return TooFew;
+    if (!condition.Extra().empty() || condition.Item().empty()) return "";
+    const std::string problem = ItemProblem(condition);
+    const auto isBoth = [&](const std::string& type) {
+      const ItemUnit unit{.type = type};
+      return unit.Is(needed) && unit.Is(condition.Item());
+    };
+    return !problem.empty() || ItemSupply::Of(condition.Item(), isBoth) > 0 ? problem : "check.task.otherItem";
   }
   // A switch may have become a button since, or its state may have another name.
   static bool Lacks(const QueltControl& control, std::string_view state) {
@@ -396,19 +401,17 @@ struct LookAt final : ITaskCondition {
   std::string Summary(const TaskCondition& condition) const override {
     return Words("look", {Conditions::NameOf(Things(), condition.Target())});
   }
-  static bool IsThere(const TaskCondition& condition) {
-    const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(condition.Target());
+  static bool IsThere(std::string_view id) {
+    const RuntimeMadeObject* thing = RuntimeMadeObject::WithId(id);
     return thing && IsLookedAt(*thing);
   }
   void Defaults(TaskCondition& condition) const override {
-    if (IsThere(condition)) return;
-    condition.target.reset();
-    for (const RuntimeMadeObject* one : *RuntimeMadeObject::All) {
-      if (!condition.target && one->node().shown() && IsLookedAt(*one)) condition.target = one->objectApiID;
-    }
+    Options ready = Things();
+    std::erase_if(ready, [](const CreatorPick::Option& one) { return !IsThere(one.id); });
+    Conditions::Choose(condition, &TaskCondition::target, ready);
   }
   std::string Problem(const TaskCondition& condition) const override {
-    return IsThere(condition) ? "" : Conditions::Gone;
+    return IsThere(condition.Target()) ? "" : Conditions::Gone;
   }
 };
 
@@ -453,7 +456,8 @@ struct Put final : ITaskCondition {
     if (!spot) return Conditions::Gone;
     const DropSpotBlock& block = spot->block();
     const bool hasRoom = block.holds < 1 || block.after == DropSpotBlock::Vanish || condition.count <= block.holds;
-    return hasRoom ? ItemProblem(condition, condition.rightOnly ? spot : nullptr) : "check.task.noRoom";
+    const bool isRight = condition.rightOnly || block.wrong.action == DropWrong::Refuse;
+    return hasRoom ? ItemProblem(condition, isRight ? spot : nullptr) : "check.task.noRoom";
   }
 };
 
@@ -537,10 +541,7 @@ struct Hunt final : ITaskCondition {
   std::string Problem(const TaskCondition& condition) const override {
     const QueltHunt* hunt = QueltHunt::Find(condition.Target());
     if (!hunt) return Conditions::Gone;
-    int there = 0;
-    for (const HuntTarget& target : hunt->block().find)
-      there += target.placed.empty() || QueltItem::Find(target.placed) ? target.Count() : 0;
-    return there < std::max(condition.count < 1 ? hunt->Total() : condition.count, 1) ? TooFew : "";
+    return hunt->CanFind() < std::max(condition.count < 1 ? hunt->Total() : condition.count, 1) ? TooFew : "";
   }
 };
 
@@ -550,15 +551,17 @@ struct Dialogue final : ITaskCondition {
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
     rows.Target({"objectives.field.dialogue", "dialogues"}, Dialogues(condition.Target()));
-    const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target()));
-    if (!dialogue) return;
+    if (const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target())))
+      rows.Pick("objectives.field.ending", Endings(*dialogue), &TaskCondition::extra, "objectives.field.anyEnding");
+  }
+  static Options Endings(const DialogueDef& dialogue) {
     Options endings;
-    for (const DialogueNode& node : dialogue->nodes) {
+    for (const DialogueNode& node : dialogue.nodes) {
       if (node.type == DialogueNode::End && !node.outcome.empty() &&
           !std::ranges::count(endings, node.outcome, &CreatorPick::Option::id))
         endings.push_back({.id = node.outcome, .words = node.outcome});
     }
-    rows.Pick("objectives.field.ending", endings, &TaskCondition::extra, "objectives.field.anyEnding");
+    return endings;
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck&) const override {
     return !condition.Target().empty() && TaskMemory::Has("end", condition.Target(), Text::Trim(condition.Extra()));
@@ -571,6 +574,12 @@ struct Dialogue final : ITaskCondition {
   }
   std::string Problem(const TaskCondition& condition) const override {
     if (condition.Target().empty()) return Conditions::Gone;
+    const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target()));
+    const auto isIt = [&](const CreatorPick::Option& ending) {
+      return Text::EqualIgnoringCase(Text::Trim(ending.id), Text::Trim(condition.Extra()));
+    };
+    if (dialogue && !condition.Extra().empty() && std::ranges::none_of(Endings(*dialogue), isIt))
+      return Conditions::Gone;
     return BuiltInConditions::CanBegin(std::string(condition.Target())) ? "" : BuiltInConditions::NoDialogue;
   }
 };
@@ -590,11 +599,15 @@ struct Tasks final : ITaskCondition {
   std::string_view Icon() const override { return "check_circle"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     CreatorUI::Hint(page, "objectives.field.tasks.hint");
+    const TaskInList edited = TaskWindow::Edited();
+    bool isAny = false;
     for (const QueltObjectives* list : QueltObjectives::Present()) {
       for (const TaskDef* task : list->block().All()) {
         const std::string reference = list->Id() + "/" + task->id;
-        CreatorLists::SwitchRow(page, list->Name() + "  ·  " + task->Title(),
-                                std::ranges::count(condition.tasks, reference) > 0,
+        const bool isOn = std::ranges::count(condition.tasks, reference) > 0;
+        if (!isOn && edited.task && TaskOrder::Needs({list, task}, edited)) continue;  // neither would ever be done
+        isAny = true;
+        CreatorLists::SwitchRow(page, list->Name() + "  ·  " + task->Title(), isOn,
                                 Action<bool>([&condition, changed, reference](bool on) {
                                   std::erase_if(condition.tasks, [&](const std::string& one) {
                                     return one == reference || IsDeleted(one) || IsOfNoList(one);
@@ -604,6 +617,7 @@ struct Tasks final : ITaskCondition {
                                 }));
       }
     }
+    if (!isAny) CreatorUI::Hint(page, "objectives.field.nothingHere");
   }
   bool Met(const TaskCondition& condition, const ObjectiveCheck& check) const override {
     return !std::ranges::all_of(condition.tasks, &IsDeleted) &&
@@ -615,6 +629,14 @@ struct Tasks final : ITaskCondition {
                  list ? list->View().Find(place ? place->task : std::string_view(reference)) : nullptr;
              return task && list->View().StateOf(*task) == ObjectiveView::State::Done;
            });
+  }
+  bool Lost(const TaskCondition& condition, const RoomPlayer*) const override {
+    return std::ranges::any_of(condition.tasks, [](const std::string& reference) {
+      const TaskInList other = TaskOrder::Find(reference);
+      if (!other.task) return false;
+      const ObjectiveView::State state = other.list->View().StateOf(*other.task);
+      return state == ObjectiveView::State::Missed || state == ObjectiveView::State::Skipped;
+    });
   }
   std::string Problem(const TaskCondition& condition) const override {
     const bool none = std::ranges::all_of(condition.tasks, &IsDeleted);
@@ -654,20 +676,6 @@ bool BuiltInConditions::CanBegin(const std::string& dialogue) {
          SceneBlocks::HasFor(Starts, names);
 }
 
-std::vector<QueltItem*> BuiltInConditions::OnlyForOne(std::string_view item) {
-  std::vector<QueltItem*> only;
-  if (item.empty()) return only;
-  const auto is = [&](const std::string& type) { return ItemUnit{.type = type}.Is(item); };
-  for (QueltItem* one : QueltItem::Present()) {
-    const ItemBlock& block = one->block();
-    if (!is(block.type)) continue;
-    if (block.IsPersonal() || !block.IsSingle()) return {};
-    only.push_back(one);
-  }
-  if (CanGet(item, is) > std::ssize(only)) only.clear();  // roles or scripts give it, too
-  return only;
-}
-
 void BuiltInConditions::Register() {
   Conditions::Register<Reach>();
   Conditions::Register<Talk>();
@@ -686,7 +694,7 @@ void BuiltInConditions::Listen() {
     TaskMemory::Note("talk", character.Id());
     QueltObjectives::UpdateSoon();
   }));
-  QueltControl::Used->Listen(Action<QueltControl&, const ItemUnit*>([](QueltControl& control, const ItemUnit* with) {
+  QueltControl::Done->Listen(Action<QueltControl&, const ItemUnit*>([](QueltControl& control, const ItemUnit* with) {
     TaskMemory::Note("use", control.Id());
     if (with) {
       TaskMemory::Note("use", control.Id(), with->type);

@@ -1,8 +1,10 @@
 #include "app/activity/objectives/ObjectiveChecks.h"
 
 #include "app/activity/characters/QueltCharacter.h"
+#include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/gates/QueltGate.h"
+#include "app/activity/items/ItemSupply.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
@@ -71,6 +73,12 @@ bool EachNeedsOne(const TaskCondition& done) {
   return done.kind == "carry" || (done.kind == "use" && done.Extra().empty()) || (spot && spot->block().IsPersonal());
 }
 
+// The task names it, or the lock that it is about asks for it.
+std::string ItemOf(const TaskCondition& done) {
+  const QueltControl* control = done.kind == "use" && done.Item().empty() ? QueltControl::Find(done.Target()) : nullptr;
+  return control ? control->block().use.item.value_or("") : std::string(done.Item());
+}
+
 // Where everybody has the task for themselves, others would wait for what the first one has taken.
 All ItemsForOneAlone() {
   All found;
@@ -78,7 +86,7 @@ All ItemsForOneAlone() {
     if (list->block().IsShared()) continue;
     for (const TaskDef* task : list->block().All()) {
       if (!task->steps.empty() || !EachNeedsOne(task->done)) continue;
-      for (const QueltItem* item : BuiltInConditions::OnlyForOne(task->done.Item()))
+      for (const QueltItem* item : ItemSupply::OnlyForOne(ItemOf(task->done)))
         found.push_back({item->Name() + " (" + task->Title() + ")", item->element(), QueltItem::Kind});
     }
   }
@@ -89,7 +97,7 @@ All ItemsForOneAlone() {
 All KeysForOneAlone() {
   All found;
   for (const QueltGate* gate : QueltGate::Present()) {
-    for (const QueltItem* key : BuiltInConditions::OnlyForOne(gate->KeyFor(nullptr)))
+    for (const QueltItem* key : ItemSupply::OnlyForOne(gate->KeyFor(nullptr)))
       found.push_back({key->Name() + " (" + gate->Name() + ")", key->element(), QueltItem::Kind});
   }
   return found;
@@ -146,7 +154,8 @@ All MissingLanguages() {
 std::string ObjectiveChecks::ProblemOf(const QueltObjectives& list, const TaskDef& task) {
   const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
   if (!task.steps.empty()) return {};  // it is done with them
-  if (kind.Id() != TaskCondition::Script) return kind.Problem(task.done);
+  if (kind.Id() == "tasks" && TaskOrder::WaitsForItself({&list, &task})) return "check.task.waits";
+  if (kind.Id() != TaskCondition::Script) return TaskConditions::ProblemOf(task.done);
   constexpr std::string_view Closes[]{"objectives_complete"};
   const std::string names[]{list.Id() + "/" + task.id, task.Title()};
   return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";

@@ -64,6 +64,11 @@ bool TaskWindow::IsOpenFor(const Node& thing) const {
   return modal_ && modal_->IsShown() && list_ && &list_->node() == &thing;
 }
 
+TaskInList TaskWindow::Edited() {
+  const QueltObjectives* list = instance_ ? instance_->list_.Get() : nullptr;
+  return {list, list ? list->block().Find(instance_->task_) : nullptr};
+}
+
 void TaskWindow::Refresh() {
   if (!instance_) return;
   instance_->stale_ = true;

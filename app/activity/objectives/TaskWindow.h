@@ -1,5 +1,5 @@
 #pragma once
-#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskOrder.h"
 #include "base/Only.h"
 
 namespace Quelt::Creator {
@@ -12,6 +12,7 @@ class TaskWindow final : public Component {
   static void Open(QueltObjectives& list, const std::string& task, bool marksFault = false);
   static void Refresh();  // it looks different now
   static void Close();
+  static TaskInList Edited();  // of which its rows speak
   void OnFrame() override;
 
  private:

@@ -51,6 +51,18 @@ bool IsPlaying() {
   return now && !now->preview && !now->Over();
 }
 
+// Points that somebody can get in it; none where it has none.
+std::optional<float> MostOf(const TaskCondition& condition) {
+  const std::string id(condition.Target());
+  const auto quiz = id.empty() ? nullptr : QueltQuizzes::Known(id);
+  return quiz ? std::optional(quiz->HasPoints() ? quiz->TotalPoints() : 0) : std::nullopt;
+}
+
+// The quiz may have got shorter since.
+double NeededFor(const TaskCondition& condition) {
+  return static_cast<double>(std::min(condition.min, MostOf(condition).value_or(condition.min)));
+}
+
 }  // namespace
 
 bool QuizTask::ScriptStarts(const std::string& quiz) {
@@ -72,7 +84,7 @@ void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>&
                        }));
   TaskConditions::Number(page, "objectives.field.minScore", condition.min,
                          Action<float>([&condition, changed](float min) {
-                           condition.min = min;
+                           condition.min = std::min(min, MostOf(condition).value_or(min));
                            changed();
                          }),
                          "objectives.field.minScore.unit");
@@ -89,7 +101,7 @@ void QuizTask::BuildFields(Node& page, TaskCondition& condition, const Action<>&
 bool QuizTask::Met(const TaskCondition& condition, const ObjectiveCheck&) const {
   if (condition.Target().empty()) return false;
   const std::optional<QuizResult> result = QueltQuizzes::ResultOf(std::string(condition.Target()));
-  return result && result->IsEnough() && result->score >= static_cast<double>(condition.min);
+  return result && result->IsEnough() && result->score >= NeededFor(condition);
 }
 
 // Nobody waits for a quiz that they may not take again.
@@ -100,7 +112,7 @@ bool QuizTask::Lost(const TaskCondition& condition, const RoomPlayer* player) co
     return false;
   const std::optional<QuizResult> result = QueltQuizzes::ResultOf(id, player);
   if (!result || result->Verdict() == QuizResult::Mark::Waiting) return false;
-  return !result->IsEnough() || result->score + result->Held() < static_cast<double>(condition.min);
+  return !result->IsEnough() || result->score + result->Held() < NeededFor(condition);
 }
 
 std::string QuizTask::Summary(const TaskCondition& condition) const {
@@ -144,7 +156,8 @@ std::string QuizTask::Problem(const TaskCondition& condition) const {
   const std::string id(condition.Target());
   if (QuizLibrary::Library().IsGone(id)) return TaskConditions::Gone;
   const auto quiz = QueltQuizzes::Known(id);
-  return quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz)) ? "check.task.quizNotReady" : "";
+  if (quiz && QuizChecks::Blocks(QuizChecks::Of(*quiz))) return "check.task.quizNotReady";
+  return condition.min > MostOf(condition).value_or(condition.min) ? "check.task.tooManyPoints" : "";
 }
 
 void QuizTask::Defaults(TaskCondition& condition) const {

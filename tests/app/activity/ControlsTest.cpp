@@ -105,6 +105,8 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
   float wait = 0;
   QueltControl::CodeEntered->Listen(
       Action<QueltControl&, bool, float>([&](QueltControl&, bool, float seconds) { wait = seconds; }));
+  int done = 0;
+  QueltControl::Done->Listen(Action<QueltControl&, const ItemUnit*>([&](auto&&...) { ++done; }));
   for (const char* opens : {"person", "room"}) {
     QueltRecords::Change(It(), [&](ControlBlock& block) { block.keypad.opens = opens; });
     wait = 0;
@@ -120,9 +122,11 @@ TEST_F(ControlsTest, ACodeOpensForWhomItShouldAndGuessingIsSlow) {
     }
     EXPECT_EQ(wait, 10);
     stage.Run(10.5);
+    EXPECT_EQ(std::exchange(done, 0), 0) << "who only looks at it hasn't opened it";
     PressDigits(stage, "458");
     stage.Press(Key::Enter);
     CatchUp();
+    EXPECT_EQ(std::exchange(done, 0), 1);
     EXPECT_TRUE(It().IsOpen()) << opens;
     EXPECT_EQ(Net::RoomInfo("ct.13"), opens == std::string("room") ? "open" : "");
     stage.Run(1);
@@ -339,14 +343,16 @@ TEST_F(ControlsTest, WhatIsNeededMustStillBeThereWhenTheKeyWasHeld) {
 
 TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
   Open(R"({"kind":"dial","dial":{"to":10,"step":1,"hasRight":true,"rightFrom":6,"rightTo":4}})");
-  int right = 0;
+  int right = 0, done = 0;
   QueltControl::DialRight->Listen(Action<QueltControl&>([&](QueltControl&) { ++right; }));
+  QueltControl::Done->Listen(Action<QueltControl&, const ItemUnit*>([&](auto&&...) { ++done; }));
   Use();
   ASSERT_TRUE(ControlPanels::Showing());
   for (int i = 0; i < 3; ++i) stage.Press(Key::Right);
   stage.Run(0.2);
   CatchUp();
   EXPECT_EQ(It().Value(), 3);
+  EXPECT_EQ(done, 0);
   Net::SetRoomInfo("ct.13", "5");  // another hand
   CatchUp();
   stage.Run(0.2);
@@ -356,6 +362,7 @@ TEST_F(ControlsTest, ADialFollowsWhoeverTurnsIt) {
   CatchUp();
   EXPECT_EQ(It().Value(), 6);
   EXPECT_EQ(right, 1);
+  EXPECT_EQ(done, 1);
 }
 
 TEST_F(ControlsTest, ADialMayCloseWhileOneTurnsIt) {

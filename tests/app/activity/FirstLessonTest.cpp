@@ -254,8 +254,13 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   Give("12", R"({"inspect":{}})");
   CatchUp();
   EXPECT_EQ(problems(), "");
+  const auto keys = QueltItems::Library().Create(ItemDef{});
+  ASSERT_TRUE(Until([&] { return keys.Done(); }));
+  const std::string key = '"' + keys.Result().document->id + '"', lock = R"({"control":{"use":{"item":)" + key + "}}}",
+                    theirs = R"({"item":{"mode":"personal","type":)" + key + "}}",
+                    hidden = R"({"item":{"mode":"personal","hidden":true,"type":)" + key + "}}";
   const struct {
-    const char *done, *problem;
+    std::string done, problem, lamp = R"({"inspect":{}})", picture = "{}";  // what "12" and "13" are
   } cases[]{
       {R"({"kind":"photo","target":"object:13"})", "check.task.noTool "},
       {R"({"kind":"photo","target":"object:12"})", "check.task.noSubject "},  // a light
@@ -267,11 +272,28 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"read","target":"doc_1"})", "check.task.noDocument "},
       {R"({"kind":"carry","item":"tag:metal"})", "check.task.noItem "},
       {R"({"kind":"clue","target":"c_nobodyGives"})", "check.task.noClue "},
+      {R"({"kind":"quiz","target":")" + quiz + R"(","min":10})", ""},
+      {R"({"kind":"quiz","target":")" + quiz + R"(","min":80})", "check.task.tooManyPoints "},
+      {R"({"kind":"tasks","tasks":["11/a"]})", "check.task.waits "},
+      {R"({"kind":"use","target":"12"})", "check.task.noItem ", lock},
+      {R"({"kind":"use","target":"12"})", "", lock, theirs},
+      {R"({"kind":"use","target":"12","item":)" + key + "}", "", lock, theirs},
+      {R"({"kind":"use","target":"12","item":)" + key + "}", "check.task.otherItem ", R"({"control":{}})", theirs},
+      {R"({"kind":"carry","item":)" + key + "}", "", "{}", theirs},
+      {R"({"kind":"carry","item":)" + key + "}", "check.task.noItem ", "{}", hidden},
+      {R"({"kind":"reach","target":"object:13"})", "check.task.hidden ", "{}", hidden},
+      {R"({"kind":"hunt","target":"12"})", "", R"({"hunt":{"find":[{"placed":"13"}]}})", theirs},
+      {R"({"kind":"hunt","target":"12"})", "check.hunt.tooFew check.task.noItem ",
+       R"({"hunt":{"find":[{"placed":"deleted"}]}})"},
+      {R"({"kind":"hunt","target":"12","count":1})", "check.hunt.tooFew ",
+       R"({"hunt":{"find":[{"placed":"13"},{"tag":"fruit","count":3}]}})", theirs},
       {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };
-  for (const auto& [done, problem] : cases) {
-    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":)" + std::string(done) + "}]}}");
-    EXPECT_TRUE(Until([&] { return problems() == problem; })) << done << ": " << problems();
+  for (const auto& [done, problem, lamp, picture] : cases) {
+    Give("12", lamp);
+    Give("13", picture);
+    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":)" + done + "}]}}");
+    EXPECT_TRUE(Until([&] { return problems() == problem; }, 5)) << done << ": " << problems();
   }
 
   QueltSceneCheck::Find().at(0).show();

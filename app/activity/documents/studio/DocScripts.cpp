@@ -2,6 +2,7 @@
 // reading.
 #include "app/activity/documents/studio/DocScripts.h"
 
+#include "app/activity/conditions/PresenceInPlay.h"
 #include "app/activity/conditions/TaskConditions.h"
 #include "app/activity/documents/DocBoardTab.h"
 #include "app/activity/documents/QueltDocBoard.h"
@@ -188,7 +189,9 @@ class ReadCondition final : public ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override {
     for (const QueltDocBoard* board : QueltDocBoard::Present()) {
-      if (!condition.Target().empty() && board->block().doc == condition.Target()) return "object:" + board->Id();
+      if (!condition.Target().empty() && board->block().doc == condition.Target() &&
+          PresenceInPlay::Of(board->element()) == Presence::Here)
+        return "object:" + board->Id();
     }
     return {};
   }
