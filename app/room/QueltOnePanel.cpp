@@ -2,12 +2,22 @@
 
 #include <map>
 
+#include "app/interface/focus/EditMode.h"
 #include "base/NamedList.h"
 #include "base/PerRun.h"
+#include "engine/input/Keyboard.h"
 
 namespace {
 PerRun<NamedList<QueltOnePanel::Panel>> panels;
+
+// Closes what lies over the room. While somebody edits, it deselects.
+void HearEscape() {
+  if (EditMode::IsOn() || !Keyboard::WentDown(Key::Escape) || !QueltOnePanel::AnyOpen()) return;
+  Keyboard::Take(Key::Escape);
+  QueltOnePanel::Close(QueltOnePanel::Room);
 }
+
+}  // namespace
 
 void QueltOnePanel::Add(Panel panel) { panels->Put(std::move(panel)); }
 
@@ -23,6 +33,7 @@ void QueltOnePanel::Close(std::string_view place, std::string_view keep) {
 
 // Of two panels that opened within a frame, the later in the list stays.
 void QueltOnePanel::OnLateFrame() {
+  HearEscape();
   std::map<std::string_view, const Panel*> newest;
   for (const Panel& panel : *panels) {
     if (panel.isOpen() && !open_.contains(panel.name)) newest[panel.place] = &panel;

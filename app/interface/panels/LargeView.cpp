@@ -21,7 +21,9 @@ void LargeView::OnDisable() {
 }
 
 void LargeView::OnFrame() {
-  if (!away_ && Keyboard::WentDown(Key::Escape) && !Quelt::UI::QueltPopup::IsOpen()) close();
+  if (away_ || !Keyboard::WentDown(Key::Escape) || Quelt::UI::QueltPopup::IsOpen()) return;
+  Keyboard::Take(Key::Escape);
+  close();
 }
 
 void LargeView::MakeRoom(bool film) {

@@ -585,6 +585,8 @@ TEST_F(RoomScreenTest, OnePanelIsOpenAtATime) {
   open = {"First", "Second", "Third"};  // the later in the list counts
   stage.Frame();
   EXPECT_EQ(open, std::set<std::string>{"Third"});
+  stage.Press(Key::Escape);
+  EXPECT_TRUE(open.empty());
 }
 
 TEST_F(RoomScreenTest, AToolIsUsedFromTheCardWhichThenCloses) {

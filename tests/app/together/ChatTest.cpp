@@ -72,6 +72,14 @@ TEST(Chat, ARoomTalks) {
   EXPECT_FALSE(endsAtRight(rows[rows.size() - 3])) << "Nora's stand at the other side";
   stage.Click("MainSceneUI/Chat/BG/Close");
   EXPECT_FALSE(ChatManager::IsOpen());
+  stage.Click("ToolRail/Chat");
+  mila.Run(0.5);
+  stage.Type("See you");
+  for (const bool writes : {true, false}) {  // Escape first ends the typing
+    stage.Press(Key::Escape);
+    mila.Run(0.1);
+    EXPECT_EQ(ChatManager::IsOpen(), writes);
+  }
 }
 
 // While somebody edits, the panel of a thing stands where the chat would.
