@@ -103,7 +103,8 @@ struct Input::Apply {
     if (!Finite(event.state.position + event.state.movement + event.state.scroll)) return;
     Mouse* mouse = event.mouse ? event.mouse.Get() : RealMouse();
     if (now.mouseTouches && !event.mouse) {
-      bool pressed = event.state.buttons & 1, before = !now.fingerIds.empty() && now.fingerIds[0] == 0;
+      const bool pressed = event.state.buttons & 1, before = std::ranges::find(now.fingerIds, 0) != now.fingerIds.end();
+      if (pressed && now.pinch) EndPinch();
       if (pressed || before) {
         (*this)(FingerEvent{pressed ? before ? FingerEvent::Move : FingerEvent::Begin : FingerEvent::End, 0,
                             event.state.position});
@@ -177,8 +178,14 @@ struct Input::Apply {
     auto& [middle, apart, wanted, rested] = *now.pinch;
     apart += std::clamp(wanted - apart, -Step, Step);
     const bool ends = apart == wanted && ++rested > Patience;
-    Touch(ends ? FingerEvent::End : FingerEvent::Move);
-    if (ends) now.pinch.reset();
+    if (ends)
+      EndPinch();
+    else
+      Touch(FingerEvent::Move);
+  }
+  void EndPinch() {
+    Touch(FingerEvent::End);
+    now.pinch.reset();
   }
 
   void operator()(const ControllerEvent& event) {

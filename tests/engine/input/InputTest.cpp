@@ -132,6 +132,14 @@ TEST_F(InputTest, APhoneIsPlayedWithTheMouse) {
   EXPECT_GT(apart(), before + 50);
   for (int i = 0; i < 30; ++i) Frame();
   EXPECT_TRUE(Fingers::All().empty());
+
+  Frame(MouseEvent{nullptr, {{300, 200}, {}, {0, 120}, 0}});
+  Frame(MouseEvent{nullptr, {{20, 5}, {}, {}, 1}});
+  ASSERT_TRUE(Fingers::Primary()) << "a press ends it";
+  EXPECT_EQ(Fingers::Primary()->position, (Vector2{20, 5}));
+  Frame(MouseEvent{nullptr, {{20, 5}, {}, {}, 0}});
+  Frame();
+  EXPECT_TRUE(Fingers::All().empty());
 }
 
 TEST_F(InputTest, ActionsHearEveryDeviceTheyAreBoundTo) {
