@@ -78,12 +78,19 @@ void LentPanel::Take(Node& panel) {
   box.SetAnchors({0.5f, 1}).SetPivot({0.5f, 1}).SetSize(size).SetAnchoredPosition({0, 0});
   panel.SetLocalRotation({});
   panel.SetActive(true);
-  for (Canvas* canvas : panel.AllBelow<Canvas>()) {
+  known_ = 0;
+}
+
+// Also lists that come later, when a page is filled anew.
+void LentPanel::HearHands() {
+  if (std::exchange(known_, Canvas::Count()) == Canvas::Count()) return;
+  for (Canvas* canvas : panel_->node().AllBelow<Canvas>()) {
     if (!canvas->node().Get<RayTester>()) added_.push_back(Ref<Component>(&canvas->node().Add<RayTester>()));
   }
 }
 
 void LentPanel::Fit(float metresPerUnit) {
+  HearHands();
   const float own = panel_->width();
   if (own < 1) return;  // not laid out yet
   width_ = page_.metres / metresPerUnit;

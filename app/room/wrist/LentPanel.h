@@ -36,6 +36,7 @@ class LentPanel {
  private:
   void Take(Node& panel);
   void Fit(float metresPerUnit);
+  void HearHands();
   Page page_;
   Ref<Box> holder_, panel_;
   Ref<Node> parent_;
@@ -44,7 +45,7 @@ class LentPanel {
   Vector3 scale_;
   Quaternion rotation_;
   std::vector<Ref<Component>> added_;
-  std::vector<Ref<Node>> canvases_;
+  int known_ = 0;  // canvases, at the last look
   double until_ = 0;
   float width_ = 0;
   bool asked_ = false;

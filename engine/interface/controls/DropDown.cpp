@@ -141,11 +141,13 @@ void DropDown::Open() {
   Node& list = pattern->CopyHidden(pattern->parent());
   list_ = Ref<Node>(list);
   list.name = "Dropdown List";
-  auto raise = [](Node& node, int order) {
+  const bool isInRoom = above->Root().node().Get<RayTester>();  // where hands press it
+  auto raise = [isInRoom](Node& node, int order) {
     Canvas& canvas = node.Need<Canvas>();
     canvas.SetOwnOrder(true);
     canvas.SetOrder(order);
     node.Need<PointerTester>();
+    if (isInRoom) node.Need<RayTester>();
   };
   raise(list, order);
 

@@ -58,6 +58,10 @@ struct WithHands final : Newcomer {
     PointAt(place);
     Hold(right, &Controller::trigger);
   }
+  void PressTile(std::string_view name) {
+    const auto corners = who.stage.Shown(name).Get<Box>()->Corners();
+    PressAt((corners[0] + corners[2]) / 2);
+  }
 
   void Use(Vector3 at) override {
     const std::string line = Line();
@@ -124,10 +128,14 @@ struct WithHands final : Newcomer {
       Hold(right, &Controller::primary);
     } else if (line == "tut_vr_09_viewer") {
       PressAt(OnPanel(who.stage.Shown("Head/Close")));
+    } else if (line == "tut_vr_14a_micpick") {
+      for (const char* part : {"Row3/Settings", "settings.microphone/Dropdown", "Item 1: Webcam"}) {
+        PressTile(part);
+        who.Run(1);
+      }
     } else if (line == "tut_vr_14_mic") {
-      const auto corners = who.stage.Shown("Row1/mic").Get<Box>()->Corners();
       for (int i = 0; i < 3 && Line() == line; ++i) {
-        PressAt((corners[0] + corners[2]) / 2);
+        PressTile("Row1/mic");
         Leaves(line, 2);
       }
     } else if (line == "tut_vr_16_watch") {

@@ -34,7 +34,7 @@ struct Newcomer : OnIsland {
   const Step& Now() { return *std::ranges::find(steps, Line(), &Step::line); }
 
   void Enter() {
-    Microphones::Play("Desk", std::vector<float>(10), 48000);
+    for (const char* name : {"Desk", "Webcam"}) Microphones::Play(name, std::vector<float>(10), 48000);
     OnIsland::Enter();
     steps = Tour::Steps(*learner);
   }
@@ -117,6 +117,12 @@ struct Newcomer : OnIsland {
   bool DoesWithButtons(const std::string& line) {
     if (line.ends_with("_chat")) {
       SayHello(Now());
+    } else if (line.ends_with("_micpick")) {
+      PressLit(Now());
+      who.Run(1);
+      Press(who.stage.Reach("settings.microphone/Dropdown"));
+      who.Run(0.5);
+      Press(who.stage.Reach("Item 1: Webcam"));
     } else if (line == "tut_all_wave") {
       PressLit(Now());
       who.Run(1.5);

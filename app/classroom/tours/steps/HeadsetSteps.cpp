@@ -20,6 +20,11 @@ bool SitsOnChair() { return QueltXRRig::Current && QueltXRRig::Current->SeatedOn
 bool Crouches() { return QueltXRRig::Current && QueltXRRig::Current->Moves().Crouched(); }
 float Yaw() { return QueltXRRig::Current ? QueltXRRig::Current->Yaw() : 0; }
 
+// It goes with the page that one has closed, or by a press on its cross.
+void ShowMenu() {
+  if (!QueltWristMenu::IsOpen()) QueltWristMenu::Instance->Show(QueltWristMenu::Shown::Front);
+}
+
 // The turns and moves that a newcomer has made in this step.
 struct Doing {
   int turns = 0;
@@ -149,8 +154,9 @@ void AddMenu(TourLearner& learner, const SharedDoing& doing, std::vector<TourSte
                          return voice && voice->GetVoiceStatus();
                        },
                    .skipIf = [] { return TourLearner::Microphones() == 0; },
+                   .enter = &ShowMenu,
                    .tiles = {"mic"}});
-  steps.push_back({.line = "tut_vr_15_tiles", .icon = "apps", .afterVoice = true});
+  steps.push_back({.line = "tut_vr_15_tiles", .icon = "apps", .afterVoice = true, .enter = &ShowMenu});
   steps.push_back({.line = "tut_vr_16_watch",
                    .icon = "schedule",
                    .keys = {WordCap("tutorial.ui.menuAndWrist")},
