@@ -152,10 +152,9 @@ void KitFinder::SayKeys(Label& label, std::string_view key) {
 }
 
 void KitFinder::SayKeys() {
-  const char* device = DeviceManager::IsHeadset()       ? ".headset"
-                       : DeviceManager::IsMobile()      ? ".touch"
-                       : QueltPointerMode::FreeCursor() ? ".free"
-                                                        : "";
+  const char* device = DeviceManager::IsMobile()                                      ? ".touch"
+                       : DeviceManager::IsDesktop() && QueltPointerMode::FreeCursor() ? ".free"
+                                                                                      : "";
   if (keysLine_) keysLine_->SetText(QueltLoc::Get(keys_ + device));
 }
 

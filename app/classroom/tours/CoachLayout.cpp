@@ -67,10 +67,14 @@ CoachLayout::Place CoachLayout::Card(Vector2 size, const std::optional<Rect>& ho
   }
   place.center.x = Within(place.center.x, free.x + width / 2, free.right() - width / 2);
   place.center.y = Within(place.center.y, free.y + height / 2, free.top() - height / 2);
-  // A panel that leaves no room beside it is covered after all, but not where it matters.
-  if (hole && !avoid.empty() && Overlap(Around(place.center, {width, height}), *hole)) {
-    const bool low = hole->center().y < screen.center().y;
-    place.center.y = low ? free.top() - height / 2 : free.y + height / 2;
+  // A panel that leaves no room beside it is covered after all, but not where it matters: in a lower corner, one of its
+  // columns stays whole.
+  const Rect card = Around(place.center, {width, height});
+  const auto covers = [&](const Rect& panel) { return Overlap(card, panel); };
+  if (hole && std::ranges::any_of(avoid, covers)) {
+    const bool isLow = hole->center().y < screen.center().y, isLeft = hole->center().x < screen.center().x;
+    if (!isLow) place.center = {isLeft ? free.right() - width / 2 : free.x + width / 2, free.y + height / 2};
+    if (isLow && covers(*hole)) place.center.y = free.top() - height / 2;
   }
   return place;
 }

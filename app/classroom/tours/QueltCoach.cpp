@@ -3,6 +3,7 @@
 #include <random>
 
 #include "app/classroom/tours/QueltCoachDim.h"
+#include "app/classroom/tours/TourTargets.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/focus/QueltHoldsFocus.h"
 #include "app/interface/focus/ScreenBusy.h"
@@ -301,7 +302,12 @@ CoachLayout QueltCoach::LayoutHere() const {
   const Rect screen = root_->rect();
   if (!DeviceManager::IsMobile()) return {.screen = screen};
   const float larger = QueltPhoneSize::Of(*node().Get<Canvas>()), rim = QueltPhoneSize::IsPhone() ? 41 : 0;
-  return {.screen = screen, .top = 111 / larger, .tools = (119 + rim) / larger, .map = (251 + rim) / larger};
+  CoachLayout layout{.screen = screen, .top = 111 / larger, .tools = (119 + rim) / larger, .map = (251 + rim) / larger};
+  constexpr float Gap = 12;
+  Box* rail = TourTargets::FindUi("ToolRail");  // as wide as its words
+  if (const auto area = rail ? AreaOf({Ref<Box>(*rail)}) : std::nullopt)
+    layout.tools = std::max(layout.tools, area->right() - screen.x + Gap);
+  return layout;
 }
 
 // It explains no part of the screen then: it gets its place as all do that lie there.
@@ -344,7 +350,10 @@ void QueltCoach::PlaceCard(bool now) {
     if (const auto area = AreaOf({panel})) avoid.push_back(*area);
   }
   CoachLayout::Place place = layout.Card(card_->size(), hole, placement_, avoid);
-  if (place.caret == CoachLayout::Edge::None) {
+  const auto covers = [card = CoachLayout::Around(place.center, card_->size())](const Rect& panel) {
+    return Overlap(card, panel);
+  };
+  if (place.caret == CoachLayout::Edge::None && std::ranges::none_of(avoid, covers)) {
     static std::vector<Rect> seen;  // its room serves the next frame
     seen = avoid;                   // the first of them counts most
     for (const std::optional<Rect>& area : {LightArea(), OwnBackArea()}) {

@@ -71,7 +71,7 @@ void ForgetSearch() {
 // Somebody may have searched for what isn't there.
 Box* SpaceToOpen() {
   Box* way = WayIntoSpace();
-  if (!way && !InScenes() && SpacesShown() && !Spaces()->Loading()) ForgetSearch();
+  if (!way && !DetailsOpen() && !InScenes() && SpacesShown() && !Spaces()->Loading()) ForgetSearch();
   return way;
 }
 
@@ -345,10 +345,10 @@ void QueltHomeTour::ShowCard(const Step& step, int number, int total) {
                               step.dim ? CoachPlacement::Auto : CoachPlacement::Side);
 }
 
-// Whoever presses the button that is pointed at has understood the step. In a field, they still write.
+// Whoever presses what is pointed at has understood the step, also where it is no button. In a field, they still write.
 void QueltHomeTour::HearPress(const Box* lit) {
   if (!lit || !QueltScreen::PointerPressedThisFrame() || !QueltScreen::PointerOver(lit)) return;
-  used_ = lit->node().Below<Button>() && !lit->node().Below<TextField>();
+  used_ = !lit->node().Below<TextField>();
 }
 
 // What a press opens is there once the button was let go.

@@ -3,6 +3,7 @@
 #include "app/classroom/tours/QueltCoach.h"
 #include "app/people/moving/InTheWay.h"
 #include "app/people/players/MyFeet.h"
+#include "app/people/pointing/QueltInteractable.h"
 #include "base/AlongGround.h"
 #include "engine/render/Mesh.h"
 #include "engine/render/Renderer.h"
@@ -68,6 +69,19 @@ void QueltTourBeacon::OnCreate() {
   });
 }
 
+// As where a guide leads: chairs beside it are not offered first.
+void QueltTourBeacon::SetGoal(Node* thing) {
+  auto& wanted = *QueltInteractable::Wanted;
+  std::erase_if(wanted, [this](const Ref<Node>& one) { return !one || one == goal_; });
+  goal_ = Ref<Node>(thing);
+  if (thing) wanted.emplace_back(*thing);
+}
+
+void QueltTourBeacon::OnDisable() {
+  arrow_->reset();
+  SetGoal(nullptr);
+}
+
 void QueltTourBeacon::OnLateFrame() {
   constexpr float There = 1.5f;  // metres
   const Vector3 place = node().position();
@@ -88,8 +102,9 @@ Node& QueltTourBeacon::Part(const char* name, const Own<Mesh>& mesh, const Own<M
   return part;
 }
 
-void QueltTourBeacon::ShowAt(Vector3 ground, float radius) {
+void QueltTourBeacon::ShowAt(Vector3 ground, float radius, Node* thing) {
   leads_ = true;
+  SetGoal(thing);
   node().SetActive(true);
   node().SetLocalPose(ground, {}, One * (radius / RingRadius));
   SetFade(0);
@@ -101,6 +116,7 @@ void QueltTourBeacon::ShowAt(Vector3 ground, float radius) {
 
 void QueltTourBeacon::Burst() {
   leads_ = false;
+  SetGoal(nullptr);
   if (!node().active()) return;
   Tween::StopAll(*ring_);
   Tween::ScaleTo(*ring_, 2.2f, 0.7f).SetEase(Ease::OutCubic).InRealTime();
@@ -109,6 +125,7 @@ void QueltTourBeacon::Burst() {
 
 void QueltTourBeacon::Hide() {
   leads_ = false;
+  SetGoal(nullptr);
   if (node().active()) FadeTo(0, 0.35f, true);
 }
 

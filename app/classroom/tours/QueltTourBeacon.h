@@ -16,20 +16,21 @@ class QueltTourBeacon final : public Component {
   static constexpr float RingRadius = 0.9f;  // metres, at its usual size
   static QueltTourBeacon& Create(Node& parent);
 
-  void ShowAt(Vector3 ground, float radius);
+  void ShowAt(Vector3 ground, float radius, Node* thing);  // which one uses there, if any
   void Burst();
   void Hide();
 
   void OnCreate() override;
   void OnLateFrame() override;
-  void OnDisable() override { arrow_->reset(); }
+  void OnDisable() override;
 
  private:
   Node& Part(const char* name, const Own<Mesh>& mesh, const Own<Material>& material);
   void FadeTo(float value, float seconds, bool thenHide);
   void SetFade(float value);
+  void SetGoal(Node* thing);
   Own<Material> ringMat_, columnMat_;
-  Ref<Node> ring_;
+  Ref<Node> ring_, goal_;
   Ref<Tween> fade_;
   Live<float> shown_;
   Live<std::unique_ptr<Creator::GuideArrow>> arrow_;

@@ -208,7 +208,7 @@ void QueltWorldTour::Begin(const TourStep& step, size_t number, size_t total) {
 void QueltWorldTour::ShowBeacon(const TourStep& step) {
   const auto place = TourIsland::Anchor(step.beacon);
   if (place)
-    beacon_->ShowAt(place->position + step.beaconOffset, step.beaconRadius);
+    beacon_->ShowAt(place->position + step.beaconOffset, step.beaconRadius, TourIsland::ThingAt(step.beacon));
   else
     beacon_->Hide();
 }

@@ -35,6 +35,12 @@ std::string_view TourIsland::PieceId(std::string_view name) {
 
 RuntimeMadeObject* TourIsland::Piece(std::string_view name) { return RuntimeMadeObject::WithId(PieceId(name)); }
 
+Node* TourIsland::ThingAt(std::string_view anchor) {
+  const std::string_view name = anchor == "LanternTable" ? "TUT_Lantern" : anchor == "Switch" ? "TUT_Switch" : "";
+  RuntimeMadeObject* piece = name.empty() ? nullptr : Piece(name);
+  return piece ? &piece->node() : nullptr;
+}
+
 void TourIsland::NamePieces() {
   for (const std::string_view key : QueltTutorialSession::PieceKeys) {
     RuntimeMadeObject* piece = Piece(key.substr(key.rfind('/') + 1));

@@ -15,7 +15,8 @@ class TourIsland {
   static std::optional<FurnishedSpace::Place> Anchor(std::string_view name);
   static RuntimeMadeObject* Piece(std::string_view name);  // "TUT_Lantern"
   static std::string_view PieceId(std::string_view name [[clang::lifetimebound]]);
-  static void NamePieces();  // as people call them, so that blocks list them so
+  static Node* ThingAt(std::string_view anchor);  // which one takes or presses there, if any
+  static void NamePieces();                       // as people call them, so that blocks list them so
 
   // Looking at the island. Who is already there stays where they are, unless `always`.
   static void PutPlayerAtStart(bool always);

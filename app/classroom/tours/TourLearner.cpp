@@ -10,6 +10,7 @@
 #include "app/together/chat/ChatPhotonManager.h"
 #include "base/AlongGround.h"
 #include "engine/input/Keyboard.h"
+#include "engine/physics/Mover.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/sound/Microphone.h"
@@ -39,6 +40,10 @@ bool TourLearner::Near(std::string_view anchor, float radius) {
 bool TourLearner::OnPodium() {
   constexpr float High = 0.8f;  // metres
   const std::optional<Vector3> feet = MyFeet();
+  const QueltXRRig* rig = QueltXRRig::Current.Get();
+  const PlayerMovement* legs = PlayerMovement::Instance();
+  const Mover* body = legs ? legs->node().Get<Mover>() : nullptr;
+  if (rig ? !rig->Moves().Grounded() : body && !body->onGround()) return false;  // a jump beside it is as high
   return feet && feet->y > High && (Near("Platform", 5.5f) || Near("Nook", 9));
 }
 

@@ -10,6 +10,7 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/people/players/PlayerNetworkSetup.h"
+#include "app/people/pointing/ClickableThing.h"
 #include "app/people/pointing/InteractableFocus.h"
 #include "app/people/pointing/QueltGrowPrompt.h"
 #include "app/people/pointing/QueltSight.h"
@@ -17,7 +18,6 @@
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/CarryRules.h"
 #include "app/space/carrying/CarryTurnButtons.h"
-#include "app/space/carrying/GrabPolicy.h"
 #include "app/space/elements/NetworkGrabbing.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/media/QueltVideoGrow.h"
@@ -202,6 +202,10 @@ RuntimeMadeObject* QueltFlatGrab::Best() {
 }
 
 bool QueltFlatGrab::Allowed(const RuntimeMadeObject& element, Vector3 chest) const {
+  return Judge(element, chest) == GrabPolicy::Verdict::Allowed;
+}
+
+GrabPolicy::Verdict QueltFlatGrab::Judge(const RuntimeMadeObject& element, Vector3 chest) const {
   const Node& node = element.node();
   const auto* hold = node.Get<ApiObjectGrabbable>();
   const auto* pose = node.Get<QueltNetworkTransform>();
@@ -218,7 +222,25 @@ bool QueltFlatGrab::Allowed(const RuntimeMadeObject& element, Vector3 chest) con
                              .heldByOther = pose && pose->IsHeld() && !pose->HasAuthority(),
                              .grabRadius = radius,
                              .reach = reach},
-                            away, seen) == GrabPolicy::Verdict::Allowed;
+                            away, seen);
+}
+
+// A press on something that could be taken shall not seem to be lost. A finger means it, whatever else is offered.
+void QueltFlatGrab::HearPress() {
+  using Verdict = GrabPolicy::Verdict;
+  const InteractableFocus& focus = InteractableFocus::Now;
+  Node* pressed = focus.clicked ? focus.clicked.Get() : focus.beyond.Get();
+  const bool hasUsed = focus.usedAt > Clock::RealTime() - 1.5 * Clock::RealDelta();
+  if (focus.clickFrame != Clock::Frame() - 1 || !pressed || hasUsed || held_ || focus.blocked || !CanPickUp()) return;
+  RuntimeMadeObject* thing = pressed->Above<RuntimeMadeObject>();
+  if (!thing || std::ranges::find(candidates_, thing) == candidates_.end() || ClickableThing(pressed) ||
+      (*UsedByClick)(thing->node()))
+    return;
+  const Verdict verdict = Judge(*thing, Me()->position() + Up * ChestHeight);
+  if (verdict == Verdict::TooFar || verdict == Verdict::NoDistanceGrab)
+    PlayNotice::ShowKey("interact.comeCloser");
+  else if (verdict == Verdict::Allowed && DeviceManager::IsMobile())
+    Carry(*thing);
 }
 
 void QueltFlatGrab::Act() {

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/people/pointing/QueltInteractable.h"
 #include "app/space/carrying/CarriedAlong.h"
+#include "app/space/carrying/GrabPolicy.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/AnyOf.h"
 #include "base/Only.h"
@@ -33,6 +34,7 @@ class QueltFlatGrab final : public Component {
   void Turn(int steps);  // clockwise
 
   void OnCreate() override;
+  void OnFrame() override { HearPress(); }
   void OnLateFrame() override;
   void OnDestroy() override { Release(false); }
 
@@ -42,7 +44,9 @@ class QueltFlatGrab final : public Component {
   static bool CanPickUp();
   void Scan();
   RuntimeMadeObject* Best();
+  Quelt::XR::GrabPolicy::Verdict Judge(const RuntimeMadeObject& element, Vector3 chest) const;
   bool Allowed(const RuntimeMadeObject& element, Vector3 chest) const;
+  void HearPress();
   void Claim();
   void Follow();
   static bool WheelTurns();  // nothing else wants the wheel

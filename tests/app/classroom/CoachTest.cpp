@@ -19,6 +19,7 @@
 #include "engine/scene/Screen.h"
 #include "tests/support/app/AsPhone.h"
 #include "tests/support/app/OnPanel.h"
+#include "tests/support/app/OrderedDevice.h"
 #include "tests/support/app/Wearer.h"
 
 using namespace Quelt::Tutorial;
@@ -54,6 +55,11 @@ TEST(CoachLayoutTest, ACardStandsBesideWhatItSpeaksOfAndOnTheScreen) {
        CoachPlacement::Top,
        {{-800, -500, 1600, 1000}},
        {{0, 416}, Edge::None}},
+      {"and its head matters",
+       Rect{300, 440, 150, 50},
+       CoachPlacement::Top,
+       {{-960, -540, 1920, 1080}},
+       {{-716, -416}, Edge::None}},
       {"a panel is in the way", std::nullopt, CoachPlacement::Center, {{-100, -100, 200, 200}}, {{344, 0}, Edge::None}},
   };
   for (const auto& [what, hole, where, avoid, place] : cases) {
@@ -272,7 +278,10 @@ TEST_F(CoachTest, EachLineIsOneRow) {
 
 std::string LineOf(const QueltCoach& coach) {
   constexpr std::string_view Prefix = "tutorial.";
-  return coach.Card().node().Child("Line")->Get<Quelt::UI::LocalizedText>()->key.substr(Prefix.size());
+  for (const auto* text : coach.Card().node().AllBelow<Quelt::UI::LocalizedText>()) {
+    if (text->node().name == "Line") return text->key.substr(Prefix.size());  // on phones, beside the buttons
+  }
+  return "";
 }
 
 struct HomeTourTest : testing::Test {
@@ -280,46 +289,62 @@ struct HomeTourTest : testing::Test {
   static std::string Line() { return QueltCoach::Explains() ? LineOf(QueltCoach::Instance()) : ""; }
 };
 
-TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
+// Does what each card says. `press` gets what is to be pressed: with a mouse, a finger or a hand.
+void TakeHomeTour(Visitor& mila, const std::function<void(Node&)>& press) {
+  const auto line = &HomeTourTest::Line;
+  const auto pressNamed = [&](const char* name) { press(mila.stage.Shown(name)); };
   QueltHomeTour::Begin();
-  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_01_welcome"; }, 20));
+  ASSERT_TRUE(mila.Until([&] { return line() == "tut_home_01_welcome"; }, 20));
   mila.Run(0.5);
-  mila.stage.Click("Choice_fr");
-  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_07_mine"; }, 10)) << "many come to make a space";
-  EXPECT_EQ(QueltLoc::Language(), "fr");
-
+  pressNamed("Choice_fr");
   std::vector<std::string> missing;
   for (const auto& step : QueltHomeTour::Steps()) missing.push_back(step.line);
-  for (std::string line = Line(); line != "tut_home_16_done"; line = Line()) {
+  ASSERT_TRUE(mila.Until([&] { return line() == missing.front(); }, 10)) << line();
+  EXPECT_EQ(QueltLoc::Language(), "fr");
+
+  for (std::string now = line(); now != "tut_home_16_done"; now = line()) {
     const auto steps = QueltHomeTour::Steps();
-    const auto step = std::ranges::find(steps, line, &QueltHomeTour::Step::line);
-    ASSERT_NE(step, steps.end()) << line;
-    std::erase(missing, line);
+    const auto step = std::ranges::find(steps, now, &QueltHomeTour::Step::line);
+    ASSERT_NE(step, steps.end()) << now;
+    std::erase(missing, now);
     mila.Run(0.8);
-    if (line == "tut_home_03_browse") {
-      TPSLoader::Instance->searchField->SetText("Ciné-club");
+    if (now == "tut_home_03_browse") {
+      press(step->target()->node());
+      mila.stage.Type("Ciné-club");
       mila.Run(1);
+      EXPECT_EQ(line(), now) << "they still write";
     }
     if (step->done) {
-      for (int clicks = 0; clicks < 3 && !step->done(); ++clicks) {
-        const Box* target = step->target();
-        ASSERT_TRUE(target) << line;
-        const auto corners = target->Corners();
-        mila.stage.ClickAt({(corners[0].x + corners[2].x) / 2, (corners[0].y + corners[2].y) / 2});
+      for (int presses = 0; presses < 3 && !step->done(); ++presses) {
+        ASSERT_TRUE(step->target()) << now;
+        press(step->target()->node());
         mila.Run(0.8);
       }
+    } else if (now == "tut_home_11_online") {
+      press(step->target()->node());
     } else {
-      mila.stage.Click("Footer/Primary");
+      pressNamed("Footer/Primary");
     }
-    ASSERT_TRUE(mila.Until([&] { return Line() != line; }, 15)) << line;
+    ASSERT_TRUE(mila.Until([&] { return line() != now; }, 15)) << now;
   }
   EXPECT_EQ(missing, std::vector<std::string>()) << "what these speak of isn't there any more";
   EXPECT_FALSE(TPSLoader::Instance->Searching()) << "all spaces are listed again";
-  ASSERT_TRUE(mila.Until([&] { return Line() == "tut_home_16_done"; }, 10));
   mila.Run(1);
-  mila.stage.Click("Stack/Link");
+  pressNamed("Stack/Link");
   EXPECT_TRUE(mila.Until([] { return !QueltHomeTour::IsRunning(); }, 5));
   EXPECT_FALSE(QueltCoach::Instance().IsShowing());
+}
+
+TEST_F(HomeTourTest, OneFindsTheWayAroundByTryingIt) {
+  TakeHomeTour(mila, [&](Node& what) { mila.stage.ClickAt(mila.stage.Reach(what)); });
+}
+
+TEST(PhoneHomeTour, IsTakenWithAFinger) {
+  const OrderedDevice phone(DeviceManager::MOBILE);
+  Visitor mila;
+  if (!DeviceManager::Instance.Get()) Scenes::Kept().Add("Device").Add<DeviceManager>();
+  Screen::Set({1200, 540});
+  TakeHomeTour(mila, [&](Node& what) { mila.stage.Tap(mila.stage.Reach(what)); });
 }
 
 // What it points at are real buttons: a form, and the way into a scene. It waits until people are back from there.
@@ -410,25 +435,17 @@ TEST_F(HomeTourTest, NewcomersAreShownAroundOnceAndSettingsStartItAgain) {
   EXPECT_TRUE(mila.Until(welcomes, 10));
 }
 
-// Who wears a headset presses its buttons with a ray.
-TEST(HeadsetHomeTour, StandsOnTheScreenThatFloatsBeforeOne) {
+// Who wears a headset presses its buttons with a ray, on the screen that floats before them.
+TEST(HeadsetHomeTour, IsTakenWithAHand) {
   Wearer mila;
-  QueltHomeTour::Begin();
-  const auto comes = [&](const char* line) { return mila.Until([&] { return HomeTourTest::Line() == line; }, 20); };
-  const auto press = [&](const char* button) {
+  TakeHomeTour(mila, [&](Node& what) {
     mila.Run(1);
-    const Vector3 place = OnPanel(mila.stage.Shown(button));
-    mila.headset.Point(Hand::Right, mila.Rig().Origin()->offset->world().Inverse().Point(place));
+    mila.headset.Point(Hand::Right, mila.Rig().Origin()->offset->world().Inverse().Point(OnPanel(what)));
     for (const float trigger : {0.0f, 1.0f, 0.0f}) {
       mila.headset.hand(Hand::Right).trigger = trigger;
       mila.Run(0.1);
     }
-  };
-  ASSERT_TRUE(comes("tut_home_01_welcome"));
-  press("Choice_en");
-  ASSERT_TRUE(comes("tut_home_vr_screen"));
-  press("Footer/Primary");
-  EXPECT_TRUE(comes("tut_home_07_mine"));
+  });
 }
 
 }  // namespace

@@ -195,6 +195,8 @@ struct WithFingers final : Newcomer {
   void Press(Vector2 at) override { who.stage.Tap(at); }
   void Use(Vector3) override {
     if (Line() == "tut_mob_13_switch") return who.stage.Tap(PixelAt(RedButton()));
+    if (Line() == "tut_mob_11_pickup")
+      return who.stage.Tap(PixelAt(TourIsland::Piece("TUT_Lantern")->node().position() + Up * 0.15f));
     const QueltInteractable* offered = QueltInteractable::Focused();
     if (Node* prompt = offered ? offered->PromptTransform() : nullptr) who.stage.Tap(who.stage.Aim(*prompt));
   }

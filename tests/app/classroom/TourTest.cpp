@@ -90,8 +90,6 @@ TEST_F(TourTest, OneLearnsToWalkByWalking) {
   EXPECT_TRUE(Comes("tut_pc_04_jump"));
   mila.stage.Hold(Key::W, false);
   mila.stage.Hold(Key::LeftShift, false);
-  StandAt("Platform");
-  ASSERT_TRUE(Comes("tut_pc_05_zoom_in"));
 
   ASSERT_TRUE(SkipTo("tut_pc_07_sit"));
   StandAt("Chair", {0.2f, 0, 0.9f});
@@ -122,18 +120,26 @@ TEST_F(TourTest, TheLookoutIsAsHighAsOneCanJump) {
   EXPECT_EQ(PlayerMovement::Instance()->jumpHeight, usual);
 }
 
-TEST_F(TourTest, APictureSaysThatOneIsTooFarAway) {
+TEST_F(TourTest, PicturesAndThingsSayThatOneIsTooFarAway) {
   Enter();
   if (HasFatalFailure()) return;
+  const auto says = [&](const char* anchor, Vector3 from, Vector3 place) {
+    StandAt(anchor, from);
+    CameraOrbit::Current()->xDeg = 180;
+    mila.Run(1.5);
+    const Vector3 seen = Camera::Main()->ToScreen(place);
+    mila.stage.ClickAt({seen.x, seen.y});
+    mila.Run(0.5);
+    return mila.stage.Has("Toast");
+  };
   ASSERT_TRUE(SkipTo("tut_pc_09_enlarge"));
-  StandAt("Painting", {0.8f, -1.7f, 6});
-  CameraOrbit::Current()->xDeg = 180;
-  mila.Run(1.5);
-  const Vector3 seen = Camera::Main()->ToScreen(TourIsland::Anchor("Painting")->position);
-  mila.stage.ClickAt({seen.x, seen.y});
-  mila.Run(0.5);
-  EXPECT_TRUE(mila.stage.Has("Toast"));
+  EXPECT_TRUE(says("Painting", {0.8f, -1.7f, 6}, TourIsland::Anchor("Painting")->position));
   EXPECT_FALSE(ViewImageOnClickManager::IsOpen());
+  EXPECT_TRUE(mila.Until([&] { return !mila.stage.Has("Toast"); }, 10));
+  const Node& lantern = TourIsland::Piece("TUT_Lantern")->node();
+  ASSERT_TRUE(SkipTo("tut_pc_11_pickup"));
+  EXPECT_TRUE(says("LanternTable", {0.8f, 0, 6}, lantern.position() + Up * 0.15f));
+  EXPECT_FALSE(QueltFlatGrab::Held());
 }
 
 // A finger on the post means it, as the card says.

@@ -8,6 +8,7 @@
 #include "app/activity/quizzes/QuizPlayer.h"
 #include "app/activity/quizzes/results/QueltQuizReview.h"
 #include "app/activity/quizzes/results/QuizMemory.h"
+#include "app/activity/quizzes/studio/QuizzesSection.h"
 #include "app/activity/results/HostWork.h"
 #include "app/activity/results/ResultFigures.h"
 #include "app/activity/results/ScoreHost.h"
@@ -427,6 +428,20 @@ TEST_F(QuizRoomTest, ItsWindowsFollowTheLanguageWhileTheyAreOpen) {
   EXPECT_TRUE(says("QueltPopup", "quiz.play.leave.title"));
   stage.Click("QueltPopup/Blocker/Panel/Buttons/ConfirmButton");
   EXPECT_TRUE(Until([] { return !QuizPlayer::IsOpen(); }));
+}
+
+TEST_F(QuizRoomTest, WhatAMakerStartsFromTheStudioIsPlayedInTheRoom) {
+  quiz = Store(Draft(0));
+  Enter();
+  QuizzesSection::OpenAny(quiz);
+  ASSERT_TRUE(Until([] { return QuizzesSection::Current().studio() != nullptr; }));
+  stage.Run(1);
+  QuizHost::LaunchWindow(quiz);
+  ASSERT_TRUE(Until([&] { return stage.Has("QueltQuizLaunch"); }));
+  stage.Run(1);
+  stage.Click("quiz.launch.go");
+  ASSERT_TRUE(Until(&QuizPlayer::IsOpen));
+  EXPECT_TRUE(Until([] { return !QueltLibrary::IsOpen(); }, 2));
 }
 
 TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
