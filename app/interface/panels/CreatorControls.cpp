@@ -101,6 +101,14 @@ void ShareGround(Box& row, const std::vector<QueltButton*>& buttons) {
   for (QueltButton* button : buttons) UI::QueltButtonGround::Set(*button, UI::QueltButtonGround::Kind::Shared);
 }
 
+// The words beside a switch turn it as well.
+struct SwitchWords final : Component, ClickHandler {
+  Ref<Toggle> toggle;
+  void OnPointerClick(PointerEvent& event) override {
+    if (toggle) toggle->OnPointerClick(event);
+  }
+};
+
 // What a slider's value is called, beside it.
 struct SliderWords final : Component {
   Ref<Label> label;
@@ -142,6 +150,8 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
   Factory::Size(toggle, 52, 32, 0);
   toggle.SetQuietly(on);
   toggle.node().Get<UI::QueltSwitch>()->Refresh(true);
+  words.node().Add<Visual>();  // labels let the pointer through
+  words.node().Add<SwitchWords>().toggle = toggle;
   if (changed) toggle.changed.Listen(changed);
   Explain(row, tipKey);
   return toggle;

@@ -94,6 +94,7 @@ void FilmWindow::LayHeadBeside(const ViewingFrame& frame) {
   frame.head.SetAnchors({0, 1}, {1, 1}).SetPivot({0.5f, 1}).SetSizeDelta({0, HeadOnPhones}).SetAnchoredPosition({});
   frame.head.node().Get<RowLayout>()->SetPadding({Side(), Side(), 0, 0});
   Widths(frame.title, BesideOnPhones - Side() - ViewingFrame::Side, -1);
+  frame.title.SetWrap(true).SetMaxLines(2);
   Quelt::Creator::CreatorUI::Spring(frame.head);
   frame.head.node().children().back()->SetIndex(1);
   frame.card.node().Child("HeadLine")->SetActive(false);

@@ -56,6 +56,7 @@ TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
   stage.Run(0.5);
   EXPECT_THAT(ear.heard, ElementsAre());
   stage.Click("Fast/Switch");
+  stage.Click("Fast/Words");
   stage.Click("Size/Choice1");
   stage.Run(1);
   stage.Click("Size/Choice1");  // the chosen one once more
@@ -63,9 +64,9 @@ TEST_F(PanelsTest, ControlsTellWhatPeopleChangeAndNothingElse) {
   stage.Click("Field/Box");
   stage.Press(Key::End);
   stage.Type("er");
-  EXPECT_EQ(ear.heard.size(), 4u);  // not with each letter
+  EXPECT_EQ(ear.heard.size(), 5u);  // not with each letter
   stage.Press(Key::Enter);
-  EXPECT_THAT(ear.heard, ElementsAre("off", "1", "1", "none", "older"));
+  EXPECT_THAT(ear.heard, ElementsAre("off", "on", "1", "1", "none", "older"));
   EXPECT_TRUE(stage.Find("Size/Choice1").Get<QueltButton>()->selected());
 }
 
