@@ -24,6 +24,7 @@ bool EditPointerOverUi::Any(Vector2 point, bool wantsScroll) {
   return std::ranges::any_of(hits, [&](const Hit& hit) {
     Node& node = *hit.node;
     if (wantsScroll) return node.Above<ScrollHandler>() != nullptr;
+    if (!hit.tester) return true;  // it has just gone
     return node.Above<Control>() || node.Above<EditUiBlocker>() || Surface(node);
   });
 }

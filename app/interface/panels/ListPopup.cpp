@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltCardBack.h"
 #include "app/interface/panels/CreatorUI.h"
 #include "app/interface/panels/LeadingField.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/canvas/Canvas.h"
@@ -46,11 +47,13 @@ TextField& ListPopup::AddSearch(Box& panel, std::string_view key) {
 }
 
 void ListPopup::HoldFocus(Node& layer, const Action<>& close, const Ref<TextField>& search) {
+  const bool types = search && DeviceManager::IsDesktop();  // elsewhere, a keyboard would cover the list
   layer.Add<UI::QueltHoldsFocus>([&](UI::QueltHoldsFocus& holds) {
     holds.escape = close;
-    if (search) holds.first = search.Get();
+    if (types) holds.first = search.Get();
   });
   layer.SetActive(true);
+  if (types) search->StartTyping();
 }
 
 Rect ListPopup::AreaOf(const Box& field, const Box& layer) {

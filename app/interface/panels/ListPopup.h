@@ -17,6 +17,7 @@ class ListPopup {
   static Node& AddLayer(::Canvas& canvas, std::string name);  // hidden until it is filled
   static Box& AddPanel(Node& layer, const Action<>& close);
   static TextField& AddSearch(Box& panel, std::string_view key);
+  // Shows the layer. With a keyboard on the desk, one can type what one looks for at once.
   static void HoldFocus(Node& layer, const Action<>& close, const Ref<TextField>& search);
   static Rect AreaOf(const Box& field, const Box& layer);  // from the lower left corner
   // Below the field, or above it where there is more room; lower than it wants to be where neither has enough, so that

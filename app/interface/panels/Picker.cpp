@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/panels/ListPopup.h"
 #include "app/interface/panels/LitStage.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/interface/widgets/lists/QueltLazyList.h"
 #include "base/Only.h"
@@ -87,7 +86,6 @@ void Picker::Begin(Node& on, Rect around, Setup setup) {
     picker.Highlight(first);
     picker.list_->Show(picker.shown_[first].node->Need<Box>(), Beyond);
   }
-  if (!DeviceManager::IsMobile()) picker.search_->StartTyping();  // its keyboard would cover the list
 }
 
 size_t Picker::Find(std::string_view id) const {

@@ -83,7 +83,7 @@ void PickList::Build(Box& layer, Box& anchor) {
     Factory::FillWidth(CreatorUI::Button(card, plain->clearKey, ButtonVariant::Ghost, "close", Action<>(clear)));
   }
   Place(layer, anchor);
-  if (search && !DeviceManager::IsMobile()) search->StartTyping();
+  if (search && DeviceManager::IsDesktop()) search->StartTyping();  // elsewhere, a keyboard would cover the list
 }
 
 void PickList::Fill(const std::string& typed) {

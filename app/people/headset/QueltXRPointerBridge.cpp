@@ -70,7 +70,8 @@ void QueltXRPointerBridge::OnFrame() {
     pressed_ = hovered_;
     pressedBody_ = hoveredBody_;
     Tell(pressed_, pressedBody_, PointerTarget::Press);
-    if (meets && !rig_->Holds(active_)) {
+    const Vector3 seen = rig_->Head() ? rig_->Head()->ToScreen(hit.point) : hit.point;
+    if (meets && !rig_->Holds(active_) && !QueltInteractable::IsSecondPress({seen.x, seen.y})) {
       InteractableFocus& focus = InteractableFocus::Now;
       focus.clicked = hit.collider->node();
       focus.clickFrame = Clock::Frame();

@@ -76,4 +76,5 @@ std::optional<QueltTouchFingers::Pinch> QueltTouchFingers::PinchNow() {
   return Pinch{between.Length(), (between - a->movement + b->movement).Length(), (a->movement + b->movement) / 2};
 }
 
-bool QueltTouchFingers::OverInterface(Vector2 point) { return EventSystem::Current() && Hits::First(point); }
+// What has just gone keeps nobody from looking around.
+bool QueltTouchFingers::OverInterface(Vector2 point) { return EventSystem::Current() && Hits::First(point).tester; }

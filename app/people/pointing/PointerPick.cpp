@@ -110,6 +110,18 @@ bool QueltInteractable::ClickedOn(const Node& thing) {
   return now.clickFrame == Clock::Frame() && now.clicked && now.clicked->IsBelow(thing);
 }
 
+// Many people double click on everything: what they light would go out again, and what they take go back.
+bool QueltInteractable::IsSecondPress(Vector2 pixel) {
+  constexpr double DoubleClick = 0.3;  // seconds
+  constexpr float Apart = 3;           // slips: so far apart lie two taps, and what a hand in the air points at
+  InteractableFocus& now = InteractableFocus::Now;
+  const float reach = Screen::Slip(ClickSlop) * (DeviceManager::IsDesktop() ? 1 : Apart);
+  const bool isClose = (pixel - std::exchange(now.clickedWhere, pixel)).Length() <= reach;
+  const bool isSecond = isClose && Clock::RealTime() - now.clickedAt < DoubleClick;
+  now.clickedAt = isSecond ? -1 : Clock::RealTime();
+  return isSecond;
+}
+
 void QueltInteractable::ReadClick() {
   InteractableFocus& now = InteractableFocus::Now;
   now.beyond = nullptr;
@@ -128,12 +140,7 @@ void QueltInteractable::ReadClick() {
   }
   if (!(finger ? finger->ended : mouse->WentUp()) || !std::exchange(now.downCounts, false)) return;
   if ((point - now.downAt).Length() > Screen::Slip(ClickSlop)) return;
-  // Many people double click on everything: what they light would go out again, and what they take go back.
-  constexpr double DoubleClick = 0.3;  // seconds
-  const bool isClose = (point - std::exchange(now.clickedWhere, point)).Length() <= Screen::Slip(ClickSlop);
-  const bool isSecond = isClose && Clock::RealTime() - now.clickedAt < DoubleClick;
-  now.clickedAt = isSecond ? -1 : Clock::RealTime();
-  if (isSecond) return;
+  if (IsSecondPress(point)) return;
   now.clicked = Ref<Node>(Under(point));
   if (!now.clicked) now.beyond = Ref<Node>(Seen(point));
   now.clickFrame = Clock::Frame();

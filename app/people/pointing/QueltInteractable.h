@@ -67,6 +67,8 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   static bool PointedAt(const Node& thing) { return Pointed() && Pointed()->IsBelow(thing); }
   static Node* Under(Vector2 pixel);
   static bool ClickedOn(const Node& thing);  // a short click or tap landed there in this frame
+  // Whether it is the second press of a double click, on things or on what hangs before them. Call it once for each.
+  static bool IsSecondPress(Vector2 pixel);
 
   void OnEnable() override;
   void OnDisable() override;

@@ -143,7 +143,8 @@ class BesideThing final : public Component {
 bool IsClick(const PointerEvent& event) {
   const bool dragged = event.kind != PointerEvent::Tracked &&
                        (event.position - event.pressPosition).Length() > Screen::Slip(QueltInteractable::ClickSlop);
-  return event.pressed && !dragged && event.button == PointerEvent::Left;
+  return event.pressed && !dragged && event.button == PointerEvent::Left &&
+         !QueltInteractable::IsSecondPress(event.position);
 }
 
 class PromptDeed final : public Component, public DownHandler, public UpHandler {

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include "base/PerRun.h"
+#include "engine/interface/canvas/EventSystem.h"
 #include "engine/interface/canvas/Group.h"
 #include "engine/interface/canvas/Visual.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Clock.h"
 
 namespace {
 
@@ -144,6 +147,21 @@ Hit Only(Vector2 pixel, const View* ray) {
   return first;
 }
 
+struct Covered {
+  Ref<Node> by;
+  Vector2 at;
+  float reach = 0;
+  double until = -1;
+};
+PerRun<Covered> covered;
+
+// The event system stands for what lies there no more.
+Hit Gone(Vector2 pixel) {
+  const Covered& last = covered;
+  const bool isThere = Clock::RealTime() <= last.until && (pixel - last.at).Length() < last.reach;
+  return isThere && EventSystem::Current() ? Hit{.node = EventSystem::Current()->node(), .pixel = pixel} : Hit();
+}
+
 }  // namespace
 
 const View* Hit::view() const {
@@ -154,6 +172,9 @@ const View* Hit::view() const {
 void Hits::All(Vector2 pixel, std::vector<Hit>& hits) {
   hits.clear();
   Search(pixel, nullptr, false, hits).Run();
+  if (std::ranges::none_of(hits, [](const Hit& hit) { return hit.node == covered->by; })) {
+    if (Hit gone = Gone(pixel)) hits.push_back(std::move(gone));
+  }
 }
 
 void Hits::Along(const Ray& ray, std::vector<Hit>& hits) {
@@ -162,8 +183,15 @@ void Hits::Along(const Ray& ray, std::vector<Hit>& hits) {
   Search({}, &view, false, hits).Run();
 }
 
-Hit Hits::First(Vector2 pixel) { return Only(pixel, nullptr); }
+Hit Hits::First(Vector2 pixel) {
+  Hit first = Only(pixel, nullptr);
+  return first ? first : Gone(pixel);
+}
 Hit Hits::FirstAlong(const Ray& ray) {
   RayView view(ray);
   return Only({}, &view);
+}
+
+void Hits::Cover(Node& pressed, Vector2 pixel, float reach, double until) {
+  covered = Covered{Ref<Node>(pressed), pixel, reach, until};
 }

@@ -22,7 +22,7 @@ class RayTester final : public HitTester {
   bool ForRays() const override { return true; }
 };
 
-// A thing under a pointer, with the tester that found it.
+// A thing under a pointer, with the tester that found it. No tester: what was pressed there is gone, see `Hits::Cover`.
 struct Hit {
   Ref<Node> node;
   Ref<HitTester> tester;
@@ -49,5 +49,9 @@ Hit First(Vector2 pixel);
 // Finds all things that a ray meets, in the same order.
 void Along(const Ray& ray, std::vector<Hit>& hits);
 Hit FirstAlong(const Ray& ray);
+
+// Whoever clicks twice doesn't mean the room behind what the first click has closed: until that time (a real one), what
+// was pressed there still counts as lying there, though it is gone.
+void Cover(Node& pressed, Vector2 pixel, float reach, double until);
 
 }  // namespace Hits

@@ -14,7 +14,6 @@
 
 namespace {
 constexpr double ClickPause = 0.3;  // seconds; later ones begin a new row of clicks
-constexpr double Unseen = 0.5;      // seconds; nobody has understood yet what has appeared since
 
 float FromMiddle(const Node& node, Vector2 at, const View* view) {
   const Box* box = node.Get<Box>();
@@ -54,11 +53,19 @@ Hit Touched(Vector2 at) {
   return hit;
 }
 
+constexpr float Nearby = 3;  // slips
+
 // Whether a press is meant for the same place: two taps on one thing lie further apart than two clicks.
 bool IsClose(const PointerEvent& event, Vector2 at, const std::optional<PressedThing>& thing) {
-  constexpr float Nearby = 3;  // slips
   const float away = (event.position - at).Length() / event.slip;
   return away < 1 || (event.kind != PointerEvent::Mouse && away < Nearby && thing && thing->WasUnder(event));
+}
+
+// The press may close what it is on.
+void CoverRoom(const PointerEvent& event) {
+  if (event.ray || !event.pressHit.tester || !event.pressHit.node) return;
+  const float reach = event.kind == PointerEvent::Touch ? Nearby * event.slip : event.slip;
+  Hits::Cover(*event.pressHit.node, event.pressPosition, reach, Clock::RealTime() + PointerModule::Unseen);
 }
 
 int NumberOf(const PointerEvent& event) { return event.kind == PointerEvent::Touch ? 0 : event.id; }
@@ -155,7 +162,9 @@ void PointerModule::UseMouse(EventSystem& system) {
   constexpr double Arrives = 0.3, Glides = 0.8;  // seconds in which changes come of the hand, and of its wheel
   if ((position - rest_->at).Length() >= slip) rest_ = PointerRest(position, Clock::RealTime() + Arrives);
   if (mouse->scroll() != Vector2{}) rest_->since = Clock::RealTime() + Glides;
-  rest_->Watch(mouse->WentDown(::Mouse::Left) || mouse->WentDown(::Mouse::RightButton));
+  const bool presses = mouse->WentDown(::Mouse::Left) || mouse->WentDown(::Mouse::RightButton);
+  if (presses && !hit) rest_->since = std::min(rest_->since, Clock::RealTime());  // what comes now is of the press
+  rest_->Watch(presses);
   for (int button = 0; button < 3 && mouse; ++button) {
     Own<PointerEvent> event(&Need(-1 - button, PointerEvent::Mouse, static_cast<PointerEvent::Button>(button)));
     event->slip = slip;
@@ -289,6 +298,7 @@ void PointerModule::Press(EventSystem& system, PointerEvent& event) {
   event.delta = {};
   event.dragging = false;
   event.useThreshold = true;
+  CoverRoom(event);
   const Canvas* canvas = over ? Canvas::Of(*over) : nullptr;
   Held& held = (*held_)[event.id] = {.node = over};
   if (canvas) {
@@ -363,6 +373,7 @@ bool PointerModule::IsClick(const PointerEvent& event) const {
 }
 
 void PointerModule::Release(PointerEvent& event) {
+  CoverRoom(event);
   Events::Send<UpHandler>(event.pressed.Get(), &UpHandler::OnPointerUp, event);
   FindAgain(event);
   const bool clicks = IsClick(event);

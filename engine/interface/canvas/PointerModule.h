@@ -8,6 +8,7 @@
 class PointerModule : public InputModule {
  public:
   static constexpr float HandSlip = 1.2f;  // degrees by which a hand in the air moves by itself while it presses
+  static constexpr double Unseen = 0.5;    // seconds; nobody has understood yet what has appeared since
 
   void Process(EventSystem& system) override;
   void OnDisable() override;

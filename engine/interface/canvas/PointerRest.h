@@ -18,5 +18,6 @@ class PointerRest {
 
  private:
   double lookedAt_ = -1, cameAt_ = -1;
+  int awayFor_ = 0;  // looks
   std::optional<PressedThing> thing_;
 };

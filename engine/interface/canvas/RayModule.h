@@ -12,5 +12,12 @@ class RayModule final : public PointerModule {
   void Process(EventSystem& system) override;
 
  private:
+  struct Covered {  // by what somebody has just pressed, though it may be gone
+    Vector3 way;
+    float distance = 0;
+    double until = -1;
+  };
+  Hit Find(const Ray& ray, const Covered& covered, Node& instead) const;
   Live<std::array<bool, 2>> pressed_;
+  Live<std::array<Covered, 2>> covered_;
 };

@@ -1,12 +1,15 @@
 // Many people double click on everything.
 #include <gtest/gtest.h>
 
+#include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskWindow.h"
 #include "app/backend/client/QueltCreatorApi.h"
 #include "app/backend/client/QueltRealtime.h"
 #include "app/backend/session/UserData.h"
 #include "app/files/downloads/BundleLoader.h"
 #include "app/home/lists/HomeScene.h"
 #include "app/interface/focus/EditMode.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
 #include "app/making/saving/QueltSceneChangesPanel.h"
 #include "app/people/pointing/QueltViewer.h"
@@ -20,6 +23,8 @@
 #include "app/worlds/practical/SDK_Chimie_Protocol.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "tests/support/app/ElementsTest.h"
+#include "tests/support/app/OwnSpace.h"
 #include "tests/support/app/Visitor.h"
 #include "tests/support/rooms/Account.h"
 
@@ -50,6 +55,29 @@ TEST(DoubleClicks, OpenAndDontCloseAgain) {
   mila.stage.Press(Key::Escape);
   DoubleClick(mila, mila.stage.Reach("ToolRail/Chat"));
   EXPECT_TRUE(ChatManager::IsOpen());
+}
+
+TEST(DoubleClicks, OnDoneKeepWhatIsChosenBehindTheWindow) {
+  TP level = ElementsTest::Level();
+  level.Textes[0].properties = R"({"objectives":{"tasks":[{"id":"a","title":{"en":"Look"}}]}})";
+  OwnSpace lena(level);
+  ASSERT_TRUE(lena.Enter());
+  lena.stage.Run(1);
+  Node& list = lena.Element("11").node();
+  auto& session = QueltEditPresenter::Ensure().Session();
+  session.Select(list.Get<QueltEditTarget>(), 0);
+  Quelt::Creator::TaskWindow::Open(*list.Get<Quelt::Creator::QueltObjectives>(), "a");
+  lena.stage.Run(0.8);
+  const Vector2 done = lena.stage.Reach("QueltObjectiveTask/Card/Footer/common.done");
+  for (int i = 0; i < 2; ++i) {
+    lena.stage.ClickAt(done);
+    lena.stage.Run(0.15);
+  }
+  EXPECT_TRUE(session.Selection());
+  lena.stage.Run(1);
+  lena.stage.ClickAt(done);
+  lena.stage.Run(0.5);
+  EXPECT_FALSE(session.Selection()) << "a click on the room";
 }
 
 // The list of things in a scene, below a pointer that rests on a bin.

@@ -2,6 +2,7 @@
 
 #include "app/Start.h"
 #include "app/interface/panels/Picker.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "engine/interface/controls/TextField.h"
 #include "tests/support/engine/Stage.h"
 
@@ -75,6 +76,16 @@ TEST_F(PickerTest, TheRowBelowStaysWhateverOneTypes) {
   stage.Press(Key::Down);
   stage.Press(Key::Enter);
   EXPECT_EQ(heard, "pick new");
+}
+
+TEST_F(PickerTest, NoKeyboardComesOverTheListByItself) {
+  DeviceManager& device = stage.Add("Device").Add<DeviceManager>();
+  for (const auto other : {DeviceManager::MOBILE, DeviceManager::VR}) {
+    device.myDevice = other;
+    Open(Groups());
+    EXPECT_FALSE(EventSystem::Selected()) << other;
+    Picker::Close();
+  }
 }
 
 TEST_F(PickerTest, WhatComesLaterJoinsWhatWasTyped) {

@@ -479,6 +479,47 @@ TEST_F(Interactables, APromptCanBePressed) {
   EXPECT_EQ(used, 1);
 }
 
+struct DoubleClicked : Interactables, testing::WithParamInterface<DeviceManager::device> {
+  DoubleClicked() { Play(GetParam()); }
+  void Twice(Vector2 at) {
+    for (int i = 0; i < 2; ++i) {
+      GetParam() == DeviceManager::PC ? stage.ClickAt(at) : stage.Tap(at);
+      stage.Run(0.12);
+    }
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Devices, DoubleClicked, testing::Values(DeviceManager::PC, DeviceManager::MOBILE));
+
+TEST_P(DoubleClicked, APromptHearsOnePress) {
+  Thing({0, 1.2f, 1.5f});
+  stage.Run(0.5);
+  const Vector3 seen = eye.Get<Camera>()->ToScreen(stage.Find("QueltPrompt").position());
+  Twice({seen.x, seen.y});
+  EXPECT_EQ(used, 1);
+}
+
+struct ClosesItself final : Component, ClickHandler {
+  void OnPointerClick(PointerEvent&) override { Destroy(node()); }
+};
+
+TEST_P(DoubleClicked, AThingOpensACardOverItselfWhichThenCloses) {
+  QueltInteractable& thing = Thing({0, 1.5f, 1.5f}, "both");
+  thing.Interacted.Listen(&thing, [&] {
+    Node& card = stage.Add("Card over it");
+    card.Add<Canvas>();
+    card.Add<PointerTester>();
+    card.Add<ClosesItself>();
+    QueltUIFactory::Panel(card, "Plate", ColorRole::Surface, 4).box().Fill();
+  });
+  const Vector2 at = PixelOf(thing);
+  for (const bool opens : {true, false, true, false}) {
+    stage.Run(1);
+    Twice(at);
+    EXPECT_EQ(stage.Has("Card over it"), opens);
+  }
+  EXPECT_EQ(used, 2);
+}
+
 // The one whom it is about strolls on while somebody reaches for it.
 TEST_F(Interactables, APressCountsWhereThePromptStoodAMomentAgo) {
   Play(DeviceManager::MOBILE);

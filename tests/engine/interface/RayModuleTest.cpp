@@ -100,6 +100,16 @@ TEST_F(RayModuleTest, HandsPointAtBoards) {
   tester.blockedBy = 1u << 9;
   point(0.5f, 0);
   EXPECT_FALSE(slider.hovered());
+
+  // Whoever presses twice doesn't mean what stands behind a board that the first press has closed.
+  tester.blockedBy = 0;
+  point(0.5f, 1);
+  board.node().SetActive(false);
+  point(0.5f, 0);
+  const PointerEvent& pointer = *rays.Pointer(RayModule::FirstHand + 1);
+  EXPECT_TRUE(pointer.hit);
+  stage.Run(0.6);
+  EXPECT_FALSE(pointer.hit);
 }
 
 }  // namespace

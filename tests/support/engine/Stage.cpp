@@ -197,7 +197,7 @@ Vector2 Stage::Aim(Node& node) {
   Vector3 place = node.world().Point({middle.x, middle.y, 0});
   if (const View* view = canvas->view()) place = view->ToScreen(place);
   Hit hit = Hits::First({place.x, place.y});
-  if (!hit) throw std::runtime_error("No pointer can hit " + node.name);
+  if (!hit.tester) throw std::runtime_error("No pointer can hit " + node.name);
   if (!hit.node->IsBelow(node) && !node.IsBelow(*hit.node))
     throw std::runtime_error(node.name + " is covered by " + hit.node->name + " of " +
                              Canvas::Of(*hit.node)->node().name);

@@ -4,7 +4,6 @@
 #include "app/interface/kit/QueltIconSprites.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/panels/ListPopup.h"
-#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "base/Only.h"
 #include "base/Text.h"
@@ -74,7 +73,6 @@ void CobbleDropdownPopup::Build(Box& field, std::string_view hint, bool searches
   Layout::Update();
   Highlight(selected_);
   if (selected_ >= 0) list_->Show(rows_[static_cast<size_t>(selected_)].node->Need<Box>());
-  if (search_ && !DeviceManager::IsMobile()) search_->StartTyping();  // its keyboard would cover the list
 }
 
 void CobbleDropdownPopup::AddRow(Node& list, size_t index) {
