@@ -101,9 +101,10 @@ QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole t
   return sign;
 }
 
+// In a headset there is no edge of a screen.
 void QueltStandingNotice::ShowEdge(bool cold) {
-  cold_ = cold;
-  vignette_->node().SetActive(cold);
+  cold_ = cold && !DeviceManager::IsHeadset();
+  vignette_->node().SetActive(cold_);
 }
 
 void QueltStandingNotice::Raise(std::string_view key, char32_t glyph, std::string_view title, std::string_view detail,

@@ -39,6 +39,8 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   stage.Run(1.5);
   EXPECT_FALSE(screen.IsShowing());
   EXPECT_EQ(stage.Find("QueltStandingNotice").Get<Canvas>()->kind(), Canvas::Kind::World);  // it floats before them
+  QueltStandingNotice::Raise(QueltStandingNotice::Frozen, 0xE925, "Held", "", ColorRole::Info, true);
+  EXPECT_FALSE(stage.Find("QueltStandingNotice/Edge").active()) << "there is no edge of a screen";
   Task<Answer> answer = QueltPopup::Ask({.title = "Sure?", .confirm = "Yes", .cancel = "No"});
   stage.Run(1.5);
   EXPECT_TRUE(screen.IsShowing());
