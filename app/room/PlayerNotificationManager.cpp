@@ -39,6 +39,7 @@ void PlayerNotificationManager::OnStart() {
   container.SetSize({maxWidth, 0});
   if (DeviceManager::IsMobile()) container.node().SetLocalScale(One * OnPhones);
   Factory::Column(container, stackSpacing, {}, Align::UpperCenter).SetExpand(true, false);
+  container.node().Add<ContentFitter>().SetHeight(ContentFitter::Preferred);
   container_ = container;
   ScreenPieces::Add(container, {.rank = ScreenRank::Toast,
                                 .spots = {{.corner = {0.5f, 1}, .inwards = {0, topOffset}, .aside = 400, .down = 500}},

@@ -37,6 +37,18 @@ TEST_F(NotificationsTest, TheNewestIsSeenAndFewWait) {
   Clock::SetScale(1);
 }
 
+TEST_F(NotificationsTest, HasRoomForItsWords) {
+  Enter(DeviceManager::PC);
+  manager = &stage.Add("Notifications").Add<PlayerNotificationManager>();
+  stage.Run(0.1);
+  manager->ShowLocal("From now on Jonas can edit this scene, and so can everybody who comes into it with his link.",
+                     Severity::Info);
+  stage.Run(0.5);
+  const Label& words = *stage.Find("[NotificationCanvas]").Below<Label>(false);
+  EXPECT_GT(words.layout().lines().size(), 1u);
+  EXPECT_GE(words.box().height(), words.Preferred(words.box().width()).y - 0.5f);
+}
+
 TEST(IngameLogger, LinesGoByThemselvesOrByHandButOnce) {
   Stage stage(StartEngine);
   Node &panel = stage.Add("Panel"), &line = stage.Add("Line");
