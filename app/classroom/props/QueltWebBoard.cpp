@@ -34,5 +34,6 @@ void QueltWebBoard::OnFrame() {
                                  .reach = reach,
                                  .area = {this, [this](Bounds& area) { area = Area(); }},
                                  .canGrow = {this, [](bool& can) { can = CanPressNow(); }},
-                                 .grow = {this, &QueltWebBoard::Grow}});
+                                 .grow = {this, &QueltWebBoard::Grow},
+                                 .above = true});  // below it one types another address
 }

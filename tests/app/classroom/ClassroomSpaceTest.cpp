@@ -204,6 +204,9 @@ TEST_F(ClassroomSpaceTest, APageForEverybodyOpensLarge) {
   mila.stage.Click(bar.searchField->node());
   EXPECT_EQ(bar.searchField->text(), "https://example.org/planets") << "all of it for whoever changes it";
   mila.stage.Press(Key::Escape);
+  PlayerMovement::Stand({before.x, 0.05f, before.z}, 270);
+  mila.Run(2.5);
+  EXPECT_NO_THROW(mila.stage.Reach(bar.searchField->node())) << "the offer to enlarge it lies on the field";
   EXPECT_FALSE(screen.screenInUse());
   RoomView& view = screen.node().Get<NetView>()->view();
   view.calls.Run(WebViewData::CallForAll, {std::string("file:///etc/passwd")}, {});
