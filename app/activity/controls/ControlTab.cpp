@@ -372,6 +372,7 @@ void ControlTab::AddKeypad(Node& page) {
   TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {});
   field.SetContent(TextField::Content::Password);
   field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) { code_ = typed; }));
+  field.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { SetCode(); }));
   codeField_ = field;
   CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check", {this, &ControlTab::SetCode},
                     ControlSize::Small, "objects.keypad.setCode.tip");

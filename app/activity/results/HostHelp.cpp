@@ -118,12 +118,14 @@ void HostHelp::Build(RoomPlayer& player) {
   const TaskDef* now = TaskOf(player);
   offered_ = now ? now->hint.text.Get() : "";
   hint_->SetText(ownClue ? clue : offered_);
+  hint_->submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { SendHint(); }));
   CreatorUI::IconButton(hint, "SendHint", "send", "score.host.help.hint.send", {this, &HostHelp::SendHint});
 
   FieldName(body, "score.host.help.message");
   Box& row = CreatorUI::Row(body, "MessageRow", 8, 40);
   message_ = Field(row, "MessageField", "score.host.help.message.placeholder", LongestMessage);
   message_->SetQuietly(message);
+  message_->submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { Send(); }));
   CreatorUI::IconButton(row, "SendMessage", "send", "score.host.help.message.send", {this, &HostHelp::Send});
   BuildPoints(body);
   if (amount_ && !amount.empty()) amount_->SetQuietly(amount);  // else it offers one

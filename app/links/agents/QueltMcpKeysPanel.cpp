@@ -94,6 +94,9 @@ void QueltMcpKeysPanel::Build() {
   Factory::FillWidth(CreatorUI::FieldBoxOf(*nameField_));
   create_ =
       CreatorUI::Button(row, "mcp.keys.create", ButtonVariant::Primary, "add", {this, &QueltMcpKeysPanel::Create});
+  nameField_->submitted.Listen(Action<const std::string&>(this, [this](const std::string&) {
+    if (create_->Usable()) Create();
+  }));
   status_ = CreatorUI::Words(body, "", TextRole::BodySmall, ColorRole::Warning);
   status_->node().SetActive(false);
 }

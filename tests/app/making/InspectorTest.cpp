@@ -138,7 +138,12 @@ TEST_F(InspectorTest, AControlHasThePageOfItsKind) {
   stage.Run(0.5);
   EXPECT_FALSE(Shown("objects.keypad.setCode"));
   stage.Click(*stage.Shown("Kind").Find("Choice3"));
-  EXPECT_TRUE(Until([&] { return Shown("objects.keypad.setCode"); }, 3));
+  ASSERT_TRUE(Until([&] { return Shown("objects.keypad.setCode"); }, 3));
+  stage.Run(0.5);
+  stage.Click("useContainer/Code/Field");
+  stage.Type("4821");
+  stage.Press(Key::Enter);
+  EXPECT_TRUE(Until([&] { return QueltRecords::Read(*chosen, "control")->at("keypad").contains("hash"); }, 3));
 }
 
 TEST_F(InspectorTest, ThingsOfTheCatalogueBecomeWhatOthersDo) {

@@ -382,7 +382,8 @@ TEST_F(QuizRoomTest, WhatAHostIsWritingStaysWhenTheFirstQuizStarts) {
   ASSERT_TRUE(Until([&] { return !Net::Find(was); }));
   stage.Run(1.5);
   EXPECT_EQ(stage.Shown("MessageField").Get<TextField>()->text(), "Well done") << "it is still for her";
-  stage.Click("SendMessage");
+  stage.Click("MessageField");
+  stage.Press(Key::Enter);
   EXPECT_TRUE(Until([&] {
     return std::ranges::any_of(lena->heard, [](const RoomEvent& event) {
       const RoomList* notice = event.content.As<RoomList>();
