@@ -3,6 +3,7 @@
 #include "app/activity/cards/InfoTab.h"
 #include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/clues/QueltClues.h"
+#include "app/activity/conditions/PresenceInPlay.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/space/elements/RuntimeMadeObject.h"
@@ -25,10 +26,12 @@ std::vector<QueltSceneCheck::Unfinished> CardsWithoutWords() {
 }
 
 class CardClues final : public IClueSource {
-  std::vector<SceneClue> Clues(const ClueScope&) const override {
+  // Nobody finds those on things that stay hidden.
+  std::vector<SceneClue> Clues(const ClueScope& scope) const override {
     std::vector<SceneClue> clues;
     for (const QueltInfo* card : QueltInfo::Present()) {
-      if (card->block().clue) clues.push_back(card->Clue());
+      if (card->block().clue && (scope.library || PresenceInPlay::Of(card->element()) == Presence::Here))
+        clues.push_back(card->Clue());
     }
     return clues;
   }

@@ -6,6 +6,7 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/items/QueltItems.h"
 #include "app/activity/paths/QueltPoint.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/interface/kit/QueltLoc.h"
 #include "app/interface/kit/QueltParts.h"
@@ -14,10 +15,13 @@
 #include "app/people/players/MyFeet.h"
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltSight.h"
 #include "app/space/elements/ElementName.h"
 #include "app/space/nodes/ElementText.h"
 #include "base/AlongGround.h"
 #include "base/Text.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Renderer.h"
 
 namespace Quelt::Creator {
@@ -39,7 +43,47 @@ RoomPlayer* PlayerOf(std::string_view id) {
   return actor ? QueltCreatorNet::WhoIs(Numbers::ToInt<int32_t>(static_cast<double>(*actor))) : nullptr;
 }
 
-Place Standing(Node& thing) { return {GuideTargets::Bottom(thing), &thing}; }
+// Nobody walks on a cupboard or a door.
+bool IsFloor(const Collider& met) {
+  constexpr float Narrow = 1.5f;  // metres
+  const auto* thing = met.node().Above<RuntimeMadeObject>();
+  const Vector3 size = thing ? QueltSight::DrawnArea(&thing->node()).size() : One * Narrow;
+  return std::min(size.x, size.z) >= Narrow;
+}
+
+float FloorUnder(Vector3 from, const Node& thing) {
+  constexpr float Storey = 4, Sunk = 0.1f;  // metres
+  const auto floor = Physics::Nearest({from + Up * Sunk, -Up}, Storey, {Physics::Filter::Usual, Physics::Filter::Pass},
+                                      [&](const Collider& met) {
+                                        const Node& node = met.node();
+                                        return !node.IsBelow(thing) && !node.Above<PlayerNetworkSetup>() &&
+                                               Presence::Of(node) == Presence::Here && IsFloor(met);
+                                      });
+  return floor ? floor->point.y : from.y;
+}
+
+// People go to the floor below a sign that hangs high, and stand before the door that is under it.
+Vector3 WhereToStand(const Node& thing) {
+  constexpr float High = 1.5f, Before = 0.5f;  // metres
+  Vector3 place = GuideTargets::Bottom(thing);
+  const Vector3 way = MyFeet() ? HeadingOf(*MyFeet() - place) : Vector3();
+  const float below = FloorUnder(place, thing), before = FloorUnder(place + way * Before, thing);
+  const bool hangs = below < place.y - 0.05f;
+  if (const float floor = hangs ? std::min(below, before) : below; place.y - floor > High) place.y = floor;
+  return place;
+}
+
+Place Standing(Node& thing) { return {WhereToStand(thing), &thing}; }
+
+// Where people have carried it.
+std::optional<Place> Taken(const QueltItem& item) {
+  const TakenItem taken = TakenItem::Of(item);
+  const std::optional<Vector3> feet = MyFeet();
+  if (taken.isMine) return feet ? std::optional(Place{.position = *feet, .reached = true}) : std::nullopt;
+  if (taken.seen && !taken.holder) return Standing(*taken.seen);
+  const PlayerNetworkSetup* avatar = taken.holder ? AvatarOf(taken.holder) : nullptr;
+  return avatar ? std::optional(Place{avatar->node().position(), &avatar->node()}) : std::nullopt;
+}
 
 // Two apples at about the same distance would take turns with every step.
 std::optional<Place> NearestItem(std::string_view typeOrTag, const Node* before) {
@@ -98,8 +142,10 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
   }
   if (kind == "object") {
     const RuntimeMadeObject* element = id.empty() ? nullptr : RuntimeMadeObject::WithId(id);
-    const bool there = element && Presence::Of(element->node()) != Presence::Away;
-    return there ? std::optional(Standing(element->node())) : std::nullopt;
+    if (!element) return std::nullopt;
+    if (Presence::Of(element->node()) != Presence::Away) return Standing(element->node());
+    const auto* item = element->node().Get<QueltItem>();
+    return item ? Taken(*item) : std::nullopt;
   }
   if (kind == "item" && !id.empty()) return NearestItem(id, before);
   if (kind == "player") {
@@ -161,6 +207,10 @@ GuideTargets::Options GuideTargets::Everything() {
   std::ranges::stable_sort(things, {}, &CreatorPick::Option::words);
   std::map<std::string, int> count;
   for (CreatorPick::Option& thing : things) thing.words = Numbered(thing.words, ++count[thing.words]);
+  // What stays in its place comes first: people may carry the others about.
+  std::ranges::stable_partition(things, [](const CreatorPick::Option& thing) {
+    return !RuntimeMadeObject::WithId(thing.id.substr(thing.id.find(':') + 1))->node().Get<QueltItem>();
+  });
   all.insert(all.end(), things.begin(), things.end());
   return all;
 }

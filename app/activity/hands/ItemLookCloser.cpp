@@ -20,6 +20,7 @@ void ItemLookCloser::Show(const ItemUnit& unit) {
   constexpr size_t MostTags = 4;
   const auto def = unit.Def();
   if (!def) return;
+  (*Asked)(unit);
   if (!def->lookCloser) return UI::PlayNotice::Show(def->Name());
   if (!*window) {
     window = CreatorUI::MakeModal("QueltItemCloser", "", 560, 0, true, CreatorUI::ModalOrder + 2);

@@ -10,6 +10,7 @@ class ItemLookCloser {
  public:
   static void Show(const ItemUnit& unit);  // only its name, where its maker wants no more
   static inline PerRun<Event<const ItemDef&>> Shown;
+  static inline PerRun<Event<const ItemUnit&>> Asked;  // somebody wants to see all that there is of it
 };
 
 }  // namespace Quelt::Creator

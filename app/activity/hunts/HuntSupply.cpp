@@ -11,6 +11,13 @@ namespace {
 
 std::string WordOf(const HuntTarget& target) { return std::string(ItemUnit::TagPrefix) + target.tag; }
 
+// Where things have to go, they have to be let in.
+bool IsLetIn(const QueltHunt& hunt, const ItemUnit& unit) {
+  if (hunt.block().means != HuntBlock::Drop) return true;
+  const QueltDropSpot* spot = QueltDropSpot::Find(hunt.Spot());
+  return spot && (spot->block().wrong.action != DropWrong::Refuse || spot->Accepts(unit));
+}
+
 std::vector<QueltItem*> ThatCount(const HuntTarget& target) {
   std::vector<QueltItem*> found;
   for (QueltItem* item : QueltItem::Present()) {
@@ -24,9 +31,11 @@ std::vector<QueltItem*> ThatCount(const HuntTarget& target) {
 }  // namespace
 
 // Of a pile, one counts.
-int QueltHunt::CanFind(const HuntTarget& target) {
-  const bool isGiven = target.placed.empty() && !target.tag.empty() && ItemSupply::IsGiven(WordOf(target));
-  return isGiven ? ItemSupply::Many : static_cast<int>(ThatCount(target).size());
+int QueltHunt::CanFind(const HuntTarget& target) const {
+  if (block().means == HuntBlock::Drop && !QueltDropSpot::Find(Spot())) return 0;
+  if (target.placed.empty() && !target.tag.empty() && ItemSupply::IsGiven(WordOf(target))) return ItemSupply::Many;
+  return static_cast<int>(
+      std::ranges::count_if(ThatCount(target), [this](const QueltItem* item) { return IsLetIn(*this, item->Unit()); }));
 }
 
 int QueltHunt::CanFind() const {

@@ -128,7 +128,7 @@ void HuntTab::AddPicker(Node& page) {
     if (std::ranges::any_of(block.find, [&](auto& one) { return Text::EqualIgnoringCase(one.tag, tag); })) continue;
     words.push_back(QueltLoc::Get("items.hunt.find.anyTag", {tag}));
     HuntTarget any{.tag = tag, .count = Usual};
-    any.count = std::clamp(QueltHunt::CanFind(any), 1, Usual);
+    any.count = std::clamp(feature()->CanFind(any), 1, Usual);
     targets.push_back(any);
   }
   if (words.size() == 1 && block.find.empty()) {

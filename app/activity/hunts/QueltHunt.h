@@ -64,8 +64,8 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   int Total() const { return block().Total(); }
   // How many learners can come by here, at most as many as it asks for.
   int CanFind() const;
-  static int CanFind(const HuntTarget& target);  // without that limit
-  bool IsStarted() const;                        // by itself, or by a script
+  int CanFind(const HuntTarget& target) const;  // without that limit
+  bool IsStarted() const;                       // by itself, or by a script
   std::string Spot() const;  // where things have to go: any that there is, until its makers choose one
 
   // ---- things to click on

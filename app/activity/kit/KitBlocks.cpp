@@ -6,6 +6,7 @@
 #include "app/activity/flow/FeatureTrigger.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/items/ItemSupply.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitCamera.h"
 #include "app/activity/kit/KitParts.h"
@@ -13,12 +14,14 @@
 #include "app/activity/kit/KitWindow.h"
 #include "app/activity/kit/QueltKit.h"
 #include "app/activity/players/QueltPlayers.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/BuildsOn.h"
 #include "app/blocks/language/DynamicDropdownRegistry.h"
 #include "app/blocks/language/RecordLists.h"
 #include "app/blocks/language/values/SharedValues.h"
 #include "app/blocks/pages/SceneBlocks.h"
+#include "app/interface/notices/PlayNotice.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
 
@@ -43,14 +46,7 @@ GuideTargets::Options Subjects(bool (*fits)(const RuntimeMadeObject&)) {
   return subjects;
 }
 GuideTargets::Options ForPhotos() { return Subjects(&KitCamera::CanShow); }
-// What stays in its place comes first: an item may be in somebody's bag.
-GuideTargets::Options ForScans() {
-  GuideTargets::Options subjects = Subjects(&KitScanner::CanRead);
-  std::ranges::stable_partition(subjects, [](const CreatorPick::Option& one) {
-    return !RuntimeMadeObject::WithId(one.id.substr(one.id.find(':') + 1))->node().Get<QueltItem>();
-  });
-  return subjects;
-}
+GuideTargets::Options ForScans() { return Subjects(&KitScanner::CanRead); }
 
 // All clues of a category, and when each was found; nothing while one is missing.
 std::string Whole(const Notebook& book, std::string_view category) {
@@ -230,7 +226,13 @@ class SubjectCondition : public ITaskCondition {
   std::string OpenKey(const TaskCondition&) const override {
     return QueltKit::HasTool(Tool()) ? "objectives.open." + std::string(Id()) : "";
   }
-  void Open(const TaskCondition&) const override { (*QueltKit::OpenAsked)(Tool()); }
+  // What lies in a bag isn't seen.
+  void Open(const TaskCondition& condition) const override {
+    const QueltItem* item = ItemOf(condition);
+    const TakenItem taken = item ? TakenItem::Of(*item) : TakenItem();
+    if (taken.isMine) UI::PlayNotice::ShowKeyWith("kit.subject.carried", UI::ToastKind::Info, {item->Name()});
+    (*QueltKit::OpenAsked)(Tool());
+  }
   std::string Problem(const TaskCondition& condition) const override {
     const KitSettings* kit = KitSettings::Now();
     if (!std::ranges::count(Subjects(), condition.Target(), &CreatorPick::Option::id))
@@ -241,8 +243,17 @@ class SubjectCondition : public ITaskCondition {
     TaskConditions::Pick(page, {"objectives.field.subject", "items"}, Subjects(), condition.target.value_or(""),
                          Action<const std::string&>([&condition, changed](const std::string& chosen) {
                            condition.target = chosen;
+                           LetEachTake(condition);
                            changed();
                          }));
+  }
+  static QueltItem* ItemOf(const TaskCondition& condition) {
+    return QueltItem::Find(condition.Target().substr(condition.Target().find(':') + 1));
+  }
+  // Nobody sees what somebody else has in their bag.
+  static void LetEachTake(const TaskCondition& condition) {
+    QueltItem* item = ItemOf(condition);
+    if (item && item->block().IsSingle() && !item->block().IsPersonal()) ItemSupply::LetEachTake({item});
   }
   std::string TargetOf(const TaskCondition& condition) const override { return condition.target.value_or(""); }
   std::string Summary(const TaskCondition& condition) const override {
@@ -257,6 +268,7 @@ class SubjectCondition : public ITaskCondition {
       KitSettings::Save(kit);
     }
     TaskConditions::Choose(condition, &TaskCondition::target, Subjects());
+    LetEachTake(condition);
   }
 };
 

@@ -2,9 +2,11 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/files/pictures/ReadBack.h"
 #include "app/interface/kit/QueltPaper.h"
@@ -225,14 +227,16 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     if (!thing || thing->objectApiID.empty() || !thing->node().shown()) continue;
     const QueltCharacter* character = thing->node().Get<QueltCharacter>();
-    if (!CanShow(*thing)) continue;
-    const Bounds area = QueltSight::DrawnArea(&thing->node());
+    const auto* item = thing->node().Get<QueltItem>();
+    Node* seen = item ? TakenItem::Seen(*item) : &thing->node();
+    if (!seen || !CanShow(*thing)) continue;
+    const Bounds area = QueltSight::DrawnArea(seen);
     if (area.size().Length() < 1e-5f) continue;
     if ((Min(Max(from, area.min), area.max) - from).Length() > Reach) continue;
     const Vector3 middle = eye.ToScreen(area.center());
     const Vector2 at{middle.x / screen.x, middle.y / screen.y};
     if (middle.z <= 0 || at.x < Inner || at.x > 1 - Inner || at.y < Inner || at.y > 1 - Inner) continue;
-    if (!QueltSight::Visible(const_cast<Node*>(&thing->node()), area)) continue;
+    if (!QueltSight::Visible(seen, area)) continue;
     const Rect frame = AreaOf(eye, character ? BodyOf(area, from) : CornersOf(area));
     found.push_back({KitParts::SubjectOf(*thing), character ? character->Name() : ElementName::Shown(*thing), frame,
                      Distance(from, area.center())});

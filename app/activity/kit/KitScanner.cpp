@@ -6,6 +6,7 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/QueltKit.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/files/pictures/CreatorPicture.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/notices/PlayNotice.h"
@@ -64,12 +65,14 @@ Component* Aim(Vector2 at) {
   Component* best = nullptr;
   float bestAngle = KitScanner::Angle * (DeviceManager::IsMobile() ? 2 : 1);  // a finger is wide
   for (Component* thing : things) {
-    if (!thing->node().shown()) continue;
-    const Bounds area = QueltSight::DrawnArea(&thing->node());
+    const auto* item = thing->node().Get<QueltItem>();
+    Node* seen = item ? TakenItem::Seen(*item) : &thing->node();
+    if (!seen || !seen->shown()) continue;
+    const Bounds area = QueltSight::DrawnArea(seen);
     if (area.size().Length() < 1e-5f) continue;
     if ((Min(Max(ray.origin, area.min), area.max) - ray.origin).Length() > KitScanner::Reach) continue;
     const float angle = Crosses(ray, area) ? 0 : AngleBetween(ray.direction, area.center() - ray.origin);
-    if (angle >= bestAngle || !QueltSight::Visible(&thing->node(), area)) continue;
+    if (angle >= bestAngle || !QueltSight::Visible(seen, area)) continue;
     best = thing;
     bestAngle = angle;
   }

@@ -8,6 +8,7 @@
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/hands/ItemLookCloser.h"
 #include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/inspect/QueltInspect.h"
 #include "app/activity/items/ItemMaking.h"
@@ -105,7 +106,7 @@ Options Controls() {
   return all;
 }
 
-constexpr const char* TooFew = "check.task.noItem";
+constexpr const char* TooFew = BuiltInConditions::TooFew;
 
 // Without a name, any item will do. `spot`: where it counts only if it belongs there.
 std::string ItemProblem(const TaskCondition& condition, const QueltDropSpot* spot = nullptr) {
@@ -714,6 +715,8 @@ void BuiltInConditions::Listen() {
   };
   QueltInfo::Looked->Listen(Action<QueltInfo&>([look](QueltInfo& card) { look(card.Id()); }));
   QueltInspect::Inspected->Listen(Action<QueltInspect&>([look](QueltInspect& thing) { look(thing.Id()); }));
+  // Of what they carry.
+  ItemLookCloser::Asked->Listen(Action<const ItemUnit&>([look](const ItemUnit& unit) { look(unit.src); }));
   QueltDialogues::Ended->Listen(Action<const std::string&, const std::string&, bool>(
       [](const std::string& dialogue, const std::string& outcome, bool inGroup) {
         // Everybody in the room hears of a group's dialogue: it counts only for those who take part.

@@ -8,6 +8,7 @@ namespace Quelt::Creator {
 struct BuiltInConditions {
   // Problems: the character has nothing to say, and nothing starts the dialogue that the task asks for.
   static constexpr const char *NoTalk = "check.task.noTalk", *NoDialogue = "check.task.noDialogue";
+  static constexpr const char* TooFew = "check.task.noItem";  // there aren't enough of the items that it takes
   static void Register();
   static bool CanBegin(const std::string& dialogue);  // somebody here does, or a script
   static void Listen();                               // remembers what tasks may ask for later

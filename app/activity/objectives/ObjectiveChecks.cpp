@@ -8,7 +8,9 @@
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
 #include "app/activity/objectives/QueltObjectives.h"
+#include "app/activity/objectives/TaskObstacles.h"
 #include "app/activity/objectives/TaskWindow.h"
+#include "app/activity/players/QueltPlayers.h"
 #include "app/activity/quizzes/QuizChecks.h"
 #include "app/activity/quizzes/QuizTask.h"
 #include "app/activity/quizzes/studio/QuizzesSection.h"
@@ -41,6 +43,20 @@ All ListsWithoutTasks() {
   All found;
   for (QueltObjectives* list : QueltObjectives::Present()) {
     if (list->block().tasks.empty()) found.push_back({.name = list->Name(), .show = GoTo(*list)});
+  }
+  return found;
+}
+
+All ListsThatNothingStarts() {
+  constexpr std::string_view Starts[]{"objectives_start"};
+  All found;
+  for (QueltObjectives* list : QueltObjectives::Present()) {
+    const std::string names[]{list->Id(), list->Name()};
+    const bool isStarted = list->block().starts != ObjectiveBlock::StartsScript ||
+                           std::ranges::any_of(QueltPlayers::Setup().roles,
+                                               [&](const RoleDef& role) { return role.does.objectives == names[0]; }) ||
+                           SceneBlocks::HasFor(Starts, names);
+    if (!isStarted && !list->block().tasks.empty()) found.push_back({.name = list->Name(), .show = GoTo(*list)});
   }
   return found;
 }
@@ -79,14 +95,25 @@ std::string ItemOf(const TaskCondition& done) {
   return control ? control->block().use.item.value_or("") : std::string(done.Item());
 }
 
+// What is taken can't be photographed or scanned while it is in a bag.
+std::vector<QueltItem*> OnlyForOne(const TaskCondition& done) {
+  if (EachNeedsOne(done)) return ItemSupply::OnlyForOne(ItemOf(done));
+  constexpr std::string_view Object = "object:";
+  const bool isSeen = (done.kind == "photo" || done.kind == "scan") && done.Target().starts_with(Object);
+  QueltItem* item = isSeen ? QueltItem::Find(done.Target().substr(Object.size())) : nullptr;
+  if (!item || !item->block().IsSingle() || item->block().IsPersonal()) return {};
+  return {item};
+}
+
 // Where everybody has the task for themselves, others would wait for what the first one has taken.
 All ItemsForOneAlone() {
   All found;
   for (const QueltObjectives* list : QueltObjectives::Present()) {
-    if (list->block().IsShared()) continue;
+    const bool isForTeams = list->block().scope == ObjectiveBlock::Team && QueltPlayers::Setup().teams.size() > 1;
+    if (list->block().IsShared() && !isForTeams) continue;
     for (const TaskDef* task : list->block().All()) {
-      if (!task->steps.empty() || !EachNeedsOne(task->done)) continue;
-      for (const QueltItem* item : ItemSupply::OnlyForOne(ItemOf(task->done)))
+      if (!task->steps.empty()) continue;
+      for (const QueltItem* item : OnlyForOne(task->done))
         found.push_back({item->Name() + " (" + task->Title() + ")", item->element(), QueltItem::Kind});
     }
   }
@@ -155,7 +182,10 @@ std::string ObjectiveChecks::ProblemOf(const QueltObjectives& list, const TaskDe
   const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
   if (!task.steps.empty()) return {};  // it is done with them
   if (kind.Id() == "tasks" && TaskOrder::WaitsForItself({&list, &task})) return "check.task.waits";
-  if (kind.Id() != TaskCondition::Script) return TaskConditions::ProblemOf(task.done);
+  if (kind.Id() != TaskCondition::Script) {
+    const std::string problem = TaskConditions::ProblemOf(task.done);
+    return problem.empty() ? TaskObstacles::Of(list, task) : problem;
+  }
   constexpr std::string_view Closes[]{"objectives_complete"};
   const std::string names[]{list.Id() + "/" + task.id, task.Title()};
   return SceneBlocks::HasFor(Closes, names) ? "" : "check.task.noScript";
@@ -163,6 +193,7 @@ std::string ObjectiveChecks::ProblemOf(const QueltObjectives& list, const TaskDe
 
 void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.empty", &ListsWithoutTasks});
+  QueltSceneCheck::Add({"flag", "check.objectives.noStart", &ListsThatNothingStarts});
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   QueltSceneCheck::Add({"inventory_2", "check.task.oneOnly", &ItemsForOneAlone});
   QueltSceneCheck::Add({"key", "check.gate.oneKey", &KeysForOneAlone, false});

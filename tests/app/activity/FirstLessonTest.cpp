@@ -279,7 +279,11 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"use","target":"12"})", "", lock, theirs},
       {R"({"kind":"use","target":"12","item":)" + key + "}", "", lock, theirs},
       {R"({"kind":"use","target":"12","item":)" + key + "}", "check.task.otherItem ", R"({"control":{}})", theirs},
+      {R"({"kind":"use","target":"12"})", "check.task.notForAll ", R"({"control":{"who":"hosts"}})"},
+      {R"({"kind":"use","target":"12","extra":"On"})", "",
+       R"({"control":{"who":"hosts","kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})"},
       {R"({"kind":"carry","item":)" + key + "}", "", "{}", theirs},
+      {R"({"kind":"carry","count":2,"item":)" + key + "}", "check.task.noItem ", "{}", theirs},
       {R"({"kind":"carry","item":)" + key + "}", "check.task.noItem ", "{}", hidden},
       {R"({"kind":"reach","target":"object:13"})", "check.task.hidden ", "{}", hidden},
       {R"({"kind":"hunt","target":"12"})", "", R"({"hunt":{"find":[{"placed":"13"}]}})", theirs},
@@ -324,6 +328,15 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
     CatchUp();
     const auto found = QueltSceneCheck::Find(false);
     EXPECT_EQ(std::ranges::count(found, "check.gate.oneKey", &QueltSceneCheck::Problem::lineKey), each ? 0 : 1);
+  }
+  // Who has put it into the box for good can't get it again.
+  for (const char* after : {"takeBack", "stay"}) {
+    Give("12", R"({"dropSpot":{"after":")" + std::string(after) + "\"}}");
+    Give("13", theirs);
+    Give("11", R"({"objectives":{"starts":"script","tasks":[{"id":"a","done":{"kind":"put","target":"12","item":)" +
+                   key + R"(}},{"id":"b","done":{"kind":"carry","item":)" + key + "}}]}}");
+    CatchUp();
+    EXPECT_EQ(problems(), std::string("check.objectives.noStart ") + (*after == 's' ? "check.task.noItem " : ""));
   }
   // The same key belongs on a hook. If everybody has their own, the first one takes the key from the others.
   Give("11", R"({"objectives":{"tasks":[{"id":"a","done":{"kind":"put","target":"12","item":"item_key"}}]}})");

@@ -168,6 +168,27 @@ TEST_F(GuidesTest, DotsEndOnTheFloorBeforeATable) {
   EXPECT_GT(corners, 50u);
 }
 
+// It hangs 2.4 m up, above a door. Who stands before that is there; who is on the next floor isn't.
+TEST_F(GuidesTest, AHighSignIsReachedOnTheFloorBelowIt) {
+  Open();
+  for (const float floor : {0.0f, 3.0f}) {
+    Node& storey = stage.Add("Floor");
+    storey.SetPosition({0, floor - 0.1f, 0});
+    storey.Add<Collider>([&](Collider& area) { area.SetBox({}, {20, 0.2f, 20}); });
+  }
+  Node& sign = RuntimeMadeObject::WithId("13")->node();
+  sign.SetPosition({0, 2.4f, 4});
+  Node& door = stage.Add("Door");
+  door.SetPosition({0, 1, 4});
+  door.Add<Collider>([&](Collider& area) { area.SetBox({}, {1, 2.1f, 0.2f}); });
+  Appear({0, 0, 1});
+  stage.Run(0.1);
+  const Vector3 place = GuideTargets::Resolve("object:13")->position;
+  EXPECT_NEAR(place.y, 0, 0.01f);
+  EXPECT_LT(GuideTargets::Away({0, 0, 3.5f}, place), 1);
+  EXPECT_FALSE(GuideTargets::OnOneFloor({0, 3, 4}, place));
+}
+
 TEST_F(GuidesTest, ATaskAndAScriptNeverLeadToDifferentPlacesAtOnce) {
   Open(2);
   stage.Find("Eye").SetLocalPose({0, 1.6f, 0}, {}, One);

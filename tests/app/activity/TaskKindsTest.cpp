@@ -11,6 +11,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/InEveryLanguage.h"
 #include "app/making/editing/QueltEditPresenter.h"
@@ -122,6 +123,18 @@ struct AllTasks : ActivityPlayer {
     ASSERT_TRUE(Until([] { return QueltObjectives::Present().size() == 1 && QueltCharacter::Present().size() == 1; }));
     list = *QueltObjectives::Present().front();
   }
+  // Nothing but an apple, which all of them are about.
+  void PutApple() {
+    ASSERT_TRUE(space.Enter());
+    ASSERT_TRUE(Until([] { return PlayerMovement::Instance(); }));
+    ItemDef apple;
+    apple.name.Set("en", "Apple");
+    const std::string item = Wait(QueltItems::Library().Create(apple)).document->id;
+    Box("Apple", {-2, 1, 2}, R"({"item":{"type":")" + item + R"("}})");
+    Marker("objectives", "Tasks", {5, 0, 4}, "{}");
+    ASSERT_TRUE(Until([] { return QueltObjectives::Present().size() == 1 && QueltItem::Present().size() == 1; }));
+    list = *QueltObjectives::Present().front();
+  }
   // Adds a task of this kind; what isn't chosen yet becomes the first that is offered.
   void Make(size_t place) {
     ObjectivesTab::AddTask(*list);
@@ -208,10 +221,14 @@ struct AllTasks : ActivityPlayer {
     if (Shows(button)) PressOn(stage.Find(button));
   }
   void Catch(const std::string& subject) {
-    const Node& thing = RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node();
+    Catch(RuntimeMadeObject::WithId(subject.substr(subject.find(':') + 1))->node());
+  }
+  void Catch(const Node& thing) {
     WalkTo(thing.position(), 1.8f);
     TakeOutTool();
     CameraOrbit::Current()->xDeg += 25;  // people stand in the middle of their own view
+    const Vector3 way = thing.position() - QueltViewer::Camera()->node().position();
+    CameraOrbit::Current()->yDeg = std::atan2(-way.y, std::hypot(way.x, way.z)) * ToDegrees;  // it may lie on the floor
     Wait(1);
     const auto seen = [&] {
       const Vector3 at = QueltViewer::Camera()->ToScreen(thing.position());
@@ -463,6 +480,41 @@ TEST(TaskKinds, CanBeDoneInAHeadsetAndThenByWhoComesLate) {
     if (HasFailure()) return;
   }
   LetBenPlay(school);
+}
+
+// One gets the apple first. It is with them then, and has to be put down for a picture.
+TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
+  SchoolForTasks school;
+  {
+    SpaceVisit lena(school.scene);
+    AllTasks all(lena);
+    all.PutApple();
+    if (HasFailure()) return;
+    const auto kinds = TaskConditions::All();
+    for (const char* kind : {"carry", "reach", "photo", "scan"})
+      all.Make(static_cast<size_t>(std::ranges::find(kinds, kind, &ITaskCondition::Id) - kinds.begin()));
+    EXPECT_TRUE(QueltSceneCheck::Find().empty()) << QueltSceneCheck::Find()[0].lineKey;
+    EXPECT_TRUE(lena.KeepAll());
+    school.service.letsOnlyPlay = true;
+  }
+  school.service.AddPerson("ben");
+  SpaceVisit ben(school.scene, "ben");
+  AllTasks all(ben);
+  all.Enter();
+  if (HasFailure()) return;
+  const auto isDone = [&](size_t count) {
+    EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.size() == count; }, 8)) << ActivityPlayer::Words();
+    return !HasFailure();
+  };
+  all.Go("Apple");
+  if (!isDone(2)) return;
+  ben.stage.Press(Key::E);
+  all.Wait(1);
+  for (const size_t count : {3u, 4u}) {
+    all.Catch(*TakenItem::Seen(*QueltItem::Present().front()));
+    all.CloseAll();
+    if (!isDone(count)) return;
+  }
 }
 
 // Whoever writes in one language writes for all, until they write in another one, too.

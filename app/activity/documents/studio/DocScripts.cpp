@@ -179,6 +179,10 @@ class ReadCondition final : public ITaskCondition {
     constexpr std::string_view Shows[]{"docs_open", "docs_give", "docs_show_page"};
     const std::string names[]{std::string(condition.Target())};
     if (names[0].empty()) return TaskConditions::Gone;
+    const std::vector<NamedRecord> sections = DocChoices::Sections(names[0]);  // none while it isn't read
+    if (!condition.Extra().empty() && !sections.empty() &&
+        !std::ranges::count(sections, condition.Extra(), &NamedRecord::id))
+      return TaskConditions::Gone;
     const bool found =
         !TargetOf(condition).empty() || !SceneDocuments::Bases().empty() || SceneBlocks::HasFor(Shows, names);
     return found ? "" : "check.task.noDocument";

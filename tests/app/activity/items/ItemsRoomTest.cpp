@@ -3,6 +3,7 @@
 #include "app/activity/cards/InfoCard.h"
 #include "app/activity/cards/QueltInfoInput.h"
 #include "app/activity/controls/QueltControl.h"
+#include "app/activity/guides/GuideTargets.h"
 #include "app/activity/guides/QueltGuide.h"
 #include "app/activity/hands/ItemGiving.h"
 #include "app/activity/hands/QueltItemInput.h"
@@ -143,6 +144,9 @@ TEST_F(ItemsRoomTest, WhatLiesOnTheFloorIsPickedUpOnceAndReturns) {
   ASSERT_EQ(QueltItemRoom::Lying().size(), 1u);
   EXPECT_EQ(Holder(), "w:x1");
   EXPECT_TRUE(QueltItemRoom::Lying()[0]->look);
+  const auto place = GuideTargets::Resolve("object:13");
+  ASSERT_TRUE(place) << "a task may ask for it";
+  EXPECT_LT(Distance(place->position, {1, 0, 2}), 0.3f);
   Ask(*ben, "item.pick", R"({"id":"x1"})");
   Ask(*lena, "item.pick", R"({"id":"x1"})");
   EXPECT_EQ(Holder(), Number(*ben));
