@@ -13,6 +13,7 @@
 #include "app/interface/screen/QueltUiScale.h"
 #include "app/making/editing/EditWorldInput.h"
 #include "app/making/editing/QueltEditPresenter.h"
+#include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/panels/CreatorEdit.h"
 #include "app/making/panels/CreatorMarkers.h"
 #include "app/making/panels/DrawingTools.h"
@@ -303,7 +304,9 @@ void QueltPathDrawer::AddStop(StopDef stop) {
   SavePath(block);
 }
 
+// Each stop is a step of undo, however quickly one clicks.
 void QueltPathDrawer::SavePath(const PathBlock& block) {
+  if (QueltEditRecorder::Instance) QueltEditRecorder::Instance->Flush();
   QueltRecords::Change(*path_, [&](PathBlock& now) { now = block; });
 }
 

@@ -3,11 +3,30 @@
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/space/elements/QueltObjectRecord.h"
 #include "app/space/elements/RuntimeMadeObject.h"
+#include "engine/scene/Clock.h"
+#include "engine/scene/Waits.h"
 
 namespace {
 
 std::string Count(const char* verb, size_t count) {
   return std::string(verb) + (count == 1 ? " an object" : " " + std::to_string(count) + " objects");
+}
+
+constexpr int32_t MayFall = QueltObjectRecord::Physics | QueltObjectRecord::Solid | QueltObjectRecord::Grab;
+
+// Where it was before it fell, once the room has told that it no longer falls.
+Task<> PutBack(Ref<RuntimeMadeObject> element, std::shared_ptr<IQueltRecord> before) {
+  constexpr double Patience = 2;  // seconds
+  const QueltRestoring restoring;
+  const auto falls = [&] {
+    const auto now = QueltObjectRecord::Capture(*element);
+    return now && (QueltObjectRecord::Diff(*before, *now) & MayFall);
+  };
+  for (const double until = Clock::RealTime() + Patience; element && falls() && Clock::RealTime() < until;)
+    co_await NextFrame();
+  if (!element || element->beingDeleted) co_return;
+  const QueltEditRecorder::Quietly quietly;
+  QueltObjectRecord::Apply(*element, *before, true);
 }
 
 }  // namespace
@@ -40,8 +59,12 @@ bool QueltRecordCommand::IsStaleFor(bool undoing) const {
 void QueltRecordCommand::Apply(bool undoing) {
   QueltEditRecorder::Quietly quietly;
   for (const QueltRecordStep& step : steps_) {
-    if (RuntimeMadeObject* element = Fitting(step, undoing))
-      QueltObjectRecord::Apply(*element, undoing ? *step.before : *step.after, withPose_);
+    RuntimeMadeObject* element = Fitting(step, undoing);
+    if (!element) continue;
+    const bool mayHaveFallen = undoing && (QueltObjectRecord::Diff(*step.before, *step.after) & MayFall) &&
+                               !QueltEditRecorder::OthersWorkedOn(*element);
+    QueltObjectRecord::Apply(*element, undoing ? *step.before : *step.after, withPose_);
+    if (mayHaveFallen && !withPose_) PutBack(Ref(element), step.before).Forget();
   }
 }
 

@@ -23,6 +23,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "engine/physics/Body.h"
+#include "engine/scene/Screen.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/OtherDevice.h"
@@ -382,6 +383,25 @@ TEST_F(Ways, StopsGoWhereTheirPathIsPut) {
   mode.UndoOnce();
   EXPECT_TRUE(space.Until([&] { return Distance(first(path), before[0]) < 0.01f; }, 5));
   EXPECT_TRUE(space.Until([&] { return Distance(path.node().position(), before[0]) < 0.1f; }, 5));
+}
+
+TEST(DrawnPath, EachStopIsOneStepOfUndo) {
+  OwnSpace space{Ways::Level()};
+  ASSERT_TRUE(space.Enter());
+  QueltEditPresenter& mode = QueltEditPresenter::Ensure();
+  mode.Session().SetEditing(true);
+  const QueltPath& path = *QueltPaths::Get("24");
+  const size_t before = path.block().stops.size();
+  QueltPathDrawer::Begin(*QueltPaths::Get("24"), QueltPathDrawer::Mode::Click);
+  space.Until([] { return false; }, 1);
+  for (const float across : {0.5f, 0.6f, 0.7f}) {
+    space.stage.ClickAt(Screen::Size() * Vector2{across, 0.35f});
+    space.stage.Run(0.1);
+  }
+  ASSERT_EQ(path.block().stops.size(), before + 3);
+  mode.UndoOnce();
+  EXPECT_TRUE(space.Until([&] { return path.block().stops.size() == before + 2; }, 5)) << path.block().stops.size();
+  QueltPathDrawer::End();
 }
 
 // Everybody finds a place of their own without asking the others.
