@@ -161,7 +161,7 @@ void DialogueStart::BuildEmpty(Node& body, Node& footer) {
                     Action<>(this,
                              [this] {
                                modal_->Show(false);
-                               QueltLibrary::Open("dialogues");
+                               QueltLibrary::OpenNew("dialogues");
                              }),
                     "add");
   CreatorUI::Spring(footer);

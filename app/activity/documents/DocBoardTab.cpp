@@ -153,7 +153,7 @@ void DocBoardTab::AddDocument(Node& page) {
   if (!choices_) return CreatorUI::Hint(page, "docs.board.loading"), void();
   if (choices_->empty()) {
     return (void)CreatorLinks::Row(page, "docs.board.noDocs", "docs.newSheet",
-                                   Action<>([] { QueltLibrary::Open(DocDef::Kind); }), "add");
+                                   Action<>([] { QueltLibrary::OpenNew(DocDef::Kind); }), "add");
   }
   std::vector<std::string> labels;
   for (const Choice& choice : *choices_) labels.push_back(choice.label);

@@ -45,6 +45,7 @@ class DocsSection final : public ILibrarySection {
   void OpenItem(const std::string& id);
   void Edit(const DocDef& document);
   Task<> OpenCopy(std::string id);
+  void AskNew() override { AskNew(DocDef::Sheet); }
   void AskNew(std::string_view kind);
   Task<> Create(DocDef document);
   void UploadPdf();

@@ -86,7 +86,7 @@ void QuizLaunch::BuildEmpty() {
                     {this,
                      [this] {
                        modal_ = nullptr;
-                       QueltLibrary::Open(QuizDef::Kind);
+                       QueltLibrary::OpenNew(QuizDef::Kind);
                      }},
                     "add");
 }
@@ -206,7 +206,7 @@ void QuizLaunch::Go() {
 Task<> QuizLaunch::Launch(std::string quiz, LaunchOptions options) {
   const std::optional<QuizRunState> run = co_await QueltQuizzes::Launch(quiz, std::move(options));
   if (!run) co_return;
-  QueltLibrary::Close();  // it is played in the room
+  QueltLibrary::BackToRoom();  // it is played there
   QueltToasts::ShowKeyWith("quiz.launch.done", ToastKind::Success, {QuizLibrary::Library().NameOf(quiz)});
   QuizHost::Watch(run->run);
 }

@@ -71,10 +71,20 @@ void QueltLibrary::Open(std::string_view section) {
   window->Show(section);
 }
 
+void QueltLibrary::OpenNew(std::string_view section) {
+  Open(section);
+  if (ILibrarySection* found = Find(section)) found->AskNew();
+}
+
 void QueltLibrary::Close() {
   if (window && window->modal_) window->modal_->Show(false);
   for (const Section& section : std::vector(*sections)) section->Leaving();
   (*Closed)();
+}
+
+void QueltLibrary::BackToRoom() {
+  for (const Section& section : std::vector(*sections)) section->CloseStudio();
+  Close();
 }
 
 // The answer with the list may come while somebody presses "New".

@@ -13,7 +13,9 @@ class ILibrarySection : public Object {
   virtual int Count() const = 0;  // of the person's documents; -1 while they aren't read
   virtual void Build(Node& page) = 0;
   virtual bool InStudio() const { return false; }  // an editor needs the whole window
+  virtual void AskNew() {}                         // what a new one shall be
   virtual void Opened() {}                         // the window was opened: look for news
+  virtual void CloseStudio() {}                    // the editor that lies over the window
   virtual void Leaving() {}                        // the window closes, or the program ends
 };
 
@@ -32,8 +34,10 @@ class QueltLibrary final : public Component {
   static void AddTool(const ILibrarySection& section, RoomTool::Group group, int order, std::function<int()> number);
 
   static void Open(std::string_view section = {});  // without one: where the creator left it
+  static void OpenNew(std::string_view section);    // from a list that has none to choose yet
   static void Close();
-  static void Refresh();  // builds the section that is shown anew
+  static void BackToRoom();  // also from an editor: one goes on there
+  static void Refresh();     // builds the section that is shown anew
   static bool IsOpen();
   static bool IsOpenOn(std::string_view section);
   static inline PerRun<Event<>> Closed;

@@ -90,6 +90,9 @@ class StudioSection : public ILibrarySection {
     }
     store().LoadMine(true).Forget();
   }
+  void CloseStudio() override {
+    if (studio_) studio_->Close();
+  }
   void Leaving() override {
     if (studio_) studio_->document().Save().Forget();
   }
@@ -105,7 +108,7 @@ class StudioSection : public ILibrarySection {
   virtual Store& store() const = 0;
   virtual Task<Made> Copy(Def document) = 0;
   virtual Box& Card(Node& place, const Def& document) const = 0;
-  virtual void AskNew() = 0;
+  void AskNew() override = 0;
   virtual std::string SortOf(const Def&) const { return {}; }
   virtual bool ShowsList() const { return true; }   // while no editor is open
   virtual void Complete(LibraryBrowser::Setup&) {}  // what this list has beyond the usual

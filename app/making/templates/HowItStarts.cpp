@@ -83,7 +83,7 @@ Task<> HowItStarts::MakeArea() {
   if (*open == self) Close();
   QueltToasts::ShowKey(worked ? "start.area.done" : "ideas.failed", worked ? ToastKind::Success : ToastKind::Error);
   if (!worked) co_return;
-  QueltLibrary::Close();
+  QueltLibrary::BackToRoom();
   NewActivity::Show("", "", zone).go();
 }
 

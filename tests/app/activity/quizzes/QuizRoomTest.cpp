@@ -442,7 +442,7 @@ TEST_F(QuizRoomTest, WhatAMakerStartsFromTheStudioIsPlayedInTheRoom) {
   stage.Run(1);
   stage.Click("quiz.launch.go");
   ASSERT_TRUE(Until(&QuizPlayer::IsOpen));
-  EXPECT_TRUE(Until([] { return !QueltLibrary::IsOpen(); }, 2));
+  EXPECT_TRUE(Until([] { return !QueltLibrary::IsOpen() && !QuizzesSection::Current().studio(); }, 2));
 }
 
 TEST_F(QuizRoomTest, AScreenShowsTheQuestionOfNow) {
