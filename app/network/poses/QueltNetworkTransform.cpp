@@ -232,6 +232,14 @@ void QueltNetworkTransform::Write(RoomList& values) {
   }
   // Who has just come back may show an old place, until the room has told what happened meanwhile.
   const bool mayBeOld = BundleSpawner::CatchesUp() && ours_.at < 0 && !here_.held && !displaced;
+  const bool grows = PersonalPose && !KeepsOwnCopy() && !mayBeOld && (resized || told_.settles > 0);
+  if (grows) {  // for everybody, wherever each sees it
+    told_.settles = resized ? SettleTicks : told_.settles - 1;
+    told_.pose = now;
+    values.emplace_back(static_cast<uint8_t>(HasScale | (displaced ? Displaced : 0)));
+    values.emplace_back(now.Scale);
+    return;
+  }
   if (KeepsOwnPose() || mayBeOld) {
     if (SharesView) values.emplace_back(static_cast<uint8_t>(displaced ? Displaced : 0));
     return;
@@ -291,10 +299,11 @@ void QueltNetworkTransform::Read(StreamReader& values, const SentBy& by) {
   }
   if (flags & HasScale) heard.Scale = values.Next<Vector3>(heard.Scale);
   if (!heardAt_ || Policy.HasMoved(target_, heard)) heardAt_ = by.at;
-  if (HasAuthority() || KeepsOwnPose()) return;
-  if (Driven() && !(flags & Held)) {
+  if (HasAuthority()) return;
+  if (KeepsOwnPose() || (Driven() && !(flags & Held))) {  // it has the size that all others see
     if (flags & HasScale) node().SetLocalScale(heard.Scale);
-    return TakeHeld(false);
+    if (!KeepsOwnPose()) TakeHeld(false);
+    return;
   }
   const EditPose home = AuthoredPose();
   home_.byOthers |= !by.play && !(flags & Displaced) && (flags & HasPosition) && Policy.HasMoved(home, heard);

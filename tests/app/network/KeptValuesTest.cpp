@@ -309,6 +309,18 @@ std::map<std::string, std::string> Lasting(const std::string& name) {
   return all;
 }
 
+// Scripts that begin together, one for each block.
+struct Together {
+  Together(const Blocks& blocks, int32_t by) : pages(blocks.size()) {
+    for (size_t i = 0; i < blocks.size(); ++i) scripts.emplace_back(blocks[i].Type, pages[i].SetOff({blocks[i]}, by));
+  }
+  void Finish(Visitor& here) {
+    for (const auto& [block, script] : scripts) EXPECT_TRUE(here.Until([&] { return script.Done(); }, 10)) << block;
+  }
+  std::vector<TestPage> pages;
+  std::vector<std::pair<std::string, Task<>>> scripts;
+};
+
 // Who comes later has then what the others have, also two of what was given twice. The second time, nothing is taken
 // away again: "take" stands behind "give" in the catalogue.
 TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
@@ -327,14 +339,7 @@ TEST(BlocksForEverybody, AlsoReachWhoComesLater) {
   });
   const UnifiedBlock gift = *std::ranges::find(blocks, "items_give", &UnifiedBlock::Type);
   blocks.insert(blocks.end(), 2, gift);
-  TestPage page;
-  const auto run = [&] {
-    for (const UnifiedBlock& block : blocks) {
-      page.Run({AtStart({block})});
-      mila.Run(0.05);
-      page.context->Stop(false);
-    }
-  };
+  const auto run = [&] { Together(blocks, Net::Me()->actor).Finish(mila); };
   const auto alike = [&] {
     EXPECT_TRUE(mila.Until([] { return Lasting("olaf") == Lasting("jonas"); }, 20));
     EXPECT_EQ(Lasting("olaf"), Lasting("jonas"));
@@ -432,17 +437,13 @@ TEST_P(AllBlocks, LeaveEverybodyAlike) {
         << when << ": " << testing::PrintToString(others);
     return std::exchange(before, here) != here;
   };
-  const Blocks blocks = ChosenBlocks::Commands();
-  std::vector<TestPage> pages(blocks.size());
   if (!online) {
     Multiplayer::Client().line()->Break();
     ASSERT_TRUE(mila.Until([] { return !Multiplayer::InRoom(); }));
   }
-  for (size_t i = 0; i < blocks.size(); ++i) {
-    const Task<> done = pages[i].SetOff({blocks[i]}, Net::Me()->actor);
-    if (online) EXPECT_TRUE(mila.Until([&] { return done.Done(); }, 10)) << blocks[i].Type;
-  }
+  Together blocks(ChosenBlocks::Commands(), Net::Me()->actor);
   ASSERT_EQ(Multiplayer::InRoom(), online);
+  blocks.Finish(mila);
   ASSERT_TRUE(mila.Until([] { return Multiplayer::InRoom(); }));
   EXPECT_TRUE(alike("at once"));
   olaf->Kill();
@@ -483,14 +484,7 @@ TEST(BlocksForOnePerson, AreTheirsAtTheirNextDevice) {
   mila.Run(1);
   const Told none = ReadBy(*olaf, mila);
   const auto him = [] { return *std::ranges::find(Net::EveryoneNow(), "olaf", &RoomPlayer::nickname); };
-  for (const UnifiedBlock& block : ChosenBlocks::Commands("User who triggered event")) {
-    TestPage page;
-    page.Load({AtStart({block})});
-    ScriptEngine::Start(page.context->program->scripts[0].begin,
-                        {.TriggerActor = him()->actor, .Context = Ref<ExecutableContext>(page.context.Get())});
-    mila.Run(0.05);
-    page.context->Stop(false);
-  }
+  Together(ChosenBlocks::Commands("User who triggered event"), him()->actor).Finish(mila);
   const auto ofRoom = [] {
     Told all;
     for (const auto& [key, text] : Net::RoomInfoStartingWith("")) {
@@ -499,8 +493,14 @@ TEST(BlocksForOnePerson, AreTheirsAtTheirNextDevice) {
     }
     return all;
   };
-  mila.Run(1);
-  const Told reads = ReadBy(*olaf, mila), room = ofRoom(), his = Lasting("olaf");
+  Told reads;
+  EXPECT_TRUE(mila.Until([&] {  // the thing that scripts move has got to where it goes
+    mila.Run(0.5);
+    const Told before = std::exchange(reads, ReadBy(*olaf, mila));
+    return std::ranges::none_of(Other(reads, before),
+                                [](const auto& one) { return one.first.starts_with("reporter_target_"); });
+  }));
+  const Told room = ofRoom(), his = Lasting("olaf");
   EXPECT_GT(his.size(), 15u);
   EXPECT_GT(room.size(), 10u);
   EXPECT_GT(Other(reads, none).size(), 10u) << testing::PrintToString(Other(reads, none));
@@ -508,7 +508,12 @@ TEST(BlocksForOnePerson, AreTheirsAtTheirNextDevice) {
   olaf = std::make_unique<OtherDevice>(Visitor::Service(), "olaf", scene);
   ASSERT_EQ(olaf->Ask("enter", mila), "in step");
   // Meanwhile, things and characters get to where they go, and films end.
-  constexpr std::string_view GoOn[]{"mv.", "cso.", "told.effects.forOne/creator.move", "told.present.cs"};
+  constexpr std::string_view GoOn[]{"mv.",
+                                    "cso.",
+                                    "told.effects.forOne/creator.move",
+                                    "told.present.cs",
+                                    "reporter_character_walking",
+                                    "reporter_cutscene_playing"};
   Told missing;
   EXPECT_TRUE(mila.Until(
       [&] {

@@ -77,6 +77,16 @@ TEST_F(MovingThingsTest, OthersSeeWhatIsMovedAndHearNothingOfWhatRests) {
   EXPECT_EQ(lena->flags.size(), 3u);
 }
 
+TEST_F(MovingThingsTest, WhatOneSeesElsewhereHasTheSizeThatAllSee) {
+  QueltNetworkTransform& lamp = Furnished();
+  Own<Witness> lena = See(Meet("lena"), lamp);
+  ASSERT_TRUE(lamp.HasAuthority());
+  lamp.PersonalPose = true;
+  lamp.node().SetLocalPose({9, 0, 0}, {}, One * 3);
+  EXPECT_TRUE(Within([&] { return lena->pose.Scale == One * 3; }));
+  EXPECT_NE(lena->pose.Position.x, 9);
+}
+
 TEST_F(MovingThingsTest, WhatOthersMoveIsFollowed) {
   Guest& lena = Come("lena");
   const int32_t id = PlaceAs(lena, "SceneMaker/LightPrefab", "12", 3);

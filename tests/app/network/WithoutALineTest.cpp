@@ -495,10 +495,16 @@ TEST_F(WithoutALine, EveryBlockForEverybodyReachesTheOthers) {
   const auto runAll = [&] {
     for (size_t i = 0; i < blocks.size(); ++i) pages[i].SetOff({blocks[i]}, Net::Me()->actor).Forget();
   };
-  const auto heard = [&] {
-    space.Until([] { return false; }, 3);
-    std::map<std::string, int> all;
-    for (const std::string& one : Text::Split(mia->Ask("heard", space), " ")) ++all[one];
+  using Counts = std::map<std::string, int>;
+  const auto hears = [&](Counts& all) {
+    const std::string news = mia->Ask("heard", space);
+    for (const std::string& one : Text::Split(news, " ")) ++all[one];
+    return !news.empty();
+  };
+  const auto heard = [&] {  // until nothing more has come for two seconds
+    Counts all;
+    do SilentSeconds(2);
+    while (hears(all));
     return all;
   };
   runAll();
@@ -506,7 +512,11 @@ TEST_F(WithoutALine, EveryBlockForEverybodyReachesTheOthers) {
   runAll();
   const auto usual = heard();
   WhileTheLineIsDown(runAll);
-  auto late = heard();
+  Counts late;
+  space.Until([&] {
+    hears(late);
+    return std::ranges::all_of(usual, [&](const auto& one) { return late[one.first] >= one.second; });
+  });
   EXPECT_GT(usual.size(), 20u);
   for (const auto& [what, count] : usual) EXPECT_GE(late[what], count) << what;
 }

@@ -7,7 +7,8 @@
 #include "app/network/hub/QueltCreatorNet.h"
 #include "tests/support/app/Blocks.h"
 
-// Blocks as they come out of the catalogue, with the first of all choices that the scene offers. They wait for nobody.
+// Blocks as they come out of the catalogue, with the first of all choices that the scene offers. They wait for nobody,
+// and what takes its time takes a tenth of a second.
 namespace ChosenBlocks {
 
 inline UnifiedBlock Of(const BlockDefinition& block, const char* audience = "All users connected") {
@@ -19,6 +20,9 @@ inline UnifiedBlock Of(const BlockDefinition& block, const char* audience = "All
   }
   if (BlockSlot* whom = view->Input("audience")) whom->value = audience;
   if (BlockSlot* wait = view->Input("wait")) wait->value = "Don't wait";
+  for (const char* seconds : {"dur", "time", "s"}) {
+    if (BlockSlot* lasts = view->Input(seconds)) lasts->value = "0.1";
+  }
   return view->Write();
 }
 
