@@ -7,6 +7,7 @@
 #include "app/interface/kit/SmallestLetters.h"
 #include "app/interface/notices/QueltToasts.h"
 #include "app/interface/questions/QueltPopup.h"
+#include "app/interface/screen/DeviceManager.h"
 #include "app/interface/widgets/InLine.h"
 #include "app/network/Multiplayer.h"
 #include "app/people/moving/GoBeside.h"
@@ -33,7 +34,7 @@ namespace {
 constexpr float Width = 920, RowHeight = 44, HighestList = 480;
 constexpr float Gap = 6;
 
-float ActionWidth() { return QueltPhoneSize::IsPhone() ? 88 : 74; }
+float ActionWidth() { return DeviceManager::IsHeadset() ? 104 : QueltPhoneSize::IsPhone() ? 88 : 74; }
 
 PerRun<Own<CreatorModal>> shownPeople;
 

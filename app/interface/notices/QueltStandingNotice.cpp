@@ -83,7 +83,8 @@ QueltStandingNotice& QueltStandingNotice::Ensure() {
 QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole tint) {
   Box& pill = Factory::Rect(*stack_, "Sign");
   NewsPlate::Under(pill).pointerTarget = false;
-  Factory::Size(pill, -1, 56);
+  const bool large = DeviceManager::IsHeadset();  // its letters are
+  Factory::Size(pill, -1, large ? 72 : 56);
   pill.node().Add<ContentFitter>().SetWidth(ContentFitter::Preferred).SetHeight(ContentFitter::Preferred);
   Factory::Row(pill, 12, {12, 20, 0, 0}, Align::MiddleCenter);
   Factory::Size(Factory::Icon(NewsPlate::Sign(pill, tint), "Icon", glyph, 24, tint), 26, 26);
@@ -91,7 +92,7 @@ QueltStandingNotice::Sign QueltStandingNotice::Build(char32_t glyph, ColorRole t
   Factory::Column(words, 0);
   auto line = [&](std::string name, TextRole role, float height) -> Label& {
     Label& label = Factory::Text(words, std::move(name), role, "", "", Align::MiddleLeft);
-    Factory::Size(label.SetWrap(false).SetTags(false).node(), -1, height);
+    Factory::Size(label.SetWrap(false).SetTags(false).node(), -1, large ? -1 : height);
     return label;
   };
   Sign sign{.pill = pill};

@@ -41,6 +41,9 @@ TEST_F(HeadsetRoomTest, ThePanelOnlyComesForWhatOneCanPress) {
   EXPECT_EQ(stage.Find("QueltStandingNotice").Get<Canvas>()->kind(), Canvas::Kind::World);  // it floats before them
   QueltStandingNotice::Raise(QueltStandingNotice::Frozen, 0xE925, "Held", "", ColorRole::Info, true);
   EXPECT_FALSE(stage.Find("QueltStandingNotice/Edge").active()) << "there is no edge of a screen";
+  stage.Frame();
+  for (const Label* line : stage.Find("QueltStandingNotice").Find("Words")->AllBelow<Label>(false))
+    EXPECT_GE(line->box().height() + 1, line->Preferred().y) << line->text();
   Task<Answer> answer = QueltPopup::Ask({.title = "Sure?", .confirm = "Yes", .cancel = "No"});
   stage.Run(1.5);
   EXPECT_TRUE(screen.IsShowing());

@@ -23,6 +23,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/optics/LabTarget.h"
+#include "app/order/AdminstrateRoom.h"
 #include "app/people/headset/QueltFirstPersonHead.h"
 #include "app/people/headset/QueltVirtualKeyboard.h"
 #include "app/people/headset/QueltVirtualScreen.h"
@@ -403,6 +404,10 @@ TEST_F(WearerTest, HasRoomOnTheWrist) {
   EXPECT_TRUE(lines.shown());
   for (const Node* line : lines.children())
     EXPECT_LT(line->Get<Box>()->width(), QueltWristMenu::UnitsWide / 2) << line->name << " lies over the one beside it";
+  AdminstrateRoom::Toggle();
+  mila.Run(1);
+  for (const Label* head : mila.stage.Find("QueltRoomPeople").Find("Heads")->AllBelow<Label>(false))
+    EXPECT_LE(head->Preferred().x, head->box().width()) << head->text() << " lies over the one beside it";
 }
 
 TEST_F(WearerTest, SeesHowLongToHoldAndWhatWasDone) {
