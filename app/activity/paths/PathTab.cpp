@@ -93,6 +93,7 @@ void PathTab::AddMotion(Node& page, std::string_view labelKey, const std::option
 
 template <class F>
 void PathTab::Change(F change, bool rebuild) {
+  KeepPace();  // of this stop: the next change may be that another one takes its place
   Edit(change, rebuild);
 }
 
@@ -111,7 +112,14 @@ std::string PathTab::Said(const RuntimeMadeObject& object) const {
   return FeatureTab::Said(object) + (path && QueltPathPreview::IsRunning(*path) ? ">" : "");
 }
 
+void PathTab::KeepPace() {
+  if (!wantedPace_) return;
+  const float pace = *std::exchange(wantedPace_, std::nullopt);
+  ChangeStop([&](StopDef& stop) { stop.pace = pace; });
+}
+
 void PathTab::Show(Node& page, QueltPath& path) {
+  if (open_ == &path) KeepPace();  // the person has left the page of its stop
   const int before = open_ == &path ? stop_ : -1;
   if (open_ && !(open_ == &path)) open_->Highlight(-1);
   open_ = path;
@@ -186,10 +194,7 @@ void PathTab::AddFacts(Node& page) {
 
 void PathTab::Tick(RuntimeMadeObject&) {
   if (!feature()) return;
-  if (wantedPace_ && pace_ && !pace_->held()) {
-    const float pace = *std::exchange(wantedPace_, std::nullopt);
-    ChangeStop([&](StopDef& stop) { stop.pace = pace; });
-  }
+  if (pace_ && !pace_->held()) KeepPace();
   if (!length_) return;
   length_->SetText(QueltLoc::Get("paths.fact.metres", {Numbers::RoundToInt(feature()->Length())}));
   time_->SetText(QueltLoc::Get("paths.fact.seconds", {Numbers::RoundToInt(WalkTime(*feature()))}));

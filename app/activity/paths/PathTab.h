@@ -39,6 +39,7 @@ class PathTab final : public FeatureTab<QueltPath> {
   void AddPlace(Node& page, const StopDef& stop);
   void AddFacing(Node& page, const StopDef& stop);
   void AddPace(Node& page, const StopDef& stop);
+  void KeepPace();
   void AddStopTools(Node& page);
   template <class F>
   void Change(F change, bool rebuild = false);

@@ -91,14 +91,18 @@ void VariableCreatorPanel::AskFirstValue(Variable& variable) {
       });
   if (variable.Type == VariableType::Bool)
     return set(Text::EqualIgnoringCase(variable.DeclaredDefault, "true") ? "False" : "True");
+  const std::string& first = variable.DeclaredDefault;
+  const std::string shown = number ? Text::Replace(first, ".", QueltNumbers::Shown().point) : first;
   QueltPrompt::Ask(
-      variable.Key, "", {{.labelKey = "flow.variable.value", .value = variable.DeclaredDefault}}, "common.done",
+      variable.Key, "", {{.labelKey = "flow.variable.value", .value = shown}}, "common.done",
       [number](const QueltPrompt::Values& values) {
         float value = 0;
         const bool fits = !number || QueltNumbers::TryParse(values[0], value);
         return fits ? std::string() : QueltLoc::Get("flow.variable.number");
       },
-      Action<const QueltPrompt::Values&>([set](const QueltPrompt::Values& values) { set(values[0]); }));
+      Action<const QueltPrompt::Values&>([set, shown](const QueltPrompt::Values& values) {
+        if (values[0] != shown) set(values[0]);
+      }));
 }
 
 Task<> VariableCreatorPanel::AskToDelete(Ref<Variable> variable) {
