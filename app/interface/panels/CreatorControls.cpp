@@ -151,7 +151,7 @@ Toggle& CreatorUI::SwitchRow(Node& parent, std::string_view labelKey, std::strin
   toggle.SetQuietly(on);
   toggle.node().Get<UI::QueltSwitch>()->Refresh(true);
   words.node().Add<Visual>();  // labels let the pointer through
-  words.node().Add<SwitchWords>().toggle = toggle;
+  row.node().Add<SwitchWords>().toggle = toggle;
   if (changed) toggle.changed.Listen(changed);
   Explain(row, tipKey);
   return toggle;
