@@ -369,12 +369,22 @@ void ControlTab::AddKeypad(Node& page) {
   CreatorUI::Overline(page, "objects.keypad");
   CreatorUI::Hint(page, rules.hash || rules.variable ? "objects.keypad.codeSet" : "objects.keypad.noCode");
   Box& row = CreatorUI::Row(page, "Code", 8, 38);
-  TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {});
+  // As with all other fields, what is typed counts once one goes on, also by the button.
+  TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {this, [this](const std::string&) {
+                                                                                        if (!Text::IsBlank(code_))
+                                                                                          SetCode();
+                                                                                      }});
   field.SetContent(TextField::Content::Password);
-  field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) { code_ = typed; }));
-  field.submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { SetCode(); }));
+  field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
+    code_ = typed;
+    codeCounts_ = false;
+  }));
   codeField_ = field;
-  CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check", {this, &ControlTab::SetCode},
+  CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check",
+                    {this,
+                     [this] {
+                       if (!std::exchange(codeCounts_, false)) SetCode();
+                     }},
                     ControlSize::Small, "objects.keypad.setCode.tip");
   AddList(page, "objects.keypad.opens", InspectorTab::LabelWidth,
           {{KeypadRules::Room, QueltLoc::Get("objects.keypad.opens.room")},
@@ -393,6 +403,7 @@ void ControlTab::SetCode() {
     return QueltToasts::ShowKey("objects.keypad.codeLength", ToastKind::Warning);
   }
   code_.clear();
+  codeCounts_ = true;
   Edit(
       [&](ControlBlock& now) {
         now.keypad.hash = KeypadRules::Fingerprint(code);

@@ -139,11 +139,18 @@ TEST_F(InspectorTest, AControlHasThePageOfItsKind) {
   EXPECT_FALSE(Shown("objects.keypad.setCode"));
   stage.Click(*stage.Shown("Kind").Find("Choice3"));
   ASSERT_TRUE(Until([&] { return Shown("objects.keypad.setCode"); }, 3));
-  stage.Run(0.5);
-  stage.Click("useContainer/Code/Field");
-  stage.Type("4821");
-  stage.Press(Key::Enter);
-  EXPECT_TRUE(Until([&] { return QueltRecords::Read(*chosen, "control")->at("keypad").contains("hash"); }, 3));
+  // However one goes on.
+  std::string code;
+  for (const std::function<void()>& go : std::initializer_list<std::function<void()>>{
+           [&] { stage.Press(Key::Enter); }, [&] { stage.Click("objects.keypad.setCode"); },
+           [&] { stage.Click("Tab_look"); }}) {
+    stage.Run(0.5);
+    stage.Click("useContainer/Code/Field");
+    stage.Type(code += "7");
+    go();
+    const auto length = [&] { return IntOf(QueltRecords::Read(*chosen, "control")->at("keypad"), "length"); };
+    EXPECT_TRUE(Until([&] { return length() == static_cast<int>(code.size()); }, 3)) << code;
+  }
 }
 
 TEST_F(InspectorTest, ThingsOfTheCatalogueBecomeWhatOthersDo) {
