@@ -4,6 +4,7 @@
 #include "app/interface/kit/QueltLoc.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/together/EditTogether.h"
 #include "app/making/saving/ChangedSurroundings.h"
 #include "app/making/saving/RoomBaseline.h"
 #include "app/making/saving/SceneRecords.h"
@@ -15,7 +16,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Waits.h"
 
-using Quelt::Editing::EditTransformCommand;
+using Quelt::Editing::EditTogether, Quelt::Editing::EditTransformCommand;
 
 QueltSceneChanges& QueltSceneChanges::Ensure() {
   return instance_ ? *instance_ : Scenes::Kept().Add("QueltSceneChanges").Add<QueltSceneChanges>();
@@ -261,11 +262,12 @@ Task<> QueltSceneChanges::Bring(std::vector<Entry> entries, bool ours) {
   }
   std::optional<RoomBaseline::Quietly> quietly;
   if (!ours) quietly.emplace();
-  auto push = [&](Own<Quelt::Editing::IEditCommand> command) {
+  std::vector<Own<Quelt::Editing::IEditCommand>> done;
+  auto act = [&](Own<Quelt::Editing::IEditCommand> command) {
     command->Redo();
-    if (ours) recorder.Push(std::move(command));
+    done.push_back(std::move(command));
   };
-  if (!steps.empty()) push(Make<QueltRecordCommand>(std::move(steps), true));
+  if (!steps.empty()) act(Make<QueltRecordCommand>(std::move(steps), true));
   if (!added.empty()) {
     {
       const QueltEditRecorder::Quietly oneEntry;
@@ -273,8 +275,9 @@ Task<> QueltSceneChanges::Bring(std::vector<Entry> entries, bool ours) {
         if (RuntimeMadeObject* element = QueltKeptObject::Find(one.Id())) QueltKeptObject::Remove(*element);
       }
     }
-    if (ours) recorder.Push(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));
+    done.push_back(Make<QueltExistenceCommand>(Did::Deleted, std::move(added)));
   }
-  if (!removed.empty()) push(Make<QueltExistenceCommand>(Did::Placed, std::move(removed)));
+  if (!removed.empty()) act(Make<QueltExistenceCommand>(Did::Placed, std::move(removed)));
+  if (ours && !done.empty()) recorder.Push(Make<EditTogether>(std::move(done), EditTogether::StaleWith::All));
   Ensure().Refresh();
 }

@@ -552,8 +552,8 @@ TEST_F(SavingTest, TheListShowsWhatIsUnsavedAndTakesItBack) {
   EXPECT_TRUE(Settles(0));
   EXPECT_TRUE(RuntimeMadeObject::WithId("13"));
   EXPECT_FALSE(space.stage.Has("RemovedPin"));
-  for (int i = 0; i < 3; ++i) QueltEditPresenter::Ensure().UndoOnce();
-  EXPECT_TRUE(Settles(3)) << "taking back can be undone";
+  QueltEditPresenter::Ensure().UndoOnce();
+  EXPECT_TRUE(Settles(3)) << "taking back can be undone, as one step";
 }
 
 TEST(SceneChangesTest, EachChangeIsNamed) {
