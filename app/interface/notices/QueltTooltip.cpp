@@ -94,8 +94,12 @@ void QueltTooltipTarget::OnPointerDown(PointerEvent& event) {
   Wake();
 }
 
+// Whoever has read what it does for a while only wanted to know that.
 void QueltTooltipTarget::OnPointerUp(PointerEvent& event) {
-  if (event.id >= 0) Release();
+  constexpr float Reads = 0.8f;  // seconds
+  if (event.id < 0) return;
+  if (visible_ && countdown_ < -Reads) event.clickable = nullptr;
+  Release();
 }
 
 void QueltTooltipTarget::Release() {
@@ -106,7 +110,8 @@ void QueltTooltipTarget::Release() {
 void QueltTooltipTarget::OnFrame() {
   if (finger_ && finger_->dragging) Release();  // it does something else by now
   if (!waiting_ && !visible_) return Rest();
-  if (!waiting_ || (countdown_ -= Clock::RealDelta()) > 0) return;
+  countdown_ -= Clock::RealDelta();
+  if (!waiting_ || countdown_ > 0) return;
   waiting_ = false;
   visible_ = true;
   QueltTooltipWatch::Yield();

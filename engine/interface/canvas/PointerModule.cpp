@@ -374,8 +374,10 @@ bool PointerModule::IsClick(const PointerEvent& event) const {
 
 void PointerModule::Release(PointerEvent& event) {
   CoverRoom(event);
+  const Ref<Node> wanted = event.clickable;
   Events::Send<UpHandler>(event.pressed.Get(), &UpHandler::OnPointerUp, event);
-  FindAgain(event);
+  const bool refused = wanted && !event.clickable;  // by who heard of its end
+  if (!refused) FindAgain(event);
   const bool clicks = IsClick(event);
   held_->erase(event.id);
   // A control that takes both hears of the click while the event still says that it was dragged.

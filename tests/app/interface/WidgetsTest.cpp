@@ -220,6 +220,21 @@ TEST_F(WidgetsTest, BarsSayWhatTheirButtonsDoOnPhonesAndTablets) {
   }
 }
 
+TEST_F(WidgetsTest, AFingerThatRestsOnAButtonToReadWhatItDoesPressesNothing) {
+  AsPhone(stage);
+  QueltButton& button = Factory::IconButton(root, "Home", 0xE9B2, "scene.home.tip");
+  int pressed = 0;
+  button.clicked.Listen(Action<>([&] { ++pressed; }));
+  const Vector2 at = stage.Reach(button.node());
+  for (const double seconds : {0.6, 2.0}) {  // the first only presses slowly
+    stage.Touch(at);
+    stage.Run(seconds);
+    stage.LiftFinger();
+    stage.Run(1);
+    EXPECT_EQ(pressed, 1) << seconds;
+  }
+}
+
 TEST_F(WidgetsTest, ANumberLeavesAButtonOfABarAsWideAsItsWord) {
   AsPhone(stage);
   Screen::Set({1600, 720});
