@@ -254,11 +254,16 @@ void RoomClient::Pump() {
     if (arrivals.ended && line == line_ && !ending_) return Ended(arrivals.cause, arrivals.error);
   }
   if (ending_) return Ended(*std::exchange(ending_, std::nullopt), {});
-  // A full room sends a thousand messages to each newcomer. Spread them over several frames.
+  // A full room sends a thousand messages to each newcomer. Spread them over several frames, but on a slow device, too,
+  // each frame takes a part of what waits: else it would fall behind for good.
   constexpr double MostOfAFrame = 0.012;
+  constexpr size_t Frames = 30;
+  size_t least = (queue_.size() + Frames - 1) / Frames;
   if (!held_ && state_ == State::Joined) BeforeNews();
   if (!held_ && room_ && !early_.calls.empty()) TellEarly();
-  for (double begun = NetLoop::Now(); !held_ && !queue_.empty() && room_ && NetLoop::Now() - begun < MostOfAFrame;) {
+  for (const double begun = NetLoop::Now();
+       !held_ && !queue_.empty() && room_ && (least > 0 || NetLoop::Now() - begun < MostOfAFrame);) {
+    least -= least > 0;
     std::string record = std::move(queue_.front());
     queue_.pop_front();
     WireReader reader(record);

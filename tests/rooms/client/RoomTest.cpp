@@ -171,6 +171,20 @@ TEST_F(RoomTest, HeldTrafficWaitsWhileTheLineLives) {
   EXPECT_THAT(late->log, ElementsAre("kept"));
 }
 
+// Else it would be further and further behind, where others say more than it can hear.
+TEST_F(RoomTest, ASlowDeviceHearsMoreInAFrameTheMoreThereIs) {
+  Guest &ada = Come("Ada"), &ben = Come("Ben");
+  ben.client->Hold(true);
+  for (int i = 0; i < 120; ++i) ada.client->Raise(1, i);
+  Guest::SayEcho(*ada.client);
+  ASSERT_TRUE(guests_.Until([&] { return ada.echoes > 0; }));
+  guests_.Run(0.2);
+  ben.client->Happened.Listen(&ben, [](const RoomEvent&) { usleep(13'000); });
+  ben.client->Hold(false);
+  ben.client->Pump();
+  EXPECT_GE(ben.heard.size(), 4u);
+}
+
 TEST_F(RoomTest, WhatIsToldToAPartThatIsntBuiltYetWaitsForIt) {
   Guest& ada = Come("Ada");
   auto lamp = Make<Lamp>(*ada.client, 5);
