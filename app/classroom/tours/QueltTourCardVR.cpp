@@ -7,10 +7,13 @@
 #include "app/interface/kit/QueltThemed.h"
 #include "app/interface/kit/QueltUIFactory.h"
 #include "app/interface/widgets/QueltButton.h"
+#include "app/people/headset/QueltVirtualScreen.h"
+#include "app/room/wrist/QueltWristMenu.h"
 #include "base/AlongGround.h"
 #include "engine/interface/canvas/Canvas.h"
 #include "engine/interface/canvas/Layout.h"
 #include "engine/interface/canvas/RayModule.h"
+#include "engine/interface/graphics/OverWorld.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -46,6 +49,7 @@ void QueltTourCardVR::OnCreate() {
   node().Need<Box>().SetSize({500, 300});
   node().SetLocalScale(One * Scale);
   node().Add<RayTester>();
+  OverWorld::Set(node(), true);  // whoever looks at a picture stands close to its wall
   node().Add<QueltPaper>().window = true;
   Image& card = Factory::Panel(node(), "Card", ColorRole::Background, 20);
   card.box().SetAnchors({0.5f, 0.5f}).SetSize({480, 200});
@@ -133,34 +137,42 @@ void QueltTourCardVR::Celebrate() {
 
 namespace {
 
+// What somebody has open before them is nearer than the card, and would hide it.
+const Node* WindowAhead() {
+  const QueltWristMenu* menu = QueltWristMenu::Instance.Get();
+  if (menu && menu->shown() == QueltWristMenu::Shown::Front) return &menu->node();
+  const QueltVirtualScreen* screen = QueltVirtualScreen::Instance.Get();
+  return screen && screen->IsShowing() ? &screen->Panel()->node() : nullptr;
+}
+
 float YawOf(Vector3 way) { return std::atan2(way.x, way.z) / ToRadians; }
 
 // Where a card must not stand, as it would hide what it speaks of: from there, the nearest way for the card that lies
 // beside it. Near the middle it stays on its side, or it would swing to and fro with the head.
 struct Beside {
-  static constexpr float Apart = 22, Slack = 4, Middle = 8;  // degrees
-  float light, card, heading;
+  static constexpr float Slack = 4, Middle = 8;  // degrees
+  float light, card, heading, apart;
 
-  bool IsHidden() const { return std::abs(WrapDegrees(card - light)) < Apart - Slack; }
+  bool IsHidden() const { return std::abs(WrapDegrees(card - light)) < apart - Slack; }
   Vector3 Way(Vector3 ahead) const {
     const float off = WrapDegrees(heading - light);
-    if (std::abs(off) >= Apart) return ahead;
+    if (std::abs(off) >= apart) return ahead;
     const float side = std::abs(off) > Middle ? off : WrapDegrees(card - light);
-    return Quaternion::Around(Up, light + (side < 0 ? -Apart : Apart)) * Forward;
+    return Quaternion::Around(Up, light + (side < 0 ? -apart : apart)) * Forward;
   }
 };
 
 }  // namespace
 
 std::optional<Vector3> QueltTourCardVR::Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following,
-                                               const std::optional<Vector3>& light) {
+                                               const std::optional<Vector3>& light, float apart) {
   constexpr float Slack = 0.6f;  // metres nearer or farther than it should be
   const Vector3 way = AlongGround(card - eyes);
   const float far = way.Length();
   const float angle = far > 1e-5f ? std::acos(std::clamp(Dot(heading, way) / far, -1.0f, 1.0f)) / ToRadians : 0;
   std::optional<Beside> beside;  // what is nearer than the card stands before it
   if (const Vector3 there = light ? AlongGround(*light - eyes) : Vector3(); there.Length() > Distance)
-    beside = {YawOf(there), YawOf(way), YawOf(heading)};
+    beside = {YawOf(there), YawOf(way), YawOf(heading), apart};
   const bool hides = beside && beside->IsHidden();
   if (!following && !hides && angle <= FollowAngle && std::abs(far - Distance) <= Slack) return {};
   return eyes + (beside ? beside->Way(heading) : heading) * Distance - Up * Drop;
@@ -171,8 +183,11 @@ void QueltTourCardVR::Place(bool snap) {
   const Camera* view = Camera::Main();
   if (!view) return;
   const Node& eyes = view->node();
+  const Vector3 from = eyes.position(), ahead = HeadingOf(eyes.rotation());
+  const Node* window = WindowAhead();
   const std::optional<Vector3> wanted =
-      Wanted(eyes.position(), HeadingOf(eyes.rotation()), node().position(), following_ || snap, light_);
+      window ? Wanted(from, ahead, node().position(), following_ || snap, from + (window->position() - from) * 3, 30)
+             : Wanted(from, ahead, node().position(), following_ || snap, light_);
   if (wanted) {
     const float share = snap ? 1 : Clamp01(1 - std::exp(-Rate * Clock::RealDelta()));
     node().SetPosition(Lerp(node().position(), *wanted, share));

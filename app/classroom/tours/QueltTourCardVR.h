@@ -22,9 +22,9 @@ class QueltTourCardVR final : public Component {
 
   void OnCreate() override;
   void OnLateFrame() override { Place(false); }
-  // The card's next place, for eyes that look along `heading`; none: it stays.
+  // The card's next place, for eyes that look along `heading`; none: it stays. `apart`: from the light, in degrees.
   static std::optional<Vector3> Wanted(Vector3 eyes, Vector3 heading, Vector3 card, bool following,
-                                       const std::optional<Vector3>& light = {});
+                                       const std::optional<Vector3>& light = {}, float apart = 22);
 
  private:
   void BuildHeader(Node& card);

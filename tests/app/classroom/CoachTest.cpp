@@ -289,6 +289,11 @@ struct HomeTourTest : testing::Test {
   static std::string Line() { return QueltCoach::Explains() ? LineOf(QueltCoach::Instance()) : ""; }
 };
 
+Rect OnScreen(const Box& box) {
+  const auto corners = Quelt::UI::QueltScreen::ScreenCorners(box);
+  return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
 // Does what each card says. `press` gets what is to be pressed: with a mouse, a finger or a hand.
 void TakeHomeTour(Visitor& mila, const std::function<void(Node&)>& press) {
   const auto line = &HomeTourTest::Line;
@@ -308,6 +313,8 @@ void TakeHomeTour(Visitor& mila, const std::function<void(Node&)>& press) {
     ASSERT_NE(step, steps.end()) << now;
     std::erase(missing, now);
     mila.Run(0.8);
+    if (const Box* target = step->target ? step->target() : nullptr)
+      EXPECT_FALSE(Overlap(OnScreen(QueltCoach::Instance().Card()), OnScreen(*target))) << now << " is covered";
     if (now == "tut_home_03_browse") {
       press(step->target()->node());
       mila.stage.Type("Ciné-club");
