@@ -163,6 +163,7 @@ class Room final : public Peer::Home, public std::enable_shared_from_this<Room> 
   void KeepLasting(int32_t actor);
   RoomTable LastingOf(const RoomTable& values) const;
   void GiveAfterwards(int32_t actor, const RoomTable& changes);
+  void GoOnThere(int32_t actor, const RoomTable& before, const RoomTable& lasting);
   template <class F>
   void SendBack(std::shared_ptr<Peer> peer, Protocol::Tell kind, F fill);
   void ChooseMaster();

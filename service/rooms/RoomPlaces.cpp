@@ -267,7 +267,28 @@ void Room::KeepLasting(int32_t actor) {
   if (!lasting.empty()) left = lasting;
   left[Before] = InWords(std::move(numbers));
   state_->LeaveBehind(user, left);
-  if (!lasting.empty()) front_.Left(state_->name(), user, lasting);
+  if (lasting.empty()) return;
+  front_.Left(state_->name(), user, lasting);
+  for (const int32_t other : PlacesOf(user)) {
+    if (other != actor) GoOnThere(other, theirs, lasting);
+  }
+}
+
+// Somebody has come with another device before they closed the first one. They go on there with what they had, but for
+// what they have there already, and for what a session has ended since.
+void Room::GoOnThere(int32_t actor, const RoomTable& before, const RoomTable& lasting) {
+  const RoomTable& has = state_->places().at(actor).properties;
+  const auto differs = [&](std::string_view key) {
+    const RoomValue *was = before.Find(key), *is = has.Find(key);
+    return was && is ? *was != *is : was != is;
+  };
+  if (IsForShow(has) || differs("anew") || differs("scn")) return;
+  RoomTable missing;
+  for (const auto& [key, value] : lasting) {
+    if (!has.Find(key)) missing[key] = value;
+  }
+  if (missing.empty() || !state_->SetProperties(actor, missing, {})) return;
+  Announce(Tell::Properties, [&](WireWriter& to) { to.Int(actor).Put(missing); });
 }
 
 // Values that somebody was given just as he left: he finds them on his return, too.

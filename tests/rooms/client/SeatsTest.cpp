@@ -105,3 +105,30 @@ TEST_P(SamePerson, ComesBack) {
   EXPECT_EQ(come("Ada", "1").client->me().person, was);
 }
 INSTANTIATE_TEST_SUITE_P(Rooms, SamePerson, testing::Values("scene:42", "space:7"));
+
+// She has come with her phone before she closed her tablet: what she had goes on there.
+TEST_F(SeatsTest, WhoeverLeavesOneOfTwoDevicesGoesOnAtTheOther) {
+  house_->rights = [](const std::string&, int64_t) { return RoomRights{.name = "Ada"}; };
+  const auto come = [&]() -> Guest& {
+    Guest& guest = guests_.Add("Ada");
+    guest.Meet("scene:42", "room");
+    guest.Connect(house_->url(), "for 1");
+    EXPECT_TRUE(guests_.Until([&] { return guest.In(); }));
+    return guest;
+  };
+  RoomClient& tablet = *come().client;
+  tablet.SetProperties(tablet.me(), {{"kt", "camera"}, {"lw", "coat"}, {"seat", "12:0"}});
+  ASSERT_TRUE(guests_.Settle());
+  RoomClient& phone = *come().client;
+  phone.SetProperties(phone.me(), {{"lw", "goggles"}});
+  ASSERT_TRUE(guests_.Settle());
+  const auto has = [&](const char* key) {
+    const std::string* text = phone.me().properties.Get<std::string>(key);
+    return text ? *text : "";
+  };
+  EXPECT_EQ(has("kt"), "");
+  tablet.Leave();
+  EXPECT_TRUE(guests_.Until([&] { return has("kt") == "camera"; }));
+  EXPECT_EQ(has("lw"), "goggles") << "as she has put it on since";
+  EXPECT_EQ(has("seat"), "") << "she sits nowhere";
+}
