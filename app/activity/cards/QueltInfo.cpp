@@ -65,12 +65,12 @@ bool QueltInfo::HasClue() const {
   return !clue.empty() && (*hasClue)(clue);
 }
 
-bool QueltInfo::DoneWith() const { return block().afterClue == "closed" && HasClue(); }
+bool QueltInfo::DoneWith() const { return block().afterClue == "closed" && HasClue() && !(*isWanted)(*this); }
 
 bool QueltInfo::WaitsForSearch() const {
   const std::string clue = block().ClueId();
   return block().beforeClue == "closed" && block().ClueIsSought() && !clue.empty() && !HasClue() &&
-         !(*clueIsAsked)(clue);
+         !(*clueIsAsked)(clue) && !(*isWanted)(*this);
 }
 
 bool QueltInfo::MayOpen() const {

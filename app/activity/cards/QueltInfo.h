@@ -23,6 +23,7 @@ class QueltInfo final : public PlacedFeature<QueltInfo, InfoBlock> {
   static inline PerRun<AnyOf<const QueltInfo&>> answersOtherwise;  // the thing's own prompt is theirs
   static inline PerRun<AnyOf<const std::string&>> hasClue;         // the player here has the clue of this id
   static inline PerRun<AnyOf<const std::string&>> clueIsAsked;     // an open task of theirs asks for it
+  static inline PerRun<AnyOf<const QueltInfo&>> isWanted;          // one asks them to read this card
 
   static inline PerRun<Event<>> Changed;                // one came, went, or says something else
   static inline PerRun<Event<QueltInfo&>> Looked;       // the player here has opened it

@@ -30,6 +30,8 @@ namespace {
 
 using Place = GuideTargets::Place;
 
+constexpr float Chest = 1.1f;  // metres above the feet
+
 struct Parts {
   std::string_view kind, id;
 };
@@ -130,7 +132,7 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
     const Bounds bounds = zone->WorldBounds();
     const std::optional<Vector3> feet = MyFeet();
     return Place{.position = {bounds.center().x, bounds.min.y, bounds.center().z},
-                 .reached = feet && zone->Contains(*feet)};
+                 .reached = feet && IsIn(*zone, *feet)};
   }
   if (kind == "point") {
     const QueltPoint* point = QueltPoint::Find(id);
@@ -154,6 +156,14 @@ std::optional<Place> GuideTargets::Resolve(std::string_view target, const Node* 
     return avatar ? std::optional(Place{avatar->node().position(), &avatar->node()}) : std::nullopt;
   }
   return std::nullopt;
+}
+
+bool GuideTargets::IsIn(const QueltZone& zone, Vector3 feet) {
+  return zone.Contains(feet) || zone.Contains(feet + Up * Chest);
+}
+
+bool GuideTargets::WentThrough(const QueltZone& zone, Vector3 from, Vector3 to) {
+  return zone.Crossed(from, to) || zone.Crossed(from + Up * Chest, to + Up * Chest);
 }
 
 Vector3 GuideTargets::Bottom(const Node& thing) {

@@ -8,6 +8,8 @@ class RuntimeMadeObject;
 
 namespace Quelt::Creator {
 
+class QueltZone;
+
 // Short texts that name something in the space to point at, look at or go to:
 //
 //   "zone:", "point:", "char:" or "object:" and the id of its element    "item:" and a kind of item, or
@@ -25,6 +27,9 @@ class GuideTargets {
   // the last time, which stays as long as no other is clearly nearer.
   static std::optional<Place> Resolve(std::string_view target, const Node* before = nullptr);
   static Vector3 Bottom(const Node& thing);
+  // In a zone, or before it with the chest in it: some are put onto a table, or end above the floor.
+  static bool IsIn(const QueltZone& zone, Vector3 feet);
+  static bool WentThrough(const QueltZone& zone, Vector3 from, Vector3 to);
   static std::string Say(std::string_view target);  // its name
 
   // ---- what one can choose in this space: the targets as ids, with their names

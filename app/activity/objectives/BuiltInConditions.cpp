@@ -232,7 +232,7 @@ struct Reach final : ITaskCondition {
     const Vector3 to = *check.to, from = check.from.value_or(to);
     if (target.starts_with("zone:")) {
       const QueltZone* zone = QueltZone::Find(target.substr(5));
-      return zone && (zone->Contains(to) || zone->Crossed(from, to));
+      return zone && (GuideTargets::IsIn(*zone, to) || GuideTargets::WentThrough(*zone, from, to));
     }
     const auto place = GuideTargets::Resolve(target);
     if (!place) return false;
@@ -675,6 +675,13 @@ bool BuiltInConditions::CanBegin(const std::string& dialogue) {
                                return theirs.substr(0, theirs.find('@')) == dialogue;
                              }) ||
          SceneBlocks::HasFor(Starts, names);
+}
+
+bool BuiltInConditions::AsksFor(const TaskCondition& condition, const ItemUnit& unit) {
+  if (!condition.Item().empty()) return unit.Is(condition.Item());
+  const QueltDropSpot* spot = condition.kind == "put" ? QueltDropSpot::Find(condition.Target()) : nullptr;
+  const QueltControl* control = condition.kind == "use" ? QueltControl::Find(condition.Target()) : nullptr;
+  return (spot && spot->Accepts(unit)) || (control && control->block().use.item && unit.Is(*control->block().use.item));
 }
 
 void BuiltInConditions::Register() {

@@ -3,6 +3,9 @@
 
 namespace Quelt::Creator {
 
+struct ItemUnit;
+struct TaskCondition;
+
 // When tasks are done by what there is in every space: places, characters, items, hunts, dialogues and other tasks.
 // Features that come later register their own.
 struct BuiltInConditions {
@@ -11,7 +14,9 @@ struct BuiltInConditions {
   static constexpr const char* TooFew = "check.task.noItem";  // there aren't enough of the items that it takes
   static void Register();
   static bool CanBegin(const std::string& dialogue);  // somebody here does, or a script
-  static void Listen();                               // remembers what tasks may ask for later
+  // One needs such a thing for it, whether the task names it or the place or the lock that it is about.
+  static bool AsksFor(const TaskCondition& condition, const ItemUnit& unit);
+  static void Listen();  // remembers what tasks may ask for later
 };
 
 }  // namespace Quelt::Creator

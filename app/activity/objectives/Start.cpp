@@ -98,6 +98,10 @@ void AnswerForTasks() {
     return QueltObjectives::AnOpenTaskAsks(
         [&](const TaskCondition& done) { return done.kind == "clue" && done.Target() == clue; });
   });
+  QueltInfo::isWanted->Add([](const QueltInfo& card) {
+    return QueltObjectives::AnOpenTaskAsks(
+        [&](const TaskCondition& done) { return done.kind == "look" && done.Target() == card.Id(); });
+  });
   QuizDesk::TaskAsks->Add([](const RoomPlayer* by, const std::string& quiz) {
     return std::ranges::any_of(QueltObjectives::Present(), [&](const QueltObjectives* list) {
       const ObjectiveProgress progress = list->ProgressOf(by);
@@ -107,7 +111,8 @@ void AnswerForTasks() {
     });
   });
   QueltItem::Asked->Add([](const ItemUnit& unit) {
-    return QueltObjectives::AnOpenTaskAsks([&](const TaskCondition& done) { return unit.Is(done.Item()); });
+    return QueltObjectives::AnOpenTaskAsks(
+        [&](const TaskCondition& done) { return BuiltInConditions::AsksFor(done, unit); });
   });
 }
 

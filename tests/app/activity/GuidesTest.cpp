@@ -54,6 +54,12 @@ TEST_F(GuidesTest, TargetsAreFoundWhereTheyAreNow) {
   EXPECT_FALSE(zone->reached);
   Appear(zone->position + Vector3{1.5f, 0, 0});
   EXPECT_TRUE(GuideTargets::Resolve("zone:11")->reached) << "nobody who is there is sent to its middle";
+  Node& area = RuntimeMadeObject::WithId("11")->node();
+  for (const auto& [above, isIn] : {std::pair(0.8f, true), std::pair(3.0f, false)}) {
+    area.SetPosition(area.position() + Up * above);
+    EXPECT_EQ(GuideTargets::Resolve("zone:11")->reached, isIn) << "from a table, or from the next floor: " << above;
+    area.SetPosition(area.position() - Up * above);
+  }
   Node& lamp = RuntimeMadeObject::WithId("12")->node();
   lamp.SetPosition({7, 0, 7});
   EXPECT_NEAR(GuideTargets::Resolve("object:12")->position.x, 7, 0.3f);

@@ -236,6 +236,8 @@ TEST_F(InfoCardsTest, AClueClosesTheCardBeforeAndAfter) {
   EXPECT_TRUE(Card().MayOpen() && picture.ClickWouldOpen() && QueltInteractable::Focused());
   has = true;
   EXPECT_FALSE(Card().MayOpen());
+  QueltInfo::isWanted->Add([&](const QueltInfo& card) { return &card == &Card(); });
+  EXPECT_TRUE(Card().MayOpen()) << "a task asks them to read it";
 }
 
 TEST_F(InfoCardsTest, ItsMakerGivesItAClueWhoseNameFollowsTheTitle) {

@@ -3,6 +3,7 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/items/QueltBag.h"
+#include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/ObjectivesHud.h"
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/objectives/TaskWindow.h"
@@ -218,6 +219,20 @@ TEST_F(ObjectivesTest, ControlsAreUsedWithWhatATaskNames) {
   EXPECT_EQ(use(R"({"control":{}})"), "") << "it didn't ask for the key";
   EXPECT_EQ(use(R"({"control":{"use":{"item":"item_key"}}})"), "+b" + Me() + " >c ");
   EXPECT_EQ(use(R"({"control":{"kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})"), "+c" + Me() + " end ");
+}
+
+// Some things can only be taken while somebody is asked for them.
+TEST_F(ObjectivesTest, ATaskAsksForWhatItsPlaceOrItsLockTakes) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"use","target":"12"}},{"id":"b","done":{"kind":"put","target":"12"}},
+                    {"id":"c","done":{"kind":"reach","target":"object:12"}}]})");
+  ItemUnit key;
+  key.type = "item_key";
+  Give("12", R"({"control":{"use":{"item":"item_key"}},"dropSpot":{"accepts":{"types":["item_key"]}}})");
+  for (const auto& [task, isAsked] : {std::pair("a", true), std::pair("b", true), std::pair("c", false)}) {
+    After(0.6);
+    EXPECT_EQ((*QueltItem::Asked)(key), isAsked) << task;
+    List().Complete(task);
+  }
 }
 
 TEST_F(ObjectivesTest, TheThingOfATaskStaysInTheViewBeforeAnythingLeadsThere) {

@@ -174,6 +174,12 @@ class ReadCondition final : public ITaskCondition {
     if (document.empty()) return false;
     return section.empty() ? QueltDocs::HasRead(document) : QueltDocs::HasReadSection(document, section);
   }
+  // On the board itself, one only turns its pages.
+  static bool IsReadAt(const QueltDocBoard& board) {
+    const DocBoardBlock& block = board.block();
+    return PresenceInPlay::Of(board.element()) == Presence::Here &&
+           (block.reader || (block.kit && block.turners != DocBoardBlock::TurnEditors));
+  }
   // Somebody finds it on a board or in a knowledge base, or a script hands it out.
   std::string Problem(const TaskCondition& condition) const override {
     constexpr std::string_view Shows[]{"docs_open", "docs_give", "docs_show_page"};
@@ -193,8 +199,7 @@ class ReadCondition final : public ITaskCondition {
   }
   std::string TargetOf(const TaskCondition& condition) const override {
     for (const QueltDocBoard* board : QueltDocBoard::Present()) {
-      if (!condition.Target().empty() && board->block().doc == condition.Target() &&
-          PresenceInPlay::Of(board->element()) == Presence::Here)
+      if (!condition.Target().empty() && board->block().doc == condition.Target() && IsReadAt(*board))
         return "object:" + board->Id();
     }
     return {};
