@@ -154,7 +154,7 @@ HttpResponse Register(Call& call) {
   check("Nom", last, 1, 50);  // some names are as short as that
   check("Prenom", first, 1, 50);
   check("Username", username, 3, 50);
-  check("Password", password, 3, 128);
+  check("Password", password, Secrets::Shortest, Secrets::Longest);
   if (!LooksLikeEmail(email) || Text::Length(email) > 254) problems["Email"] = "This is no e-mail address.";
   if (!problems.empty()) return RefusedFields("Some fields can't be used.", problems);
   if (call.backend.isDiskLow()) throw DiskFull();

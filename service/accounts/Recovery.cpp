@@ -40,9 +40,8 @@ std::string Paragraph(const std::string& text) { return "<p>" + text + "</p>"; }
 
 // Without an address the form goes to this page's own, key included.
 std::string PasswordForm(const Words& words) {
-  return "<form method=post><input type=password name=password minlength=3 maxlength=128 autocomplete=new-password "
-         "required "
-         "autofocus><button>" +
+  return "<form method=post><input type=password name=password minlength=" + std::to_string(Secrets::Shortest) +
+         " maxlength=" + std::to_string(Secrets::Longest) + " autocomplete=new-password required autofocus><button>" +
          words("page.password.save") + "</button></form>";
 }
 
@@ -54,7 +53,7 @@ HttpResponse AskForNewPassword(Call& call) {
 HttpResponse TakeNewPassword(Call& call) {
   Words words(call.Query("language"));
   std::string password = call.form.Field("password");
-  if (size_t length = Text::Length(password); length < 3 || length > 128) {
+  if (size_t length = Text::Length(password); length < Secrets::Shortest || length > Secrets::Longest) {
     return Page(400, words, "page.password.title",
                 "<p class=wrong>" + words("page.password.length") + "</p>" + PasswordForm(words));
   }

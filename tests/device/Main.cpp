@@ -196,7 +196,6 @@ class Maker {
       return item ? Quelt::Creator::QueltItemRoom::Take(*item, false), "takes" : "not there";
     }
     if (what == "carries") return std::to_string(Quelt::Creator::QueltBag::Count(id));
-    if (what == "hurry") return Tempo::times = Numbers::ParseInt(id).value_or(1), "hurries";
     if (what == "speaks") return Quelt::UI::QueltLoc::SetLanguage(id), id;
     if (what == "points") return std::to_string(std::lround(ActivityPlayer::Points(id)));
     if (what == "begin" || what == "activity") return PlayActivity(what, id);
@@ -307,6 +306,7 @@ class ToldDevice {
     std::string what, name;
     words >> what;
     if (what == "slow") return words >> pause_, "slow";  // milliseconds more for each frame
+    if (what == "hurry") return words >> Tempo::times, "hurries";
     if (maker_) {
       std::string value;
       words >> name;

@@ -60,8 +60,9 @@ void QueltHitchRecorder::OnFrame() {
   if (milliseconds > LongMs) {
     ++longFrames_;
     total_ += milliseconds;
+    // Where all frames take long, such as without a graphics card, the summary says enough.
+    if (longFrames_ <= Told || milliseconds > 1.25f * worst_) Write(milliseconds, frame_ - from_);
     worst_ = std::max(worst_, milliseconds);
-    Write(milliseconds, frame_ - from_);
   }
   Forget();
   frame_ = now;
@@ -73,8 +74,6 @@ void QueltHitchRecorder::OnFrame() {
 }
 
 void QueltHitchRecorder::Write(float milliseconds, double since) {
-  // Where all frames take long, such as without a graphics card, the summary says enough.
-  if (!markCount_ && !lineCount_ && longFrames_ > UnexplainedTold) return;
   std::string text = "[Hitch] +" + Numbers::Format(since, "0.0") + " s: " + Whole(milliseconds) + " ms";
   for (size_t i = 0; i < markCount_; ++i) text += (i ? "; " : " | ") + marks_[i];
   for (size_t i = 0; i < lineCount_; ++i) text += (i ? " / " : " | log: ") + lines_[i];

@@ -19,7 +19,7 @@ class QueltHitchRecorder final : public Component {
 
  private:
   static constexpr size_t LinesKept = 3, LineLength = 120;
-  static constexpr int UnexplainedTold = 20;  // of the frames in which nothing was marked
+  static constexpr int Told = 10;  // frames; after them, only those that took clearly longer than all before
   static inline Only<QueltHitchRecorder> instance;
   void Restart(std::string_view what);
   void Hear(Log::Level level, std::string_view line);

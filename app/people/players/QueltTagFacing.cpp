@@ -304,7 +304,7 @@ void QueltTagFacing::FindRoom(const Camera& eye, float delta) {
 // A name goes with whom it belongs to, and is never cut. Whose head is hidden has none: a thin post doesn't do that.
 bool QueltTagFacing::LookForWalls(const Node& eye) {
   constexpr double Every = 0.4, Soon = 0.1;                     // seconds
-  constexpr float Farthest = 20, Below = 0.35f, Aside = 0.25f;  // metres
+  constexpr float Farthest = 20, Below = 0.35f, Aside = 0.25f;  // metres; beyond the first, heads have no names
   constexpr float Middle = 0.17f, Cheek = 0.11f;                // from the top of a head, and from its middle
   const double now = Clock::RealTime();
   if (now < nextSight_) return false;

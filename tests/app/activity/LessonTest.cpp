@@ -34,6 +34,7 @@
 #include "tests/support/app/OtherDevice.h"
 #include "tests/support/app/PlanetsLesson.h"
 #include "tests/support/app/SavedTable.h"
+#include "tests/support/engine/Tempo.h"
 
 using namespace Quelt::Creator;
 
@@ -57,13 +58,20 @@ struct EightPlanetsTest : testing::Test {
     PlayerMovement::Instance()->changeMyPosition({-x, y, z});
     mila.Run(0.5);
   }
-  // The lesson waits meanwhile, however slow the film is: films keep to the clock on the wall.
+  // The lesson waits meanwhile, however slow the film is.
   bool FilmEnds(int clock = 0) {
     const auto isOver = [clock] {
       PlanetsLesson::Value("clock")->Set(clock);
       return CutscenePlayer::Watching().empty();
     };
     return mila.Until(isOver, 900);
+  }
+  // As whoever knows it does, who leads the group.
+  bool SkipFilm(int clock = 0) {
+    mila.stage.Hold(Key::Space);
+    const bool ends = FilmEnds(clock);
+    mila.stage.Hold(Key::Space, false);
+    return ends;
   }
   // The task of now, as the card has it.
   static std::string Task() {
@@ -167,7 +175,7 @@ TEST_F(EightPlanetsTest, WhoEntersAloneGetsTheirResultsAndThenAQuietHome) {
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Part() >= 0; }) && lesson.TakeRole("r.owl"));
   ASSERT_TRUE(lesson.GoTo(13));
   // She needn't wait for them.
-  ASSERT_TRUE(FilmEnds());
+  ASSERT_TRUE(SkipFilm());
   ASSERT_TRUE(lesson.Ask("Reply_n.results"));
   EXPECT_TRUE(mila.Until(&ScoreResults::IsOpen, 20));
   mila.Run(0.5);
@@ -188,7 +196,7 @@ TEST_F(EightPlanetsTest, EachLostPlanetIsTakenWhereItLies) {
   const auto isStand = [](const QueltDropSpot* spot) { return !spot->Person() && spot->Shown(); };
   EXPECT_TRUE(std::ranges::none_of(QueltDropSpot::Present(), isStand)) << "nobody knows yet that planets are gone";
   ASSERT_TRUE(lesson.GoTo(3));
-  ASSERT_TRUE(mila.Until([] { return CutscenePlayer::Watching().empty(); }));
+  ASSERT_TRUE(SkipFilm());
   if (DocReader::IsOpen()) mila.stage.Press(Key::Escape);
   QueltPointerMode::SetFreeCursor(true);
   int taken = 0;
@@ -434,14 +442,11 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
   ASSERT_TRUE(mila.Until([&] { return lines() == "t.sun: Only your card says:\nIt lies on a white plate."; }, 10))
       << lines();
   ASSERT_TRUE(lesson.GoTo(3));
-  jonas.Kill();
-  ASSERT_TRUE(mila.Until(
-      [] {
-        PlanetsLesson::Value("clock")->Set(0);
-        return PlanetsLesson::Value("people")->Int() == 1;
-      },
-      180))
-      << "his place is given up";
+  ASSERT_EQ(jonas.Ask("leave", mila), "done");
+  ASSERT_TRUE(mila.Until([] {
+    PlanetsLesson::Value("clock")->Set(0);
+    return PlanetsLesson::Value("people")->Int() == 1;
+  }));
   EXPECT_TRUE(mila.Until(
       [&] {
         PlanetsLesson::Value("clock")->Set(0);
@@ -460,6 +465,8 @@ TEST_F(EightPlanetsTest, KeepsTheLinesOfARoleThatIsGone) {
 TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
   ASSERT_EQ(jonas.Ask("enter", mila), "in step");
+  ASSERT_EQ(jonas.Ask("hurry 3", mila), "hurries");
+  const Tempo hurried(3);
   ASSERT_TRUE(lesson.Enter());
   for (RoomPlayer* player : QueltCreatorNet::EveryoneNow()) {
     if (player != QueltCreatorNet::Me()) QueltPlayers::Assign(player, "r.pilot", std::nullopt, false);
@@ -565,7 +572,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
   EXPECT_TRUE(mila.Until(leverIsThere, 20));
 
   ASSERT_TRUE(lesson.GoTo(13));
-  ASSERT_TRUE(FilmEnds());
+  ASSERT_TRUE(SkipFilm());
   ASSERT_TRUE(lesson.Ask("Reply_n.results"));
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("seen")->Int() == 1; }, 20));
   EXPECT_TRUE(stays([] { return PlanetsLesson::Part() == 13; })) << "he is still in the garden";
@@ -577,7 +584,7 @@ TEST_F(EightPlanetsTest, SomeStepsTakeTwo) {
 TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(3));
-  ASSERT_TRUE(FilmEnds(20));
+  ASSERT_TRUE(SkipFilm(20));
   Stand(-9, -0.36f, 3);
   EXPECT_TRUE(mila.Until([] { return PlanetsLesson::Value("lost")->Int() == 1; }, 10));
 
@@ -604,7 +611,7 @@ TEST_F(EightPlanetsTest, HelpsWhoStraysInTheGarden) {
 TEST_F(EightPlanetsTest, WhoTakesASideReadsWhichOneItIs) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(9));
-  ASSERT_TRUE(FilmEnds());
+  ASSERT_TRUE(SkipFilm());
   Stand(3.4f, 0, 2.5f);
   const auto isSize = [](const Label* label) { return label->text() == "True sizes"; };
   EXPECT_TRUE(mila.Until(
@@ -618,7 +625,7 @@ TEST_F(EightPlanetsTest, WhoTakesASideReadsWhichOneItIs) {
 TEST_F(EightPlanetsTest, OneMayChangeOnesMindUntilTheEnd) {
   ASSERT_TRUE(lesson.Enter());
   ASSERT_TRUE(lesson.GoTo(9));
-  ASSERT_TRUE(FilmEnds());
+  ASSERT_TRUE(SkipFilm());
   const Vector3 between{0, 0, 0.5f}, distances{-3.4f, 0, 2.5f}, sizes{3.4f, 0, 2.5f};
   const auto stand = [&](Vector3 at) { Stand(at.x, at.y, at.z); };
   stand(between);
@@ -661,7 +668,7 @@ TEST_F(EightPlanetsTest, NobodyWaitsForWhoOnlyWatches) {
 struct EightPlanetsVisitors : EightPlanetsTest {
   bool Begin(int people) {
     if (!lesson.Enter() || !lesson.GoTo(10) || !lesson.WaitUntil(12)) return false;
-    if (!FilmEnds(20)) return false;
+    if (!SkipFilm(20)) return false;
     PlanetsLesson::Value("people")->Set(people);
     return true;
   }

@@ -215,6 +215,10 @@ TEST(QueltHitchRecorder, SaysWhatHappenedInLongFrames) {
   stage.Run(60);
   EXPECT_EQ(log.Take(), "First 60 s of the list: 2 frames over 50 ms, worst 300 ms, 0.5 s in all.\n");
   EXPECT_FALSE(QueltHitchRecorder::Watching());
+
+  QueltHitchRecorder::Begin("a slow machine");
+  for (int i = 0; i < 100; ++i) stage.Frame(0.06);
+  EXPECT_EQ(std::ranges::count(log.Take(), '\n'), 10) << "other lines would drown";
 }
 
 TEST(QueltLoadTrace, AddsUpStepsAndScenes) {

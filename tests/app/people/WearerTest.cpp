@@ -267,13 +267,15 @@ void WearerTest::PlayTheFirstLesson() {
   ASSERT_TRUE(mila.Until([] { return PlanetsLesson::Value("lit")->Int() == 1; }, 20));
   bringHome("Blue ball", "Neptune", true);  // it lies beside a bench
 
-  // Each visitor asks whoever talks to them, once no film is on: films keep to the clock on the wall.
+  // Each visitor asks whoever talks to them, once no film is on. She skips those.
   ASSERT_TRUE(lesson.GoTo(10));
   const auto isOver = [] {
     PlanetsLesson::Value("clock")->Set(0);
     return CutscenePlayer::Watching().empty();
   };
+  mila.headset.hand(Hand::Right).trigger = 1;
   ASSERT_TRUE(mila.Until(isOver, 90));
+  mila.headset.hand(Hand::Right).trigger = 0;
   ASSERT_TRUE(lesson.WaitUntil(14));
   for (const char* name : {"Emil", "Noor", "Rosa"}) {
     const Node& visitor = QueltCharacter::Get(name)->node();

@@ -49,7 +49,8 @@ void Stage::Run(double seconds) {
 void Stage::LiveFrame(double seconds) {
   using namespace std::chrono;
   if (others == 0 && !real) {
-    std::this_thread::sleep_for(duration<double, std::milli>(Patience::Crowd()));
+    std::this_thread::sleep_until(shownAt_ + duration<double, std::milli>(Patience::Crowd()));
+    shownAt_ = steady_clock::now();
     return Frame(seconds);
   }
   constexpr double Longest = 0.1;  // what a slow machine shows people
