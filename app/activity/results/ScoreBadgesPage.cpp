@@ -76,7 +76,7 @@ void ScoreSetupPanel::BuildBadges(Node& body) {
         .SetWrap(false);
     card.node().Add<Button>().clicked.Listen(Action<>(this, [this, id = badge.id] {
       openBadge_ = id;
-      redraw_ = true;
+      redraw_ = choseBadge_ = true;
     }));
   }
   CreatorUI::Button(list, "score.badges.add", ButtonVariant::Ghost, "add", {this, &ScoreSetupPanel::AddBadge})
@@ -161,6 +161,7 @@ void ScoreSetupPanel::AddBadge() {
   badge.color = CreatorUI::Palette[(count + 3) % CreatorUI::Palette.size()];
   badge.name.Set(language_, QueltLoc::Get("score.badges.badgeN", {static_cast<int>(count) + 1}));
   openBadge_ = badge.id;
+  choseBadge_ = true;
   draft_->badges.push_back(std::move(badge));
   Changed();
 }

@@ -182,8 +182,13 @@ void ScoreSetupPanel::AddRule() {
   Changed();
 }
 
-// It stands below all others, and the button above them.
+// What is chosen far down has its settings at the top. A new rule stands below all others, and the button above them.
 void ScoreSetupPanel::OnLateFrame() {
+  if (modal_ && !redraw_ && std::exchange(choseBadge_, false)) {
+    const Node* editor = modal_->body->node().Find("BadgeEditor");
+    Layout::Update();
+    if (auto* list = editor ? editor->Above<ScrollView>() : nullptr) list->Show(*editor->Get<Box>());
+  }
   Node* rule = addedRule_ && modal_ ? modal_->body->node().Find("Rule_" + openRule_) : nullptr;
   if (!rule) return;  // it isn't built yet
   addedRule_ = false;

@@ -96,7 +96,7 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
 
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
-  bool addedRule_ = false;  // it comes into view
+  bool addedRule_ = false, choseBadge_ = false;  // they come into view
 };
 
 std::string IfThere(std::string key);  // of a text; empty if it isn't
