@@ -169,8 +169,10 @@ void HubRoom::Confirm(int32_t whose, const RoomTable& changes) {
 void HubRoom::EndFrame() {
   replaced_.clear();
   if (plain_.size() > 1000) plain_.clear();
-  // While a world loads, what the room says waits; one's own writes have to last until it is heard.
-  if (client_.room() && client_.upToDate()) flowed_ += Clock::RealDelta();
+  // While a world loads, what the room says waits; one's own writes have to last until it is heard. On a slow device
+  // some of it always waits: there they last longer, but not for good.
+  constexpr float WhileSomeWaits = 0.25f;
+  if (client_.room() && !client_.held()) flowed_ += Clock::RealDelta() * (client_.upToDate() ? 1 : WhileSomeWaits);
 }
 
 // ---- what happens in the room

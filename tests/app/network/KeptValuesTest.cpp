@@ -10,6 +10,7 @@
 #include "app/lab/core/LabWear.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/guidance/QueltSceneCheck.h"
+#include "app/network/hub/HubRoom.h"
 #include "app/network/hub/QueltCreatorNet.h"
 #include "app/people/pointing/QueltFocusHighlight.h"
 #include "app/space/media/QueltElementTraits.h"
@@ -74,6 +75,23 @@ TEST_F(KeptValuesTest, LastAsLongAsTheirRowsSay) {
   There(nora, "anew");
   EXPECT_TRUE(Until([&] { return Ending(InRoom(), Room).empty() && Ending(Mine(), Person).empty(); }))
       << testing::PrintToString(InRoom()) << testing::PrintToString(Mine());
+}
+
+// The room takes no word from somebody who decides no longer. Here it counts for a while, but not for as long as a slow
+// device has news to hear.
+TEST_F(KeptValuesTest, GiveWayToTheRoomsWhereNewsNeverEnd) {
+  Guest& nora = Come("nora");
+  Enter();
+  Quelt::Creator::HubRoom::Now().Wrote(nullptr, "ob.9", "ours");
+  EXPECT_EQ(Net::RoomInfo("ob.9"), "ours");
+  RoomClient& me = Multiplayer::Client();
+  for (int i = 0; i < 150; ++i) nora.client->SetProperties(nora.client->me(), {{"cn_page", std::to_string(i)}});
+  others.Run(0.3);
+  me.Happened.Listen(&nora, [](const RoomEvent&) { usleep(13'000); });
+  do stage.Frame(0.25);
+  while (!me.upToDate() && !Net::RoomInfo("ob.9").empty());
+  EXPECT_FALSE(me.upToDate());
+  EXPECT_EQ(Net::RoomInfo("ob.9"), "");
 }
 
 // A maker who tries the scene alone begins as learners will.
