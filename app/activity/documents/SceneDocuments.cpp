@@ -58,6 +58,15 @@ std::vector<std::string> SceneDocuments::Bases() {
   return bases;
 }
 
+bool SceneDocuments::IsInBase(const std::string& document) {
+  return std::ranges::any_of(Bases(), [&](const std::string& id) {
+    const QueltDocs::Store::Typed base = QueltDocs::Library().FindHere(id);
+    return !base || std::ranges::any_of(base->chapters, [&](const DocChapter& chapter) {
+      return std::ranges::count(chapter.docs, document) > 0;
+    });
+  });
+}
+
 void SceneDocuments::Boot() { QueltClues::Register(Make<DocClues>()); }
 
 std::vector<SceneClue> DocClues::Clues(const ClueScope& scope) const {

@@ -1,6 +1,7 @@
 // A first lesson, made without a rule or a script: it opens what it asks for, counts what people do, and begins from
 // the start for the next group.
 #include "app/activity/characters/QueltCharacters.h"
+#include "app/activity/documents/QueltDocs.h"
 #include "app/activity/flow/PersonValues.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItemRoom.h"
@@ -259,6 +260,12 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   const std::string key = '"' + keys.Result().document->id + '"', lock = R"({"control":{"use":{"item":)" + key + "}}}",
                     theirs = R"({"item":{"mode":"personal","type":)" + key + "}}",
                     hidden = R"({"item":{"mode":"personal","hidden":true,"type":)" + key + "}}";
+  DocDef base;
+  base.kind = DocDef::Knowledge;
+  base.chapters = {{.docs = {"doc_1"}}};
+  const auto bases = QueltDocs::Library().Create(base);
+  ASSERT_TRUE(Until([&] { return bases.Done(); }));
+  const std::string shelf = '"' + bases.Result().document->id + '"';
   const struct {
     std::string done, problem, lamp = R"({"inspect":{}})", picture = "{}";  // what "12" and "13" are
   } cases[]{
@@ -273,6 +280,8 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"read","target":"doc_1"})", "", R"({"docboard":{"doc":"doc_1"}})"},
       {R"({"kind":"read","target":"doc_1"})", "check.task.noDocument ",
        R"({"docboard":{"doc":"doc_1","reader":false,"kit":false}})"},
+      {R"({"kind":"read","target":"doc_1"})", "", R"({"docs":{"kbs":[)" + shelf + "]}}"},
+      {R"({"kind":"read","target":"doc_2"})", "check.task.noDocument ", R"({"docs":{"kbs":[)" + shelf + "]}}"},
       {R"({"kind":"carry","item":"tag:metal"})", "check.task.noItem "},
       {R"({"kind":"clue","target":"c_nobodyGives"})", "check.task.noClue "},
       {R"({"kind":"quiz","target":")" + quiz + R"(","min":10})", ""},

@@ -190,7 +190,7 @@ class ReadCondition final : public ITaskCondition {
         !std::ranges::count(sections, condition.Extra(), &NamedRecord::id))
       return TaskConditions::Gone;
     const bool found =
-        !TargetOf(condition).empty() || !SceneDocuments::Bases().empty() || SceneBlocks::HasFor(Shows, names);
+        !TargetOf(condition).empty() || SceneDocuments::IsInBase(names[0]) || SceneBlocks::HasFor(Shows, names);
     return found ? "" : "check.task.noDocument";
   }
   Action<> Mend(const TaskCondition& condition) const override {

@@ -19,6 +19,7 @@
 #include "app/activity/scoring/ScoreEvents.h"
 #include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/spots/SpotLabel.h"
+#include "app/activity/spots/TakenItem.h"
 #include "app/blocks/language/BlockCommandRegistry.h"
 #include "app/blocks/language/events/RoomPlayerEvents.h"
 #include "app/blocks/language/values/SharedValues.h"
@@ -290,6 +291,10 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   EXPECT_EQ(till.Total(), 2.5f);
   EXPECT_EQ(completed, 1);
   EXPECT_EQ(Holder(), "d:12");
+  stage.Run(0.2);
+  const Node* lying = TakenItem::Seen(Key());
+  ASSERT_TRUE(lying && lying != &Key().node()) << "who comes late can photograph it there";
+  EXPECT_EQ(GuideTargets::Resolve("object:13")->shape, lying);
   put(*lena, "e3", R"({"t":")" + type + R"("})", true);
   EXPECT_EQ(till.Count(), 1) << "full";
   EXPECT_EQ(WayTo(*lena).second.why, ItemOnWay::Back) << "it came from nowhere, and goes back to who had it";
