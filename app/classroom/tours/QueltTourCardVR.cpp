@@ -81,7 +81,7 @@ void QueltTourCardVR::BuildHeader(Node& card) {
   Factory::Size(eyebrow, -1, 22, 1);
   eyebrow_ = eyebrow;
   counter_ = Factory::Text(header, "Counter", TextRole::Caption, "", "", Align::MiddleRight);
-  Factory::Size(*counter_, 80, 22);
+  Factory::Size(*counter_, 110, 22);
 }
 
 void QueltTourCardVR::BuildFooter(Node& card) {

@@ -225,7 +225,9 @@ void QueltWorldTour::ShowCard(const TourStep& step, size_t number, size_t total)
                        .total = static_cast<int>(total)};
   const auto place = TourIsland::Anchor(step.beacon);
   if (vrCard_) {
-    QueltWristMenu::OnlyTiles(std::set<std::string>(step.tiles.begin(), step.tiles.end()));
+    // A step that one only reads speaks of all of them.
+    const std::set<std::string> tiles(step.tiles.begin(), step.tiles.end());
+    QueltWristMenu::OnlyTiles(step.afterVoice ? std::nullopt : std::optional(tiles));
     vrCard_->Show(card);
     if (place) vrCard_->LeaveInSight(place->position);  // the thing itself, not where one stands before it
     return;
