@@ -68,6 +68,13 @@ void QueltRecordCommand::Apply(bool undoing) {
   }
 }
 
+void QueltPlaceAgain::Undo() {
+  for (const QueltRecordStep& step : stood_) {
+    RuntimeMadeObject* element = step.Live();
+    if (element && !QueltEditRecorder::OthersWorkedOn(*element)) PutBack(Ref(element), step.before).Forget();
+  }
+}
+
 // ---- placed or deleted
 
 std::string QueltExistenceCommand::Describe() const {

@@ -40,6 +40,19 @@ class QueltRecordCommand final : public Quelt::Editing::IEditCommand {
   bool withPose_;
 };
 
+// Goes along with a change that may let things fall: whoever takes that back finds them where they were.
+class QueltPlaceAgain final : public Quelt::Editing::IEditCommand {
+ public:
+  explicit QueltPlaceAgain(std::vector<QueltRecordStep> stood) : stood_(std::move(stood)) {}
+  std::string Describe() const override { return "put back what fell"; }
+  bool IsStaleFor(bool undoing) const override { return !undoing; }
+  void Undo() override;
+  void Redo() override {}
+
+ private:
+  std::vector<QueltRecordStep> stood_;  // as it was before
+};
+
 // Elements that were placed, or deleted: undoing one is doing the other.
 class QueltExistenceCommand final : public Quelt::Editing::IEditCommand {
  public:

@@ -9,8 +9,11 @@
 #include "app/interface/widgets/QueltSwitch.h"
 #include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditTarget.h"
+#include "app/making/editing/QueltRecordCommands.h"
+#include "app/making/editing/together/EditTogether.h"
 #include "app/making/inspector/PacedChanges.h"
 #include "app/making/panels/InspectorTab.h"
+#include "app/space/elements/QueltObjectRecord.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
 #include "engine/interface/controls/FineStart.h"
@@ -110,6 +113,7 @@ void SelectionRows::Change(const std::function<void(const Thing&, Props&)>& chan
 // What is selected but lacks such a page keeps what it has.
 void SelectionRows::Edit(const std::function<void(State&)>& change) {
   std::vector<Editing::EditStateStep> steps;
+  std::vector<QueltRecordStep> stood;  // what may fall now
   int skipped = 0;
   for (const Thing& thing : things_) {
     const Ref<Editing::IEditTarget> target(thing.element ? thing.element->node().Get<QueltEditTarget>() : nullptr);
@@ -123,11 +127,19 @@ void SelectionRows::Edit(const std::function<void(State&)>& change) {
     State after = before;
     change(after);
     if (after == before) continue;
+    if (!(after.Physics == before.Physics)) {
+      if (auto record = QueltObjectRecord::Capture(*thing.element))
+        stood.push_back({thing.element->objectApiID, thing.element, std::move(record), nullptr});
+    }
     target->ApplyState(after);
     steps.push_back({target, before, target->State()});
   }
   auto& session = QueltEditPresenter::Ensure().Session();
-  if (!steps.empty()) session.Record(Make<Editing::EditStateCommand>(std::move(steps)));
+  if (!steps.empty()) {
+    std::vector<Own<Editing::IEditCommand>> parts{Make<Editing::EditStateCommand>(std::move(steps))};
+    if (!stood.empty()) parts.push_back(Make<QueltPlaceAgain>(std::move(stood)));
+    session.Record(Make<Editing::EditTogether>(std::move(parts), Editing::EditTogether::StaleWith::First));
+  }
   const int count = static_cast<int>(things_.size());
   if (skipped) session.Announced(Editing::EditLocalizationKeys::PartlyApplied, {count - skipped, count});
 }
