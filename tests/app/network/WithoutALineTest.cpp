@@ -173,7 +173,7 @@ TEST_P(OnABadLine, WhateverSheDoesCountsOnceAndForHerAlone) {
   for (const auto& [deed, count] : deeds) {
     EXPECT_TRUE(space.Until([&] { return count(Net::Me()) > 0; }, 15)) << deed;
   }
-  space.Until([] { return false; }, 1);
+  SilentSeconds(1);
   for (const auto& [deed, count] : deeds) {
     for (RoomPlayer* player : Net::Everyone())
       EXPECT_EQ(count(player), player == Net::Me()) << deed << " of " << NameOf(player);
@@ -266,7 +266,7 @@ TEST_P(OnABadLine, WhoGoesOnAtAnotherDeviceKeepsWhatTheyCarry) {
   ASSERT_TRUE(space.Until([] { return QueltItem::Find("13") && QueltItem::Find("13")->Def(); }));
   QueltItemRoom::Take(*QueltItem::Find("13"), false);
   ASSERT_TRUE(space.Until([&] { return QueltBag::Carries(shell); }));
-  space.Until([] { return false; }, 0.5);
+  SilentSeconds(0.5);
   if (GetParam() == Line::Cut) {
     Multiplayer::Client().line()->Break();
     ASSERT_TRUE(space.Until([] { return !Multiplayer::InRoom(); }));
@@ -300,7 +300,7 @@ TEST_P(OnABadLine, TheLastWordOfTwoMakersCounts) {
     EXPECT_TRUE(mia->Says("3 Theirs 3", "state " + id)) << "it is told once the thing rests";
   };
   for (const char* id : {"21", "22"}) space.Move(id, {1, 1, 0});  // so that they are hers
-  space.Until([] { return false; }, 1);
+  SilentSeconds(1);
   WhileTheLineIsBad([&] {
     theirs("21");
     ours("21");
@@ -348,7 +348,7 @@ TEST_F(WithoutALine, TheLastWordCountsWhoeverIsBackFirst) {
       const RuntimeMadeObject& element = space.Element(id);
       return std::to_string(std::lround(element.node().position().x)) + " " + element.myName;
     };
-    space.Until([] { return false; }, 2);
+    SilentSeconds(2);
     EXPECT_EQ(here(), "7 Ours");
     for (auto* other : {&ben, &mia})
       EXPECT_TRUE((*other)->Ask("state " + std::string(id), space).starts_with("7 Ours")) << id;
@@ -378,7 +378,7 @@ TEST_F(WithoutALine, TheLastWordAboutSwitchesAndZonesCounts) {
     return all;
   };
   EXPECT_TRUE(space.Until([&] { return here() == "High Low on on "; }, 5)) << here();
-  space.Until([] { return false; }, 4);  // its own word counts here for a while
+  SilentSeconds(4);  // its own word counts here for a while
   EXPECT_EQ(here(), "High Low on on ");
   std::string there;
   for (const char* ask : {"switched 31", "switched 32", "zoned 41", "zoned 42"}) there += mia->Ask(ask, space) + " ";
@@ -398,7 +398,7 @@ TEST_F(WithoutALine, WhatAScriptGaveGoesAlongToAnotherDevice) {
     return space.Until([&] { return device.Ask("carries " + shell, space) == "2"; }, 10);
   };
   ASSERT_TRUE(has(*mia));
-  space.Until([] { return false; }, 0.5);  // the room hears of it
+  SilentSeconds(0.5);  // the room hears of it
   mia->Freeze(true);
   SilentSeconds(6);
   OtherDevice phone{space.service.address(), space.scene, "mia"};
@@ -423,16 +423,16 @@ TEST_P(OnABadLine, WhatScriptsMakeIsThereOnce) {
   PageData& page = *PageManager::Instance->GetPage("Scripts");  // from the start, now that both are here
   PageManager::Instance->StopPage(page);
   ASSERT_TRUE(space.Until([&] { return !page.IsExecuting && SpaceScripts::Copies() == 0; }));
-  space.Until([] { return false; }, 1);
+  SilentSeconds(1);
   PageManager::Instance->ExecutePage(page);
   ASSERT_TRUE(space.Until([] { return SpaceScripts::Count("made") == 3; }));
-  space.Until([] { return false; }, 0.3);  // the room hears of it
+  SilentSeconds(0.3);  // the room hears of it
   ASSERT_TRUE(Net::Decides());
   WhileTheLineIsBad([] {});
   // What her device did on a silent line is done again: a second's worth, until it waits for an answer.
   const int most = GetParam() == Line::Cut ? All : All + 2;
   EXPECT_TRUE(space.Until([&] { return std::stoi(ben->Ask("count made", space)) >= All; }, 30));
-  space.Until([] { return false; }, 3);
+  SilentSeconds(3);
   const int made = SpaceScripts::Count("made");
   EXPECT_GE(made, All);
   EXPECT_LE(made, most);
@@ -460,7 +460,7 @@ TEST_F(WithoutALine, WhatIsForEverybodyReachesTheOthers) {
           },
           5));
     }
-    space.Until([] { return false; }, 0.5);
+    SilentSeconds(0.5);
     EXPECT_EQ(FreezePlayer::Frozen(), frozen == std::string("yes")) << "she too";
   }
 }
