@@ -115,7 +115,7 @@ struct AllTasks : ActivityPlayer {
     Box("Letter", {0, 1, 3},
         R"({"info":{"title":{"en":"A letter"},"text":{"en":"Read me"},"open":"prompt","clue":{"id":"letter","title":{"en":"The letter"}}}})");
     const std::string fruit = Box("Apple", {-2, 1, 2}, R"({"item":{"type":")" + item + R"("}})");
-    Box("Second apple", {-3, 1, 1.5f}, R"({"item":{"type":")" + item + R"("}})");
+    Box("Second apple", {2, 1, -2}, R"({"item":{"type":")" + item + R"("}})");
     Box("Shelf", {-3, 1, 0}, R"({"dropSpot":{}})");
     Box("Board", {-2, 1, -2}, R"({"docboard":{"doc":")" + rules + R"("}})");
     Marker("hunt", "Hunt", {5, 0, 5}, R"({"find":[{"placed":")" + fruit + R"("}]})");
@@ -258,6 +258,12 @@ struct AllTasks : ActivityPlayer {
                                                    Go("Shelf");
                                                  }},
                                                 {"carry", [&] { Go("Second apple"); }},
+                                                {"hunt",  // it lies on the shelf already, which takes what one holds
+                                                 [&] {
+                                                   stage.Press(Key::Q);
+                                                   Wait(0.6);
+                                                   Go("Apple");
+                                                 }},
                                                 {"quiz", [&] { Answer(); }},
                                                 {"read",
                                                  [&] {
@@ -452,6 +458,7 @@ void LetBenPlay(SchoolForTasks& school) {
   all.Enter();
   if (testing::Test::HasFailure()) return;
   DoAll(*all.list, [&](const auto& holds) { return all.Until(holds, 8); }, [&](const auto& done) { all.Do(done); });
+  EXPECT_EQ(all.wrong, "");
 }
 
 TEST(TaskKinds, CanBeDoneOnAPhone) {
