@@ -10,6 +10,7 @@
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/players/QueltTagFacing.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/AlongGround.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Layers.h"
@@ -108,9 +109,11 @@ void BeforeBoard::MoveView() {
 }
 
 bool BeforeBoard::Covers(const PlayerNetworkSetup& person, const QueltWhiteboard& board) {
-  constexpr float Shoulders = 0.4f, Heights[] = {0.3f, 0.9f, 1.3f, 1.7f};
+  constexpr float Shoulders = 0.4f, Around = 0.8f, Heights[] = {0.3f, 0.9f, 1.3f, 1.7f};
   const Node* eye = QueltViewer::Eye();
   if (!eye) return false;
+  // Where the view comes close, it may stand within somebody's hair, or right behind an arm.
+  if (FlatDistance(eye->position(), person.node().position()) < Around) return true;
   const Vector3 from = eye->position(), aside = eye->rotation() * Right * Shoulders;
   for (float height : Heights) {
     for (float side : {-1.0f, 0.0f, 1.0f}) {

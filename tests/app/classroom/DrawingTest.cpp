@@ -114,12 +114,11 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   QueltWhiteboard& board = *QueltWhiteboard::All->front();
   const Vector3 middle = board.ToWorld({0.5f, 0.5f}), at = middle + board.Frame().facing * 1.9f;
   PlayerMovement::Stand({at.x, 0.05f, at.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
-  ASSERT_TRUE(mila.Until(
-      [] {
-        const auto* focus = QueltInteractable::Focused();
-        return focus && focus->promptKey == "whiteboard.prompt.draw";
-      },
-      20));
+  const auto isOffered = [] {
+    const auto* focus = QueltInteractable::Focused();
+    return focus && focus->promptKey == "whiteboard.prompt.draw";
+  };
+  ASSERT_TRUE(mila.Until(isOffered, 20));
   const auto pixel = [&](Vector2 onBoard) {
     const Vector3 seen = QueltViewer::Camera()->ToScreen(board.ToWorld(onBoard));
     return Vector2{seen.x, seen.y};
@@ -142,6 +141,7 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   ASSERT_EQ(&board, WhiteboardDesk::Drawing());
   mila.Run(0.3);
   EXPECT_GT(width(), 0.5f) << "the view comes close";
+  const Vector3 close = QueltViewer::Eye()->position();
   looksAround();
   mila.Run(0.3);
   EXPECT_NEAR(width(), before, 0.02f) << "until one looks elsewhere";
@@ -183,6 +183,13 @@ TEST(Drawing, BeginsWithAKeyAndEndsWithOne) {
   mila.stage.Press(Key::E);
   EXPECT_FALSE(WhiteboardDesk::Drawing());
   EXPECT_FALSE(body->hiddenByOthers());
+
+  PlayerMovement::Stand({close.x, 0.05f, close.z}, std::atan2(middle.x - at.x, middle.z - at.z) * ToDegrees);
+  mila.Run(1);
+  ASSERT_TRUE(mila.Until(isOffered, 20));
+  mila.stage.Press(Key::E);
+  mila.Run(0.5);
+  EXPECT_TRUE(body->hiddenByOthers()) << "nobody looks at the board through their own hair";
 }
 
 // Whoever holds a tablet has a thumb on its glass.
