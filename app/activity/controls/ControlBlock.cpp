@@ -47,6 +47,15 @@ bool DialRules::IsRight(float value) const {
   return hasRight && value >= std::min(rightFrom, rightTo) && value <= std::max(rightFrom, rightTo);
 }
 
+// The right ones may lie beyond its ends, or between two of its steps.
+bool DialRules::CanBeRight() const {
+  const float first = std::min(rightFrom, rightTo);
+  return std::ranges::any_of(std::array{first - Step(), first, first + Step()}, [this](float near) {
+    const float value = Snap(near);
+    return IsRight(Numbers::ParseFloat(Numbers::Format(value, "0.####")).value_or(value));  // as it is kept
+  });
+}
+
 const ControlState* ControlBlock::State(std::string_view name) const {
   const auto found = std::ranges::find_if(
       states, [&](const ControlState& state) { return Text::EqualIgnoringCase(state.name, name); });

@@ -79,6 +79,7 @@ struct DialRules {
   float ShareOf(float value) const;  // of the way from one end to the other
   float At(float share) const;
   bool IsRight(float value) const;
+  bool CanBeRight() const;  // some value that people can choose is
 };
 
 // What makes a thing a button, a switch, a selector, a keypad or a dial.

@@ -443,7 +443,15 @@ void ControlTab::AddDial(Node& page) {
            {DialRules::Slider, QueltLoc::Get("objects.dial.style.slider")}},
           rules.style, [](ControlBlock& now, const std::string& value) { now.dial.style = value; });
   CreatorUI::SwitchRow(page, "objects.dial.right", "objects.dial.right.hint", rules.hasRight,
-                       {this, [this](bool on) { Edit([&](ControlBlock& now) { now.dial.hasRight = on; }, true); }});
+                       {this, [this](bool on) {
+                          Edit(
+                              [&](ControlBlock& now) {
+                                DialRules& dial = now.dial;
+                                dial.hasRight = on;
+                                if (on && !dial.CanBeRight()) dial.rightFrom = dial.rightTo = dial.Snap(dial.At(0.5f));
+                              },
+                              true);
+                        }});
   if (!rules.hasRight) return;
   Box& right = *numbers();
   AddNumber(right, "objects.dial.rightFrom", rules.rightFrom,

@@ -2,9 +2,11 @@
 #include "app/activity/controls/ControlBlocks.h"
 #include "app/activity/controls/ControlDesk.h"
 #include "app/activity/controls/ControlTab.h"
+#include "app/activity/items/ItemSupply.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/blocks/workspace/picking/ObjectRolePicker.h"
+#include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "engine/scene/Program.h"
 
@@ -33,6 +35,24 @@ void BuildControlsOfRole(Node& section, QueltPlayerSetupPanel& panel) {
                   [](RoleDef& role) -> std::vector<std::string>& { return role.can.controls; });
 }
 
+std::vector<QueltSceneCheck::Unfinished> ControlsThat(bool (*lack)(const ControlBlock&)) {
+  std::vector<QueltSceneCheck::Unfinished> found;
+  for (const QueltControl* control : QueltControl::Present()) {
+    if (lack(control->block())) found.push_back({control->Name(), control->element(), "use"});
+  }
+  return found;
+}
+
+std::vector<QueltSceneCheck::Unfinished> DialsThatAreNeverRight() {
+  return ControlsThat([](const ControlBlock& block) {
+    return block.kind == ControlBlock::Dial && block.dial.hasRight && !block.dial.CanBeRight();
+  });
+}
+
+std::vector<QueltSceneCheck::Unfinished> LocksWithoutKey() {
+  return ControlsThat([](const ControlBlock& block) { return block.use.item && ItemSupply::Of(*block.use.item) < 1; });
+}
+
 }  // namespace
 
 void StartActivityControls(Start& start) {
@@ -40,6 +60,8 @@ void StartActivityControls(Start& start) {
     QueltRecords::Add<QueltControl>(QueltControl::Kind);
     ControlTab::Register();
     RegisterControlBlocks();
+    QueltSceneCheck::Add({"touch_app", "check.control.neverRight", &DialsThatAreNeverRight});
+    QueltSceneCheck::Add({"key", "check.control.noItem", &LocksWithoutKey});
     QueltPlayerSetupPanel::AddRoleRow(QueltPlayerSetupPanel::Tab::Can, &BuildControlsOfRole);
   });
   start.AfterFirstScene(&ControlDesk::Boot);

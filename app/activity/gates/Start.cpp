@@ -3,11 +3,11 @@
 #include "app/activity/gates/GateTab.h"
 #include "app/activity/gates/TurnstileState.h"
 #include "app/activity/gates/ZoneBlocks.h"
+#include "app/activity/items/ItemSupply.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/roles/QueltPlayerSetupPanel.h"
 #include "app/activity/roles/RoleRows.h"
 #include "app/activity/zones/GateState.h"
-#include "app/blocks/pages/SceneBlocks.h"
 #include "app/making/guidance/QueltSceneCheck.h"
 #include "app/making/panels/CreatorLinks.h"
 #include "app/people/moving/Passage.h"
@@ -17,20 +17,19 @@ using namespace Quelt::Creator;
 
 namespace {
 
-// Without a key, a role or a script, a closed door is a wall.
+// Without a key, a role or a script, a closed door is a wall. Barriers may be meant so, unless they have a key.
 std::vector<QueltSceneCheck::Unfinished> DoorsThatNobodyOpens() {
-  constexpr std::string_view Opens[]{"zones_open_gate"};
   std::vector<QueltSceneCheck::Unfinished> found;
   for (const QueltGate* gate : QueltGate::Present()) {
     const GateBlock& block = gate->block();
-    const std::string names[]{gate->Id(), gate->Name()};
-    const bool closed = (block.kind == GateBlock::Door || block.kind == GateBlock::Turnstile) && !block.StartsOpen();
-    const bool someRole = std::ranges::any_of(QueltPlayers::Setup().roles, [&](const RoleDef& role) {
-      const auto rule = role.can.gates.find(gate->Id());
-      return rule != role.can.gates.end() && rule->second;
-    });
-    if (closed && !block.key && !someRole && !SceneBlocks::HasFor(Opens, names))
-      found.push_back({gate->Name(), Ref<RuntimeMadeObject>(gate->element()), QueltGate::Kind});
+    const std::string key = gate->IsTurnstile() ? "" : block.key.value_or("");
+    const bool isMeantToOpen = block.kind == GateBlock::Door || gate->IsTurnstile() || !key.empty();
+    const bool hasKey = !key.empty() && ItemSupply::Of(key) > 0;
+    if (isMeantToOpen && !block.StartsOpen() && !hasKey && !GateState::SomebodyOpens(gate->Id(), gate->Name()))
+      found.push_back({.name = gate->Name(),
+                       .element = Ref<RuntimeMadeObject>(gate->element()),
+                       .tab = QueltGate::Kind,
+                       .lineKey = key.empty() ? "" : "check.gate.noKey"});
   }
   return found;
 }

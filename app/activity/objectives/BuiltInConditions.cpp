@@ -7,6 +7,7 @@
 #include "app/activity/dialogues/DialogueTalk.h"
 #include "app/activity/dialogues/QueltDialogues.h"
 #include "app/activity/dialogues/SharedRun.h"
+#include "app/activity/dialogues/studio/DialogueChecks.h"
 #include "app/activity/guides/GuideTargets.h"
 #include "app/activity/hands/ItemLookCloser.h"
 #include "app/activity/hunts/QueltHunt.h"
@@ -21,6 +22,7 @@
 #include "app/activity/objectives/TaskWindow.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/activity/zones/GateState.h"
 #include "app/activity/zones/QueltZone.h"
 #include "app/blocks/pages/SceneBlocks.h"
 #include "app/interface/notices/QueltToasts.h"
@@ -243,7 +245,16 @@ struct Reach final : ITaskCondition {
     return GuideTargets::OnOneFloor(nearest, place->position) &&
            AwayFrom(nearest, *place, target.starts_with("object:")) <= std::max(condition.radius, Least);
   }
+  // Learners are led back out of a closed zone.
+  static bool StaysClosed(const QueltZone& zone) {
+    const KeepOutEffect& rule = zone.block().effects.keepOut;
+    return zone.block().on && rule.on && rule.starts != KeepOutEffect::Open &&
+           !GateState::SomebodyOpens(zone.Id(), zone.Name());
+  }
   std::string Problem(const TaskCondition& condition) const override {
+    const std::string_view target = condition.Target();
+    const QueltZone* zone = target.starts_with("zone:") ? QueltZone::Find(target.substr(5)) : nullptr;
+    if (zone && StaysClosed(*zone)) return "check.task.closed";
     const bool isThere = GuideTargets::Resolve(condition.Target()) || !GuideTargets::Only(condition.Target()).empty();
     return isThere ? "" : Conditions::Gone;
   }
@@ -445,7 +456,7 @@ struct Put final : ITaskCondition {
     return QueltLoc::Plural(
         "objectives.sum.put", count,
         {count,
-         condition.Item().empty() ? Words("items")
+         condition.Item().empty() ? QueltLoc::Plural("objectives.sum.items", count, {})
                                   : Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item()),
          Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
   }
@@ -555,10 +566,12 @@ struct Dialogue final : ITaskCondition {
     if (const auto dialogue = QueltDialogues::Library().FindHere(std::string(condition.Target())))
       rows.Pick("objectives.field.ending", Endings(*dialogue), &TaskCondition::extra, "objectives.field.anyEnding");
   }
+  // Those to which some way leads.
   static Options Endings(const DialogueDef& dialogue) {
+    const std::vector<std::string> unreached = DialogueCheck::Unreached(dialogue);
     Options endings;
     for (const DialogueNode& node : dialogue.nodes) {
-      if (node.type == DialogueNode::End && !node.outcome.empty() &&
+      if (node.type == DialogueNode::End && !node.outcome.empty() && !std::ranges::count(unreached, node.id) &&
           !std::ranges::count(endings, node.outcome, &CreatorPick::Option::id))
         endings.push_back({.id = node.outcome, .words = node.outcome});
     }
@@ -662,19 +675,23 @@ struct Script final : ITaskCondition {
 
 }  // namespace
 
-bool BuiltInConditions::CanBegin(const std::string& dialogue) {
+bool BuiltInConditions::ScriptBegins(const std::string& dialogue) {
   constexpr std::string_view Starts[]{"dialogues_start", "characters_set_dialogue"};
   std::vector<std::string> names{dialogue};
   if (const auto known = QueltDialogues::Library().FindHere(dialogue)) {
     names.push_back(known->title.Get());
     names.push_back(known->scenarioName);
   }
+  return SceneBlocks::HasFor(Starts, names);
+}
+
+bool BuiltInConditions::CanBegin(const std::string& dialogue) {
   return std::ranges::any_of(QueltCharacter::Present(),
                              [&](const QueltCharacter* one) {
                                const std::string theirs = DialogueTalk::DialogueOf(*one);
                                return theirs.substr(0, theirs.find('@')) == dialogue;
                              }) ||
-         SceneBlocks::HasFor(Starts, names);
+         ScriptBegins(dialogue);
 }
 
 bool BuiltInConditions::AsksFor(const TaskCondition& condition, const ItemUnit& unit) {

@@ -14,6 +14,7 @@ struct BuiltInConditions {
   static constexpr const char* TooFew = "check.task.noItem";  // there aren't enough of the items that it takes
   static void Register();
   static bool CanBegin(const std::string& dialogue);  // somebody here does, or a script
+  static bool ScriptBegins(const std::string& dialogue);
   // One needs such a thing for it, whether the task names it or the place or the lock that it is about.
   static bool AsksFor(const TaskCondition& condition, const ItemUnit& unit);
   static void Listen();  // remembers what tasks may ask for later

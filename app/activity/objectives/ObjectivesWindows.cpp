@@ -161,8 +161,19 @@ void ObjectivesWindows::AddRow(Node& body, QueltObjectives& list, const TaskDef&
       .SetWrap(true);
   if (const std::string about = AboutTask(list, task, isCurrent); !about.empty())
     CreatorUI::Words(words, about, TextRole::Caption, ColorRole::TextSecondary).SetTags(false).SetWrap(true);
-  const bool canSkip = std::ranges::count(view.open, &task) && view.IsOptional(task);
-  if (!canSkip) return;
+  if (!std::ranges::count(view.open, &task)) return;
+  // The card has no room for all tasks of a long checklist, and people choose with which they begin.
+  const ITaskCondition& kind = TaskConditions::Get(task.done.kind);
+  if (const std::string key = kind.OpenKey(task.done); !key.empty()) {
+    CreatorUI::Button(row, key, ButtonVariant::Secondary, kind.Icon(), Action<>([done = task.done] {
+                        windows->list->Show(false);
+                        TaskConditions::Get(done.kind).Open(done);
+                      }),
+                      ControlSize::Small)
+        .node()
+        .name = "Open";
+  }
+  if (!view.IsOptional(task)) return;
   CreatorUI::Button(row, "objectives.hud.skip", ButtonVariant::Ghost, "skip_next",
                     {&list, [&list, id = task.id] { list.Skip(id); }}, ControlSize::Small, "objectives.hud.skip.tip")
       .node()

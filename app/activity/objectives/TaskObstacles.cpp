@@ -8,6 +8,8 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/players/QueltPlayers.h"
 #include "app/activity/spots/QueltDropSpot.h"
+#include "app/blocks/pages/SceneBlocks.h"
+#include "base/Text.h"
 
 namespace Quelt::Creator {
 
@@ -17,6 +19,12 @@ constexpr int Many = ItemSupply::Many;
 
 const QueltControl* ControlOf(const TaskCondition& done) {
   return done.kind == "use" ? QueltControl::Find(done.Target()) : nullptr;
+}
+
+// The task names it, or the lock that it is about asks for it.
+std::string ItemFor(const TaskCondition& done) {
+  const QueltControl* control = ControlOf(done);
+  return control ? control->block().use.item.value_or("") : std::string(done.Item());
 }
 
 // ---- roles
@@ -29,18 +37,29 @@ bool MayUse(const RoleDef* role, const QueltControl& control) {
   return !role || role->can.controls.empty() || std::ranges::count(role->can.controls, control.Id());
 }
 
+// They have it without taking it from anywhere.
+bool IsGiven(const RoleDef& role, const std::string& item) {
+  const auto counts = [&](const std::string& type) { return ItemUnit{.type = type}.Is(item); };
+  return !item.empty() && (std::ranges::any_of(role.does.items, counts) || ItemSupply::IsGiven(item));
+}
+
 bool MayDo(const RoleDef* role, const TaskCondition& done) {
   const QueltControl* control = ControlOf(done);
-  if (control && done.Extra().empty()) return MayUse(role, *control);
+  if (control && done.Extra().empty() && !MayUse(role, *control)) return false;
   if (!role) return true;
   if (done.kind == "talk") return role->can.talk;
+  if (done.kind == "dialogue") return role->can.talk || BuiltInConditions::ScriptBegins(std::string(done.Target()));
   const QueltHunt* hunt = done.kind == "hunt" ? QueltHunt::Find(done.Target()) : nullptr;
-  const bool takes = done.kind == "carry" || done.kind == "put" || (hunt && hunt->block().means != HuntBlock::Click);
-  return !takes || role->can.pickUp;
+  const std::string item = ItemFor(done);
+  const bool takes = done.kind == "carry" || done.kind == "put" || (control && done.Extra().empty() && !item.empty()) ||
+                     (hunt && hunt->block().means != HuntBlock::Click);
+  return !takes || role->can.pickUp || IsGiven(*role, item);
 }
 
 bool MayAllDo(const QueltObjectives& list, const TaskCondition& done) {
-  if (list.block().IsShared()) return true;  // one of them does it
+  const QueltControl* control = ControlOf(done);
+  const bool isShared = list.block().IsShared();
+  if (isShared && control && control->block().who == ControlBlock::Hosts) return true;  // whoever leads them does it
   std::vector<const RoleDef*> learners, named;
   for (const RoleDef& role : QueltPlayers::Setup().roles) {
     if (role.host) continue;
@@ -50,7 +69,8 @@ bool MayAllDo(const QueltObjectives& list, const TaskCondition& done) {
   // It begins for those whose role has it.
   if (list.block().starts == ObjectiveBlock::StartsScript && !named.empty()) learners = named;
   if (learners.empty()) return MayDo(nullptr, done);
-  return std::ranges::all_of(learners, [&](const RoleDef* role) { return MayDo(role, done); });
+  const auto mayDo = [&](const RoleDef* role) { return MayDo(role, done); };
+  return isShared ? std::ranges::any_of(learners, mayDo) : std::ranges::all_of(learners, mayDo);
 }
 
 // ---- things that are asked for twice
@@ -77,8 +97,7 @@ int NeededFor(const TaskCondition& done, const std::string& item) {
 }
 
 bool HasEnough(const QueltObjectives& list, const TaskDef& task) {
-  const QueltControl* control = ControlOf(task.done);
-  const std::string item = control ? control->block().use.item.value_or("") : std::string(task.done.Item());
+  const std::string item = ItemFor(task.done);
   const int needed = item.empty() ? 0 : NeededFor(task.done, item);
   if (needed == 0) return true;
   if (task.done.kind == "carry" && needed > MostCarried(item)) return false;
@@ -90,9 +109,28 @@ bool HasEnough(const QueltObjectives& list, const TaskDef& task) {
   return used == 0 || used + needed <= ItemSupply::Of(item);
 }
 
+// ---- what needs no deed
+
+// A switch has the state before anybody uses it, and no other task is about it: those that come later don't count.
+bool IsSoFromTheStart(const QueltObjectives& list, const TaskDef& task) {
+  constexpr std::string_view Sets[]{"objects_set_state"};
+  const QueltControl* control = ControlOf(task.done);
+  if (!control || !control->block().HasStates() || SceneBlocks::HasAny(Sets) ||
+      !Text::EqualIgnoringCase(control->block().Start(), task.done.Extra()))
+    return false;
+  for (const QueltObjectives* one : QueltObjectives::Present()) {
+    for (const TaskDef* other : one->block().All()) {
+      if (other == &task && list.block().IsOneAtATime()) break;
+      if (other != &task && ControlOf(other->done) == control) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 std::string TaskObstacles::Of(const QueltObjectives& list, const TaskDef& task) {
+  if (IsSoFromTheStart(list, task)) return "check.task.alreadySo";
   if (!MayAllDo(list, task.done)) return "check.task.notForAll";
   return HasEnough(list, task) ? "" : BuiltInConditions::TooFew;
 }

@@ -1,6 +1,7 @@
 #include "app/activity/zones/GateState.h"
 
 #include "app/activity/players/QueltPlayers.h"
+#include "app/blocks/pages/SceneBlocks.h"
 #include "app/network/hub/PlayValues.h"
 
 namespace Quelt::Creator {
@@ -53,6 +54,16 @@ bool GateState::IsOpenFor(std::string_view id, Player player, bool startsOpen) {
   if (IsOpenForAll(id, startsOpen)) return true;
   const std::vector<std::string> accounts = OpenFor(id);
   return !accounts.empty() && std::ranges::find(accounts, Net::AccountOf(player)) != accounts.end();
+}
+
+bool GateState::SomebodyOpens(const std::string& id, const std::string& name) {
+  constexpr std::string_view Opens[]{"zones_open_gate", "zones_set_effect", "zones_switch"};
+  const std::string names[]{id, name};
+  return SceneBlocks::HasFor(Opens, names) ||
+         std::ranges::any_of(QueltPlayers::Setup().roles, [&](const RoleDef& role) {
+           const auto rule = role.can.gates.find(id);
+           return rule != role.can.gates.end() && rule->second;
+         });
 }
 
 void GateState::Ask(const std::string& id, bool open, Player player) {

@@ -14,6 +14,8 @@ class GateState {
   static bool IsOpenForAll(std::string_view id, bool startsOpen);
   static std::vector<std::string> OpenFor(std::string_view id);  // accounts, as they were let in
   static bool IsOpenFor(std::string_view id, Player player, bool startsOpen);
+  // Whether a role or a script of this scene lets people through. It may be known by its name, too.
+  static bool SomebodyOpens(const std::string& id, const std::string& name);
   static void Open(const std::string& id, Player player = nullptr) { Ask(id, true, player); }
   static void Close(const std::string& id, Player player = nullptr) { Ask(id, false, player); }
   static void Ask(const std::string& id, bool open, Player player);

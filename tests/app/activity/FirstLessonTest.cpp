@@ -266,8 +266,20 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   const auto bases = QueltDocs::Library().Create(base);
   ASSERT_TRUE(Until([&] { return bases.Done(); }));
   const std::string shelf = '"' + bases.Result().document->id + '"';
+  Talk talk("");
+  talk.Line("hi", "Hello!", "end").End("end", "done").End("lost", "never");
+  const auto talks = QueltDialogues::Library().Create(talk.def);
+  ASSERT_TRUE(Until([&] { return talks.Done(); }));
+  CharacterDef speaker;
+  speaker.behaviour.dialogue = talks.Result().document->id;
+  const auto speakers = QueltCharacters::Library().Create(speaker);
+  ASSERT_TRUE(Until([&] { return speakers.Done(); }));
+  const std::string dialogue = '"' + speaker.behaviour.dialogue + '"',
+                    ada = R"({"character":{"libraryId":")" + speakers.Result().document->id + "\"}}",
+                    lever = R"({"control":{"kind":"switch","states":[{"name":"Off"},{"name":"On"}]}})";
   const struct {
     std::string done, problem, lamp = R"({"inspect":{}})", picture = "{}";  // what "12" and "13" are
+    std::string scope = "person", can = "{}", does = "{}";                  // whose task it is, and the only role
   } cases[]{
       {R"({"kind":"photo","target":"object:13"})", "check.task.noTool "},
       {R"({"kind":"photo","target":"object:12"})", "check.task.noSubject "},  // a light
@@ -287,7 +299,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"quiz","target":")" + quiz + R"(","min":10})", ""},
       {R"({"kind":"quiz","target":")" + quiz + R"(","min":80})", "check.task.tooManyPoints "},
       {R"({"kind":"tasks","tasks":["11/a"]})", "check.task.waits "},
-      {R"({"kind":"use","target":"12"})", "check.task.noItem ", lock},
+      {R"({"kind":"use","target":"12"})", "check.control.noItem check.task.noItem ", lock},
       {R"({"kind":"use","target":"12"})", "", lock, theirs},
       {R"({"kind":"use","target":"12","item":)" + key + "}", "", lock, theirs},
       {R"({"kind":"use","target":"12","item":)" + key + "}", "check.task.otherItem ", R"({"control":{}})", theirs},
@@ -303,12 +315,36 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
        R"({"hunt":{"find":[{"placed":"deleted"}]}})"},
       {R"({"kind":"hunt","target":"12","count":1})", "check.hunt.tooFew ",
        R"({"hunt":{"find":[{"placed":"13"},{"tag":"fruit","count":3}]}})", theirs},
+      {R"({"kind":"reach","target":"zone:12"})", "", R"({"zone":{"effects":{"keepOut":{"on":true,"starts":"open"}}}})"},
+      {R"({"kind":"reach","target":"zone:12"})", "check.task.closed ",
+       R"({"zone":{"effects":{"keepOut":{"on":true}}}})"},
+      {R"({"kind":"use","target":"12","extra":"off"})", "check.task.alreadySo ", lever},
+      {R"({"kind":"use","target":"12","extra":"On"}},{"id":"b","done":{"kind":"use","target":"12","extra":"Off"})", "",
+       lever},
+      {R"({"kind":"use","target":"12"})", "",
+       R"({"control":{"kind":"dial","dial":{"to":25,"step":10,"hasRight":true,"rightFrom":24,"rightTo":26}}})"},
+      {R"({"kind":"use","target":"12"})", "check.control.neverRight ",
+       R"({"control":{"kind":"dial","dial":{"to":100,"step":10,"hasRight":true}}})"},
+      {R"({"kind":"reach","target":"object:13"})", "", R"({"gate":{"key":)" + key + "}}", theirs},
+      {R"({"kind":"reach","target":"object:13"})", "check.gate.noKey ",
+       R"({"gate":{"kind":"barrier","key":)" + key + "}}"},
+      {R"({"kind":"reach","target":"object:13"})", "check.gate.closed ",
+       R"({"gate":{"kind":"turnstile","key":)" + key + "}}", theirs},
+      {R"({"kind":"dialogue","target":)" + dialogue + R"(,"extra":"done"})", "", ada},
+      {R"({"kind":"dialogue","target":)" + dialogue + R"(,"extra":"never"})", "check.task.gone ", ada},
+      {R"({"kind":"dialogue","target":)" + dialogue + "}", "check.task.notForAll ", ada, "{}", "person",
+       R"({"talk":false})"},
+      {R"({"kind":"use","target":"12"})", "check.task.notForAll ", lock, theirs, "person", R"({"pickUp":false})"},
+      {R"({"kind":"use","target":"12"})", "", lock, theirs, "person", R"({"pickUp":false})",
+       R"({"items":[)" + key + "]}"},
+      {R"({"kind":"carry","item":)" + key + "}", "check.task.notForAll ", "{}", theirs, "room", R"({"pickUp":false})"},
       {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };
-  for (const auto& [done, problem, lamp, picture] : cases) {
+  for (const auto& [done, problem, lamp, picture, scope, can, does] : cases) {
     Give("12", lamp);
     Give("13", picture);
-    Give("11", R"({"objectives":{"tasks":[{"id":"a","done":)" + done + "}]}}");
+    Give("11", R"({"objectives":{"scope":")" + scope + R"(","tasks":[{"id":"a","done":)" + done +
+                   R"(}]},"players":{"roles":[{"id":"guard","can":)" + can + R"(,"does":)" + does + "}]}}");
     EXPECT_TRUE(Until([&] { return problems() == problem; }, 5)) << done << ": " << problems();
   }
 
@@ -326,7 +362,7 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   CatchUp();
   std::string notes;
   for (const QueltSceneCheck::Problem& one : QueltSceneCheck::Find(false)) notes += one.lineKey + " ";
-  EXPECT_EQ(notes, "check.quiz.unused check.example ");
+  EXPECT_EQ(notes, "check.dialogue.unused check.quiz.unused check.example ");
   EXPECT_EQ(problems(), "");
   const Json half{{"en", "There is oil on the floor. What now?"},
                   {"fr", "De l’huile a coulé sur le sol. Que faites-vous d’abord ?"}};
