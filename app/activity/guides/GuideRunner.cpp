@@ -41,6 +41,7 @@ void GuideRunner::Drawn::Clear() {
 }
 
 void GuideRunner::OnFrame() {
+  QueltGuide::EndWhatIsOver();
   std::erase_if(*drawn_, [](const std::unique_ptr<Drawn>& one) {
     if (!one->guide) one->Clear();
     return !one->guide;

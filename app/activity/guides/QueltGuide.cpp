@@ -15,7 +15,8 @@ constexpr const char *ShowNotice = "guide.show", *StopNotice = "guide.stop";
 struct Shown {
   std::string target;
   std::vector<std::string> aids;
-  FIELDS(Named("t", target), Named("a", aids))
+  std::string until;
+  FIELDS(Named("t", target), Named("a", aids), Named("u", until))
 };
 
 bool MayGuide(const RoomPlayer* by) { return QueltPlayers::ByScript(by, {"guide_to", "guide_stop"}); }
@@ -36,8 +37,14 @@ Own<GuideHandle> QueltGuide::Show(std::string target, AidNames aids, std::option
   return guide;
 }
 
-void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people) {
-  ForPeople::Tell(ShowNotice, target, Shown{target, aids}, people);
+void QueltGuide::ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people,
+                         const std::string& untilTask) {
+  ForPeople::Tell(ShowNotice, target, Shown{target, aids, untilTask}, people);
+}
+
+void QueltGuide::EndWhatIsOver() {
+  std::erase_if(*byScripts_,
+                [](const Own<GuideHandle>& one) { return !one->until.empty() && (*TaskIsOver)(one->until); });
 }
 
 void QueltGuide::StopFor(const ForPeople::People& people) { ForPeople::Tell(StopNotice, "", std::string("1"), people); }
@@ -51,6 +58,7 @@ void QueltGuide::Boot() {
         // Asked again, as a zone that is entered twice does, it would draw everything twice.
         std::erase_if(*byScripts_, [&](const Own<GuideHandle>& one) { return one->target == shown.target; });
         byScripts_->push_back(Show(shown.target, shown.aids.empty() ? AllAids() : shown.aids, {}, Script));
+        byScripts_->back()->until = shown.until;
       },
       &MayGuide);
   Net::OnNotice(

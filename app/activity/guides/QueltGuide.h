@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/network/hub/ForPeople.h"
+#include "base/AnyOf.h"
 #include "base/Math.h"
 #include "base/Object.h"
 #include "base/PerRoom.h"
@@ -20,7 +21,8 @@ class GuideHandle final : public Object {
   std::string target;             // see GuideTargets
   std::vector<std::string> aids;  // see QueltGuide
   Color colour;
-  std::string key;  // whose it is: QueltGuide::Task or Script
+  std::string key;    // whose it is: QueltGuide::Task or Script
+  std::string until;  // a task, as "17/task_1", after which nobody needs it; empty: it is stopped
   bool Has(std::string_view aid) const;
 };
 
@@ -42,8 +44,12 @@ class QueltGuide {
   static const std::vector<Ref<GuideHandle>>& Active() { return active_.Get(); }
 
   // ---- as scripts and hosts do. People keep it until it is stopped, also when they leave and come back.
-  static void ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people);
+  // With a task, it ends once that is closed for them.
+  static void ShowFor(const std::string& target, const AidNames& aids, const ForPeople::People& people,
+                      const std::string& untilTask = {});
   static void StopFor(const ForPeople::People& people);
+  static inline PerRun<AnyOf<const std::string&>> TaskIsOver;  // for the player here
+  static void EndWhatIsOver();
   static void Boot();
 
  private:

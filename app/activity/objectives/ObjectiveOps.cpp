@@ -400,6 +400,12 @@ void QueltObjectives::Boot() {
   RoleGifts::Add([](const RoleDef& role) {
     if (!role.does.objectives.empty()) M::OnStart(nullptr, role.does.objectives);
   });
+  QueltGuide::TaskIsOver->Add([](const std::string& task) {
+    const auto place = Split(task);
+    const QueltObjectives* list = place ? Find(place->list) : nullptr;
+    const TaskDef* asked = list ? list->View().Find(place->task) : nullptr;
+    return asked && list->View().StateOf(*asked) >= ObjectiveView::State::Done;
+  });
   Net::RoomChanged->Listen(Action<const RoomTable&>(&OnRoomChanged));
   Net::PlayerChanged->Listen(Action<RoomPlayer*, const RoomTable&>(&OnPlayerChanged));
   QueltPlayers::TeamChanged->Listen(Action<RoomPlayer*, const std::string&>(&M::OnTeamChanged));

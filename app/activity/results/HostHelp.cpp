@@ -213,7 +213,8 @@ void HostHelp::ShowTheWay() {
   const std::string target = task ? WayTo(*task) : "";
   if (target.empty()) return;
   const QueltGuide::AidNames usual{QueltGuide::Arrow, QueltGuide::Beacon};
-  QueltGuide::ShowFor(target, task->guide.aids.empty() ? usual : task->guide.aids, {player});
+  QueltGuide::ShowFor(target, task->guide.aids.empty() ? usual : task->guide.aids, {player},
+                      HostWork::Of(*player).list + "/" + task->id);
   Told("score.host.help.guided");
 }
 

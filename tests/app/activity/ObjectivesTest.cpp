@@ -2,6 +2,7 @@
 #include "app/activity/conditions/TaskMemory.h"
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/guides/GuideTargets.h"
+#include "app/activity/guides/QueltGuide.h"
 #include "app/activity/items/QueltBag.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/ObjectivesHud.h"
@@ -158,6 +159,21 @@ struct ObjectivesTest : LearnersTest {
   static QueltObjectives& List() { return *QueltObjectives::Present()[0]; }
   static std::string Me() { return "@" + std::to_string(Net::Me()->actor); }
 };
+
+TEST_F(ObjectivesTest, TheWayThatAHostShowsEndsWithItsTask) {
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"script"}},{"id":"b","done":{"kind":"script"}}]})");
+  const auto shown = [] {
+    return std::ranges::count_if(QueltGuide::Active(),
+                                 [](const Ref<GuideHandle>& one) { return one && one->key == QueltGuide::Script; });
+  };
+  QueltGuide::ShowFor("object:12", {QueltGuide::Beacon}, {Net::Me()}, "11/a");
+  QueltGuide::ShowFor("object:13", {QueltGuide::Beacon}, {Net::Me()});
+  After(0.5);
+  EXPECT_EQ(shown(), 2);
+  List().Complete("a");
+  After(0.5);
+  EXPECT_EQ(shown(), 1) << "that of a script stays";
+}
 
 TEST_F(ObjectivesTest, WhatOneDoesTicksOffOnesTasks) {
   Open(R"({"tasks":[
