@@ -50,7 +50,8 @@ std::vector<QueltSceneCheck::Unfinished> DialsThatAreNeverRight() {
 }
 
 std::vector<QueltSceneCheck::Unfinished> LocksWithoutKey() {
-  return ControlsThat([](const ControlBlock& block) { return block.use.item && ItemSupply::Of(*block.use.item) < 1; });
+  return ControlsThat(
+      [](const ControlBlock& block) { return block.use.item && ItemSupply::ToHold(*block.use.item) < 1; });
 }
 
 }  // namespace

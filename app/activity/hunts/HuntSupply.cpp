@@ -15,7 +15,8 @@ std::string WordOf(const HuntTarget& target) { return std::string(ItemUnit::TagP
 bool IsLetIn(const QueltHunt& hunt, const ItemUnit& unit) {
   if (hunt.block().means != HuntBlock::Drop) return true;
   const QueltDropSpot* spot = QueltDropSpot::Find(hunt.Spot());
-  return spot && (spot->block().wrong.action != DropWrong::Refuse || spot->Accepts(unit));
+  return spot && ItemSupply::CanBeHeld(unit.type) &&
+         (spot->block().wrong.action != DropWrong::Refuse || spot->Accepts(unit));
 }
 
 std::vector<QueltItem*> ThatCount(const HuntTarget& target) {

@@ -66,6 +66,7 @@ class QueltHunt final : public PlacedMarker<QueltHunt, HuntBlock> {
   int CanFind() const;
   int CanFind(const HuntTarget& target) const;  // without that limit
   bool IsStarted() const;                       // by itself, or by a script
+  bool Seeks(const ItemUnit& unit) const { return !FindFor(unit, {}).empty(); }
   std::string Spot() const;  // where things have to go: any that there is, until its makers choose one
 
   // ---- things to click on

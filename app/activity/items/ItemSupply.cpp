@@ -44,6 +44,15 @@ int ItemSupply::Of(std::string_view item, const std::function<bool(const std::st
   return ScriptGives(item, counts) ? Many : count;
 }
 
+int ItemSupply::ToHold(std::string_view item) {
+  return Of(item, [counts = Is(item)](const std::string& type) { return counts(type) && CanBeHeld(type); });
+}
+
+bool ItemSupply::CanBeHeld(const std::string& type) {
+  const auto def = QueltItems::Known(type);
+  return !def || def->carry.hand;
+}
+
 std::vector<QueltItem*> ItemSupply::OnlyForOne(std::string_view item) {
   std::vector<QueltItem*> only;
   if (item.empty()) return only;

@@ -15,6 +15,9 @@ class ItemSupply {
   static int Of(std::string_view item);
   // The same where not all of them count. Without an item, any kind may.
   static int Of(std::string_view item, const std::function<bool(const std::string& type)>& counts);
+  // Of those that people can hold: others stay in the bag, open no lock and can't be put anywhere.
+  static int ToHold(std::string_view item);
+  static bool CanBeHeld(const std::string& type);
   static bool IsGiven(std::string_view item);  // by a script, to whomever and how often it likes
   static bool CanBeFound(const QueltItem& item);
 

@@ -118,7 +118,10 @@ std::string ItemProblem(const TaskCondition& condition, const QueltDropSpot* spo
     const ItemUnit unit{.type = type};
     return (item.empty() || unit.Is(item)) && (!spot || spot->Accepts(unit));
   };
-  return ItemSupply::Of(item, counts) < std::max(condition.count, 1) ? TooFew : "";
+  const int needed = std::max(condition.count, 1);
+  if (ItemSupply::Of(item, counts) < needed) return TooFew;
+  const auto canBePut = [&](const std::string& type) { return counts(type) && ItemSupply::CanBeHeld(type); };
+  return condition.kind == "put" && ItemSupply::Of(item, canBePut) < needed ? "check.task.staysInBag" : "";
 }
 
 // Each learner shall have one.
@@ -382,7 +385,7 @@ struct Use final : ITaskCondition {
     constexpr std::string_view Sets[]{"objects_set_state"};
     const std::string needed = NeededBy(*control);
     if (!condition.Extra().empty() && SceneBlocks::HasAny(Sets)) return "";
-    if (!needed.empty() && ItemSupply::Of(needed) < 1) return TooFew;
+    if (!needed.empty() && ItemSupply::ToHold(needed) < 1) return TooFew;
     if (!condition.Extra().empty() || condition.Item().empty()) return "";
     const std::string problem = ItemProblem(condition);
     const auto isBoth = [&](const std::string& type) {

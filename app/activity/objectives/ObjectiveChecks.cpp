@@ -4,6 +4,7 @@
 #include "app/activity/controls/QueltControl.h"
 #include "app/activity/dialogues/studio/DialoguesSection.h"
 #include "app/activity/gates/QueltGate.h"
+#include "app/activity/hunts/QueltHunt.h"
 #include "app/activity/items/ItemSupply.h"
 #include "app/activity/items/QueltItem.h"
 #include "app/activity/objectives/BuiltInConditions.h"
@@ -120,6 +121,25 @@ All ItemsForOneAlone() {
   return found;
 }
 
+// Such a thing can only be taken while a task or a hunt asks for it.
+All ItemsThatNobodyAsksFor() {
+  All found;
+  for (const QueltItem* item : QueltItem::Present()) {
+    if (item->block().take != ItemBlock::TakeWhenAsked) continue;
+    const ItemUnit unit = item->Unit();
+    const bool isAsked =
+        std::ranges::any_of(QueltObjectives::Present(),
+                            [&](const QueltObjectives* list) {
+                              return std::ranges::any_of(list->block().All(), [&](const TaskDef* task) {
+                                return BuiltInConditions::AsksFor(task->done, unit);
+                              });
+                            }) ||
+        std::ranges::any_of(QueltHunt::Present(), [&](const QueltHunt* hunt) { return hunt->Seeks(unit); });
+    if (!isAsked) found.push_back({item->Name(), item->element(), QueltItem::Kind});
+  }
+  return found;
+}
+
 // A door is open for whoever carries its key. That can be meant: one opens it for all.
 All KeysForOneAlone() {
   All found;
@@ -196,6 +216,7 @@ void ObjectiveChecks::Register() {
   QueltSceneCheck::Add({"flag", "check.objectives.noStart", &ListsThatNothingStarts});
   QueltSceneCheck::Add({"flag", TaskConditions::Gone, &TasksThatNobodyCanDo});
   QueltSceneCheck::Add({"inventory_2", "check.task.oneOnly", &ItemsForOneAlone});
+  QueltSceneCheck::Add({"inventory_2", "check.item.notAsked", &ItemsThatNobodyAsksFor});
   QueltSceneCheck::Add({"key", "check.gate.oneKey", &KeysForOneAlone, false});
   QueltSceneCheck::Add({"forum", "check.dialogue.unused", &DialoguesThatNobodyBegins, false});
   QueltSceneCheck::Add({"quiz", "check.quiz.unused", &QuizzesThatNothingStarts, false});

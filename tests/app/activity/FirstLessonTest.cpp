@@ -260,6 +260,11 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
   const std::string key = '"' + keys.Result().document->id + '"', lock = R"({"control":{"use":{"item":)" + key + "}}}",
                     theirs = R"({"item":{"mode":"personal","type":)" + key + "}}",
                     hidden = R"({"item":{"mode":"personal","hidden":true,"type":)" + key + "}}";
+  ItemDef stowed;
+  stowed.carry.hand = false;
+  const auto letters = QueltItems::Library().Create(stowed);
+  ASSERT_TRUE(Until([&] { return letters.Done(); }));
+  const std::string letter = '"' + letters.Result().document->id + '"';  // it goes into the bag alone
   DocDef base;
   base.kind = DocDef::Knowledge;
   base.chapters = {{.docs = {"doc_1"}}};
@@ -338,6 +343,14 @@ TEST_F(FirstLessonTest, CheckNamesWhatNobodyCanDo) {
       {R"({"kind":"use","target":"12"})", "", lock, theirs, "person", R"({"pickUp":false})",
        R"({"items":[)" + key + "]}"},
       {R"({"kind":"carry","item":)" + key + "}", "check.task.notForAll ", "{}", theirs, "room", R"({"pickUp":false})"},
+      {R"({"kind":"put","target":"12","item":)" + letter + "}", "check.task.staysInBag ", R"({"dropSpot":{}})",
+       R"({"item":{"type":)" + letter + "}}"},
+      {R"({"kind":"use","target":"12"})", "check.control.noItem check.task.noItem ",
+       R"({"control":{"use":{"item":)" + letter + "}}}", R"({"item":{"mode":"personal","type":)" + letter + "}}"},
+      {R"({"kind":"reach","target":"object:13"})", "check.item.notAsked ", R"({"gate":{"key":)" + key + "}}",
+       R"({"item":{"mode":"personal","take":"asked","type":)" + key + "}}"},
+      {R"({"kind":"carry","item":)" + key + "}", "", "{}",
+       R"({"item":{"mode":"personal","take":"asked","type":)" + key + "}}"},
       {R"({"kind":"quiz","target":"q_deleted"})", "check.task.gone "},
   };
   for (const auto& [done, problem, lamp, picture, scope, can, does] : cases) {
