@@ -119,6 +119,7 @@ void LabCard::Close() {
   canvas_->node().SetActive(false);
   Destroy(canvas_->node());
   canvas_ = nullptr;
+  sheet_ = nullptr;  // it lives on until the frame ends
 }
 
 // ---- its frame

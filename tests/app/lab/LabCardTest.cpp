@@ -202,6 +202,14 @@ TEST_F(LabCardTest, OnAPhoneAFigureStaysWholeWhenItGetsLonger) {
   EXPECT_GE(figure.box().width(), figure.Preferred().x - 0.5f);
 }
 
+// Whoever pours looks for the other glass in the same moment.
+TEST_F(LabCardTest, OnAPhoneItTakesNoRoomOnceItHasClosed) {
+  OpenOnPhone<Probe>();
+  EXPECT_GT(LabCard::ShareBelow(), 0.1f);
+  LabCard::CloseCard();
+  EXPECT_EQ(LabCard::ShareBelow(), 0);
+}
+
 TEST_F(LabCardTest, OnATabletItStandsBesideTheThing) {
   AsPhone(stage);
   Screen::Set({1280, 960});
