@@ -10,6 +10,7 @@
 #include "app/interface/screen/QueltPhoneSize.h"
 #include "app/interface/widgets/QueltButton.h"
 #include "app/interface/widgets/QueltDialogFrame.h"
+#include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLayoutFits.h"
 #include "engine/interface/graphics/Masks.h"
 
@@ -95,6 +96,7 @@ void QueltJoinPrompt::BuildActions(Node& card) {
     focus.first = join;
     focus.escape = {this, &QueltJoinPrompt::Cancel};
   });
+  node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = join; });
 }
 
 void QueltJoinPrompt::Present(Action<> join) {

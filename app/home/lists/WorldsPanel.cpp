@@ -12,6 +12,7 @@
 #include "app/interface/notices/QueltTooltip.h"
 #include "app/interface/questions/QuestionCard.h"
 #include "app/interface/screen/QueltPhoneSize.h"
+#include "app/interface/widgets/QueltFormNavigation.h"
 #include "app/interface/widgets/QueltLanguageMenu.h"
 #include "app/interface/widgets/QueltSmallWidgets.h"
 #include "engine/interface/graphics/Masks.h"
@@ -111,6 +112,7 @@ void BuildDownload(Node& panel, QueltSpaceManager& screen) {
     focus.first = begin;
     focus.escape = {&decline, &QueltButton::Press};
   });
+  question.node().Add<QueltFormNavigation>([&](QueltFormNavigation& keys) { keys.submitButton = begin; });
   progress.node().Add<QueltHoldsFocus>().escape = {&cancel, &QueltButton::Press};
   screen.downloader = panel.Add<QueltSpaceDownloader>([&](QueltSpaceDownloader& card) {
     card.confrimDownloadMessage = needs;

@@ -2,6 +2,7 @@
 
 #include "app/files/downloads/CacheSystem.h"
 #include "app/making/catalogue/QueltObjectLibrary.h"
+#include "app/making/editing/QueltEditPresenter.h"
 #include "app/making/editing/QueltEditRecorder.h"
 #include "app/making/library/preview/QueltEnvironmentViews.h"
 #include "app/making/toolbox/QueltSpawnSizing.h"
@@ -43,13 +44,15 @@ Task<Ref<RuntimeMadeObject>> QueltEnvironmentPlacing::Place(ToolBoxBTN tile) {
     const QueltEditRecorder::Quietly partOfPlacingIt;
     placed->Tell("RPC_Set_Object_Trigger", false);  // new things let people through, floors don't
   }
-  StandOn(placed).Forget();
+  StandOn(placed, turn * HeadingOf(arrival.forward)).Forget();
   co_return placed;
 }
 
-// People below the new floor are lifted onto it.
-Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
+// People below the new floor are lifted onto it. Who flies while they edit looks from there: behind their person, they
+// would see a wall from outside.
+Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed, Vector3 ahead) {
   constexpr double Patience = 60;  // seconds
+  constexpr float Eyes = 1.6f;     // metres
   for (const double until = Clock::RealTime() + Patience; placed && Clock::RealTime() < until;) {
     PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
     PlayerMovement* legs = PlayerMovement::Instance();
@@ -59,6 +62,10 @@ Task<> QueltEnvironmentPlacing::StandOn(Ref<RuntimeMadeObject> placed) {
     if (Physics::Cast({feet + Up * 1.4f, -Up}, floor, 3, {.triggers = Physics::Filter::Pass}) &&
         floor.collider->node().IsBelow(placed->node())) {
       if (floor.point.y > feet.y + 0.01f) legs->changeMyPosition(floor.point + Up * 0.05f);
+      if (!QueltEditPresenter::IsEditing()) co_return;
+      Quelt::Editing::EditCameraDriver& view = QueltEditPresenter::Instance->CameraDriver();
+      if (view.Mode() == Quelt::Editing::EditCameraMode::Fly)
+        view.GoTo(floor.point + Up * Eyes, Quaternion::Looking(ahead));
       co_return;
     }
     co_await NextFrame();

@@ -14,5 +14,5 @@ class QueltEnvironmentPlacing {
  private:
   static bool Is(const ToolBoxBTN& tile);
   static Task<Ref<RuntimeMadeObject>> Place(ToolBoxBTN tile);
-  static Task<> StandOn(Ref<RuntimeMadeObject> placed);
+  static Task<> StandOn(Ref<RuntimeMadeObject> placed, Vector3 ahead);
 };

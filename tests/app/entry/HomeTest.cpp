@@ -573,6 +573,12 @@ TEST_F(HomeTest, WhoHasNoSpacesFindsAFewReadyMadeOnes) {
   stage_.Run(0.5);
   EXPECT_EQ(stage_.Shown("QueltJoinPrompt/Card/Title").Get<Label>()->text(), cards[1]->textName->text());
   stage_.Click("QueltJoinPrompt/Card/Actions/Cancel");
+  stage_.Run(0.5);
+  stage_.Click(cards[0]->node());
+  stage_.Run(0.5);
+  stage_.Press(Key::Enter);
+  stage_.Run(0.5);
+  EXPECT_FALSE(stage_.Find("QueltJoinPrompt").active()) << "who came with the mouse answers by key";
 }
 
 TEST_F(HomeTest, TheCatalogueIsAskedForOnceAndAnswersInOrder) {

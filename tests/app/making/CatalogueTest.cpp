@@ -26,9 +26,11 @@
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/EditBounds.h"
 #include "app/space/surroundings/QueltSurround.h"
+#include "base/AlongGround.h"
 #include "base/data/Files.h"
 #include "base/data/Settings.h"
 #include "engine/files/Pixels.h"
+#include "engine/render/Camera.h"
 #include "engine/scene/Screen.h"
 #include "tests/support/app/RoomsTest.h"
 #include "tests/support/app/SignedIn.h"
@@ -372,6 +374,8 @@ TEST(Catalogue, ThingsOfAllSortsArePlaced) {
   EXPECT_TRUE(mila.Until([&] {
     return PlayerNetworkSetup::Instance->node().position().y > before.y + QueltEnvironmentPlacing::Lift / 2;
   }));
+  EXPECT_TRUE(mila.Until([&] { return FlatDistance(Camera::Main()->node().position(), before) < 0.5f; }, 5))
+      << "who flies sees it from inside";
 
   // From its tile in the toolbox it comes to the same place.
   const auto& tiles = ToolsGenerator::Instance->ObjectsInSpawnlist;
