@@ -1,6 +1,8 @@
 #include "app/activity/objectives/ObjectiveBlock.h"
 
+#include "app/activity/conditions/TaskConditions.h"
 #include "app/interface/kit/QueltLoc.h"
+#include "app/space/elements/RuntimeMadeObject.h"
 #include "base/data/Merge.h"
 
 namespace Quelt::Creator {
@@ -8,6 +10,14 @@ namespace Quelt::Creator {
 std::string TaskDef::Title() const {
   std::string words = title.Get();
   return words.empty() ? UI::QueltLoc::Get("objectives.task.untitled") : words;
+}
+
+std::string TaskDef::LeadsTo() const {
+  constexpr std::array<std::string_view, 4> Elements{"zone", "point", "char", "object"};
+  const std::string_view target = guide.target, kind = target.substr(0, target.find(':'));
+  const bool isGone = std::ranges::count(Elements, kind) && kind.size() < target.size() &&
+                      !RuntimeMadeObject::WithId(target.substr(kind.size() + 1));
+  return guide.ByCondition() || isGone ? TaskConditions::Get(done.kind).TargetOf(done) : guide.target;
 }
 
 std::vector<const TaskDef*> ObjectiveBlock::All() const {

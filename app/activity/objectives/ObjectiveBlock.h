@@ -46,6 +46,8 @@ struct TaskDef {
   FIELDS(id, title, detail, done, guide, hint, time, optional, steps, added)
 
   std::string Title() const;  // says so where it has none
+  // Where people are led: to what its makers chose as long as that is there, else where its condition leads.
+  std::string LeadsTo() const;
 };
 
 // The settings of a list of tasks.

@@ -189,8 +189,7 @@ void QueltObjectives::Guide() {
       guideDue_ = std::min(guideDue_, from);
       continue;
     }
-    const std::string target =
-        guide.ByCondition() ? TaskConditions::Get(task->done.kind).TargetOf(task->done) : guide.target;
+    const std::string target = task->LeadsTo();
     if (target.empty()) continue;
     const Color colour =
         UI::QueltPaper::OnCards(View().Timed(*task).time.limit > 0 ? ColorRole::Warning : ColorRole::Accent);

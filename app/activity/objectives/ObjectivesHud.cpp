@@ -520,8 +520,7 @@ void ObjectivesHud::MeasureWay(const List& list, const TaskDef* current) {
   std::string words;
   if (current && MayMeasure(list, *current)) {
     if (target_.empty()) {
-      const TaskGuide& guide = current->guide;
-      target_ = guide.ByCondition() ? TaskConditions::Get(current->done.kind).TargetOf(current->done) : guide.target;
+      target_ = current->LeadsTo();
       if (target_.empty()) target_ = "-";
     }
     const std::optional<Vector3> feet = MyFeet();

@@ -54,8 +54,7 @@ void AddSigns(const QueltZone& zone, std::vector<Rect>& areas) {
 
 void AddTarget(const Camera& eye, const TaskDef& task, std::vector<Rect>& areas) {
   constexpr std::string_view Zone = "zone:";
-  const std::string target =
-      task.guide.ByCondition() ? TaskConditions::Get(task.done.kind).TargetOf(task.done) : task.guide.target;
+  const std::string target = task.LeadsTo();
   if (target.starts_with(Zone)) {
     if (const QueltZone* zone = QueltZone::Find(target.substr(Zone.size()))) AddSigns(*zone, areas);
     return;

@@ -43,8 +43,7 @@ const TaskDef* TaskOf(const RoomPlayer& player) {
 
 // The place of a task: what its makers say, else where its condition leads. Empty if that isn't in the space.
 std::string WayTo(const TaskDef& task) {
-  const std::string target =
-      task.guide.ByCondition() ? TaskConditions::Get(task.done.kind).TargetOf(task.done) : task.guide.target;
+  const std::string target = task.LeadsTo();
   return GuideTargets::Resolve(target) ? target : std::string();
 }
 

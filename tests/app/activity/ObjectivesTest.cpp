@@ -400,9 +400,11 @@ TEST_F(ObjectivesTest, OneWhoWalksCanPressSkip) {
   EXPECT_EQ(After(0.5), ">b ");
 }
 
-// Some places are reached only on the spot: until then, one reads how far it is.
+// Some places are reached only on the spot: until then, one reads how far it is. The thing to which its makers led
+// people was deleted.
 TEST_F(ObjectivesTest, MetresAreReadUntilTheTaskIsDone) {
-  Open(R"({"tasks":[{"id":"a","done":{"kind":"reach","target":"object:12","radius":0.7}},{"id":"b"}]})");
+  Open(R"({"tasks":[{"id":"a","done":{"kind":"reach","target":"object:12","radius":0.7},
+                     "guide":{"target":"object:deleted"}},{"id":"b"}]})");
   const Vector3 lamp = RuntimeMadeObject::WithId("12")->node().position();
   Appear(lamp + Right * -1.2f);
   After(8);
