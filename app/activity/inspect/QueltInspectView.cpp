@@ -13,10 +13,13 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltFingerSize.h"
+#include "app/people/moving/InTheWay.h"
+#include "app/people/pointing/IdPicture.h"
 #include "app/people/pointing/QueltSight.h"
 #include "app/people/pointing/QueltViewer.h"
 #include "app/room/places/CloseViewBack.h"
 #include "app/space/elements/ElementReach.h"
+#include "app/space/nodes/DrawnSurface.h"
 #include "engine/input/Keyboard.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -122,6 +125,7 @@ void QueltInspectView::OnDestroy() {
   if (eye_) Destroy(eye_->node());
   if (canvas_) Destroy(canvas_->node());
   if (player_ && playerSaw_) player_->SetEnabled(true);
+  InTheWay::Leave();
   QueltMoveLock::Drop(this);
   QueltPointerMode::Drop(this);
   if (turned_ && QueltPointerMode::Instance() && !QueltPointerMode::IsHeld() && !EditMode::IsOn())
@@ -216,6 +220,7 @@ void QueltInspectView::OnLateFrame() {
   if (leaving_ && there_ <= 0) return Destroy(node());
   Move(there_ * there_ * (3 - 2 * there_));
   ClearWay();
+  if (there_ >= 1) InTheWay::Clear(*eye_, thing_->node(), [this] { return SeenPlaces(); });
 }
 
 void QueltInspectView::Move(float share) {
@@ -225,8 +230,27 @@ void QueltInspectView::Move(float share) {
   eye_->node().SetLocalPose(Lerp(from.position(), there, share), Slerp(from.rotation(), turned, share), One);
 }
 
-// Things stand on shelves and hang on walls. Where something hides the thing, all that lies before it is left out of
-// the picture.
+// Where the picture shows the thing, or would without what stands before it.
+std::vector<Vector3> QueltInspectView::SeenPlaces() const {
+  constexpr int Across = 10, High = 6;
+  constexpr float Far = 100;  // metres
+  const Node& thing = thing_->node();
+  const Bounds around = ElementReach::Seen(thing);
+  const bool isDrawn = DrawnSurface::Ready(thing) && DrawnSurface::Any(thing);
+  const Rect picture = eye_->Area();
+  std::vector<Vector3> places;
+  for (int i = 0; i < Across * High; ++i) {
+    const Vector2 share{(static_cast<float>(i % Across) + 0.5f) / Across,
+                        (static_cast<float>(i / Across) + 0.5f) / High};
+    const Ray ray = eye_->Through({picture.x + share.x * picture.width, picture.y + share.y * picture.height});
+    const float away = isDrawn ? DrawnSurface::DistanceTo(thing, ray, Far).value_or(-1) : EntryInto(around, ray);
+    if (away > 0) places.push_back(ray.At(away));
+  }
+  return places;
+}
+
+// Things hang on walls and stand behind them. Where a wall hides the thing, all that lies before it is left out of the
+// picture.
 void QueltInspectView::ClearWay() {
   constexpr double Every = 0.1;  // seconds
   constexpr float Margin = 0.01f, Inside = 0.7f;

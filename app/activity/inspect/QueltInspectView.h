@@ -43,6 +43,7 @@ class QueltInspectView final : public Component {
   void Keys();
   void Move(float share);
   void ClearWay();
+  std::vector<Vector3> SeenPlaces() const;
   bool MayMove() const { return thing_ && !leaving_; }
 
   Ref<QueltInspect> thing_;

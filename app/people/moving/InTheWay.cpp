@@ -60,6 +60,16 @@ class Lines {
   static Lines To(const Camera& view, const InTheWay::Person& person) {
     return To(view, person.middle, person.half, person.half / 2);
   }
+  // Not quite to these places on a thing: it doesn't hide itself.
+  Lines(const Camera& view, std::span<const Vector3> places)
+      : eye_(view.node().position()), count_(static_cast<int>(std::min<size_t>(places.size(), Most))) {
+    constexpr float Share = 0.97f;
+    reach_.Add(eye_);
+    for (int i = 0; i < count_; ++i) {
+      to_[i] = Lerp(eye_, places[static_cast<size_t>(i)], Share);
+      reach_.Add(to_[i]);
+    }
+  }
   // So close to each other that no post slips through.
   static Lines To(const Camera& view, Vector3 body, float half, float wide) {
     return {view, body, Up * half, view.node().rotation() * Right * wide, Body};
@@ -418,10 +428,11 @@ void AddCarried(const Bounds& carrier, Glass& glass) {
   }
 }
 
-Thinned MakeGlass(const Thing& thing, double now) {
+Thinned MakeGlass(const Thing& thing, double now, bool withCarried) {
   auto glass = std::make_unique<Glass>();
   const Bounds area = AreaOf(thing, glass.get());
-  if (!IsWall(area.size())) AddCarried(area, *glass);  // between posts that belong together is half a room
+  if (withCarried && !IsWall(area.size()))
+    AddCarried(area, *glass);  // between posts that belong together is half a room
   glass->thing = thing.node;
   return {thing, std::move(glass), area, true, now};
 }
@@ -445,11 +456,41 @@ void KeepWhatCarries(std::vector<Covering>& covering, const InTheWay::Person& wh
   });
 }
 
+// All that hides some of these places, people included: nobody else is looked at now.
+std::vector<Covering> FindBefore(const Camera& view, const Node& thing, std::span<const Vector3> places) {
+  std::vector<Covering> found;
+  const Lines lines(view, places);
+  const auto note = [&](const Thing& met, const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
+    const uint64_t hidden = Hides(drawn, triangles, bounds, lines);
+    if (!hidden) return;
+    const auto known = std::ranges::find(found, met, &Covering::thing);
+    if (known == found.end())
+      found.push_back({met, hidden});
+    else
+      known->lines |= hidden;
+  };
+  for (const Renderer* drawn : Renderer::All()) {
+    const Node& node = drawn->node();
+    const Bounds& bounds = drawn->WorldBounds();
+    if (!lines.MayMeet(bounds) || node.IsBelow(thing) || !drawn->material() || drawn->material()->transparent())
+      continue;
+    const auto* person = node.Above<PlayerNetworkSetup>();
+    if (!person && IsOfPersonOrWall(*drawn)) continue;
+    if (const auto* objects = node.Get<ObjectsInMesh>()) {
+      for (const ObjectsInMesh::One& one : objects->all)
+        note({nullptr, one.object}, *drawn, one.triangles, one.bounds.Transformed(node.world()));
+    } else {
+      const Mesh* mesh = drawn->mesh().Get();
+      note({person ? &person->node() : &WholeOf(node)}, *drawn, {0, mesh ? static_cast<int>(mesh->indices.size()) : 0},
+           bounds);
+    }
+  }
+  return found;
+}
+
 // A third of them has to be covered, and none for it to become whole again: it doesn't flicker as one walks by.
-void Look(const Camera& view, const InTheWay::Person& person) {
+void Thin(const std::vector<Covering>& covering, bool withCarried) {
   constexpr int Third = 3;
-  std::vector<Covering>& covering = FindCovering(view, person);
-  KeepWhatCarries(covering, person);
   const double now = Clock::RealTime();
   for (Thinned& one : looked->thinned) {
     const bool hides = std::ranges::find(covering, one.thing, &Covering::thing) != covering.end();
@@ -457,7 +498,7 @@ void Look(const Camera& view, const InTheWay::Person& person) {
   }
   for (const auto& [thing, lines] : covering) {
     const bool isKnown = std::ranges::find(looked->thinned, thing, &Thinned::thing) != looked->thinned.end();
-    if (!isKnown && std::popcount(lines) >= Third) looked->thinned.push_back(MakeGlass(thing, now));
+    if (!isKnown && std::popcount(lines) >= Third) looked->thinned.push_back(MakeGlass(thing, now, withCarried));
   }
 }
 
@@ -491,18 +532,31 @@ bool InTheWay::MayPass(const Collider& thing, Vector3 person) {
   return !whole.Below<Canvas>() || ShowsWords(whole, person);
 }
 
-void InTheWay::Clear(const Camera& view, const Person& person) {
+// Whether it is time to look again.
+static bool IsDue(const Camera& view) {
   constexpr float Moved = 0.02f;              // metres
   constexpr double Every = 0.15, AtRest = 1;  // seconds: things may come
   constexpr double Settles = 0.8;             // seconds: whoever stops begins to read
   const Vector3 eye = view.node().position();
   const double now = Clock::RealTime(), since = now - looked->at;
   if (Distance(eye, looked->eye) > Moved) looked->movedAt = now;
-  if (since >= (now - looked->movedAt < Settles ? Every : AtRest)) {
-    looked->eye = eye;
-    looked->at += since;
-    Look(view, person);
+  if (since < (now - looked->movedAt < Settles ? Every : AtRest)) return false;
+  looked->eye = eye;
+  looked->at += since;
+  return true;
+}
+
+void InTheWay::Clear(const Camera& view, const Person& person) {
+  if (IsDue(view)) {
+    std::vector<Covering>& covering = FindCovering(view, person);
+    KeepWhatCarries(covering, person);
+    Thin(covering, true);
   }
+  if (!looked->thinned.empty()) Fade(view);
+}
+
+void InTheWay::Clear(const Camera& view, const Node& thing, const std::function<std::vector<Vector3>()>& places) {
+  if (IsDue(view)) Thin(FindBefore(view, thing, places()), false);
   if (!looked->thinned.empty()) Fade(view);
 }
 

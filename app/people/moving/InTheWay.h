@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -28,6 +29,8 @@ class InTheWay {
     bool isRead = false;  // words: not even a corner of them is hidden, nor does a tint lie on them
   };
   static void Clear(const Camera& view, const Person& person);  // in each frame
+  // For a view that shows a thing from close by: all that hides these places on it, whatever it is.
+  static void Clear(const Camera& view, const Node& thing, const std::function<std::vector<Vector3>()>& places);
   // The view of that person may stand behind it, since it then fades away.
   static bool MayPass(const Collider& thing, Vector3 person);
   static void Leave();  // everything is whole again

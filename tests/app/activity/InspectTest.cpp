@@ -9,6 +9,7 @@
 #include "app/space/nodes/ElementText.h"
 #include "engine/interface/graphics/Label.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/Glass.h"
 #include "tests/support/app/Blocks.h"
 #include "tests/support/app/ElementsTest.h"
 #include "tests/support/app/Wearer.h"
@@ -116,6 +117,27 @@ TEST_F(InspectTest, NothingStandsBetweenEyeAndThing) {
   const Vector3 eye = Close().node().position();
   EXPECT_GT(Close().near, std::abs(1.3f - eye.z));
   EXPECT_LT(Close().near, Distance(eye, It().node().position()) - 0.5f);
+}
+
+// A chair is as near to the eye as the thing itself, so no depth parts them.
+TEST_F(InspectTest, WhatStandsBeforeAThingIsLeftOutOfThatViewAlone) {
+  Open("");
+  const auto put = [&](const char* name, Vector3 at) -> Node& {
+    Node& chair = stage.Add(name);
+    chair.SetLocalPose(at, {}, One * 0.4f);
+    chair.Add<MeshRenderer>([](MeshRenderer& made) {
+      made.SetMesh(Mesh::Box());
+      made.SetMaterial(Make<Material>(Shader::Lit()));
+    });
+    return chair;
+  };
+  const Node &before = put("Chair", {0.2f, 1, 1.4f}), &beside = put("Stool", {1.2f, 1, 2});
+  It().Begin();
+  ASSERT_TRUE(Until([&] { return Glass::HasFaded(before, &Close()); }, 5));
+  EXPECT_FALSE(Glass::HasFaded(beside, &Close()) || Glass::HasFaded(before, eye.Get()));
+  Look::Close(true);
+  stage.Run(0.1);
+  EXPECT_FALSE(Glass::HasFaded(before, eye.Get()));
 }
 
 TEST_F(InspectTest, AThingThatIsUsedByItsPromptIsLookedAtByAClick) {
