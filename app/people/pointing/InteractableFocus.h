@@ -21,6 +21,7 @@ struct InteractableFocus {
     double until = -1;
   } before;
   double usedAt = -1;
+  double keyAt = -1;  // when the key for using things last went down
   struct {
     Vector3 around;
     float metres = 0;

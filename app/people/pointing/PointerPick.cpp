@@ -110,16 +110,25 @@ bool QueltInteractable::ClickedOn(const Node& thing) {
   return now.clickFrame == Clock::Frame() && now.clicked && now.clicked->IsBelow(thing);
 }
 
-// Many people double click on everything: what they light would go out again, and what they take go back.
-bool QueltInteractable::IsSecondPress(Vector2 pixel) {
+// Many people press everything twice: what they light would go out again, and what they take go back.
+static bool IsSecond(double& lastAt, bool isSame) {
   constexpr double DoubleClick = 0.3;  // seconds
-  constexpr float Apart = 3;           // slips: so far apart lie two taps, and what a hand in the air points at
+  const bool isSecond = isSame && Clock::RealTime() - lastAt < DoubleClick;
+  lastAt = isSecond ? -1 : Clock::RealTime();
+  return isSecond;
+}
+
+bool QueltInteractable::IsSecondPress(Vector2 pixel) {
+  constexpr float Apart = 3;  // slips: so far apart lie two taps, and what a hand in the air points at
   InteractableFocus& now = InteractableFocus::Now;
   const float reach = Screen::Slip(ClickSlop) * (DeviceManager::IsDesktop() ? 1 : Apart);
-  const bool isClose = (pixel - std::exchange(now.clickedWhere, pixel)).Length() <= reach;
-  const bool isSecond = isClose && Clock::RealTime() - now.clickedAt < DoubleClick;
-  now.clickedAt = isSecond ? -1 : Clock::RealTime();
-  return isSecond;
+  return IsSecond(now.clickedAt, (pixel - std::exchange(now.clickedWhere, pixel)).Length() <= reach);
+}
+
+// What has to be held may be tried again at once.
+bool QueltInteractable::IsSecondKeyPress() {
+  InteractableFocus& now = InteractableFocus::Now;
+  return IsSecond(now.keyAt, !now.focused || !now.focused->held);
 }
 
 void QueltInteractable::ReadClick() {

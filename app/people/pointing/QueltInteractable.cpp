@@ -293,6 +293,7 @@ void QueltInteractable::Decide() {
   bool hand = PrimaryHeld(), pressed = hand && !std::exchange(now.handHeld, hand);
   now.handHeld = hand;
   now.usePressed = !now.blocked && (pressed || (KeyWentDown() && !Quelt::Editing::EditTypingFocus::Active()));
+  if (now.usePressed && IsSecondKeyPress()) now.usePressed = false;
   // Who presses means the prompt that they saw, even if it would go in this very frame. Where another one has just come
   // in its place, such as that of a bench behind somebody who walks on, nothing happens: they read it, and press again.
   if (now.usePressed) {

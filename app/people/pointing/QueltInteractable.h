@@ -69,6 +69,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   static bool ClickedOn(const Node& thing);  // a short click or tap landed there in this frame
   // Whether it is the second press of a double click, on things or on what hangs before them. Call it once for each.
   static bool IsSecondPress(Vector2 pixel);
+  static bool IsSecondKeyPress();  // the same for the key or the button that uses what is offered
 
   void OnEnable() override;
   void OnDisable() override;

@@ -341,6 +341,18 @@ TEST_F(Interactables, APressMeansThePromptThatOneSaw) {
   EXPECT_EQ(used, 1) << "what may not be used any more";
 }
 
+// It would be put back otherwise.
+TEST_F(Interactables, ADoublePressOfTheKeyIsOnePress) {
+  Thing({0, 1.5f, 1.5f});
+  stage.Run(0.5);
+  for (const int uses : {1, 2}) {
+    stage.Press(Key::E);
+    stage.Press(Key::E);
+    EXPECT_EQ(used, uses);
+    stage.Run(0.5);
+  }
+}
+
 // Hugo, to whom one gives something, walks on. The bench behind him is offered now.
 TEST_F(Interactables, APressMeansNothingThatHasJustComeInItsPlace) {
   QueltInteractable &hugo = Thing({0, 1.5f, 1.5f}), &bench = Thing({1, 1.5f, 1.5f});
