@@ -10,6 +10,7 @@
 #include "app/interface/panels/CreatorLists.h"
 #include "app/making/library/CreatorMediaPicker.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/EntryField.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/LanguageRow.h"
 #include "app/making/panels/ObjectKind.h"
@@ -369,23 +370,13 @@ void ControlTab::AddKeypad(Node& page) {
   CreatorUI::Overline(page, "objects.keypad");
   CreatorUI::Hint(page, rules.hash || rules.variable ? "objects.keypad.codeSet" : "objects.keypad.noCode");
   Box& row = CreatorUI::Row(page, "Code", 8, 38);
-  // As with all other fields, what is typed counts once one goes on, also by the button.
-  TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {this, [this](const std::string&) {
-                                                                                        if (!Text::IsBlank(code_))
-                                                                                          SetCode();
-                                                                                      }});
+  TextField& field = CreatorUI::Field(row, "objects.keypad.code.placeholder", code_, {});
   field.SetContent(TextField::Content::Password);
-  field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) {
-    code_ = typed;
-    codeCounts_ = false;
-  }));
+  field.changed.Listen(Action<const std::string&>(this, [this](const std::string& typed) { code_ = typed; }));
   codeField_ = field;
   CreatorUI::Button(row, "objects.keypad.setCode", ButtonVariant::Secondary, "check",
-                    {this,
-                     [this] {
-                       if (!std::exchange(codeCounts_, false)) SetCode();
-                     }},
-                    ControlSize::Small, "objects.keypad.setCode.tip");
+                    EntersWhenLeft(field, {this, &ControlTab::SetCode}), ControlSize::Small,
+                    "objects.keypad.setCode.tip");
   AddList(page, "objects.keypad.opens", InspectorTab::LabelWidth,
           {{KeypadRules::Room, QueltLoc::Get("objects.keypad.opens.room")},
            {KeypadRules::Person, QueltLoc::Get("objects.keypad.opens.person")}},
@@ -403,7 +394,6 @@ void ControlTab::SetCode() {
     return QueltToasts::ShowKey("objects.keypad.codeLength", ToastKind::Warning);
   }
   code_.clear();
-  codeCounts_ = true;
   Edit(
       [&](ControlBlock& now) {
         now.keypad.hash = KeypadRules::Fingerprint(code);

@@ -37,7 +37,6 @@ class ControlTab final : public FeatureTab<QueltControl> {
 
   Ref<TextField> codeField_;
   std::string language_, code_, codeFor_;  // a code that is being typed, and for whom
-  bool codeCounts_ = false;                // the one that was typed last
   std::vector<std::string> states_;        // the name of each row's state, as it is by now
 };
 

@@ -13,6 +13,7 @@
 #include "app/interface/panels/PanelCards.h"
 #include "app/interface/screen/QueltFingerSize.h"
 #include "app/making/panels/CreatorLinks.h"
+#include "app/making/panels/EntryField.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
@@ -191,9 +192,9 @@ void AssignEditor::AddPresets(Node& card) {
   for (const RolePreset& preset : presets) AddPreset(*rows, preset);
   Box& add = CreatorUI::Row(card, "Add", 10, 42);
   address_ = CreatorUI::Field(add, "players.assign.emailPlaceholder", "", {}, 420);
-  address_->submitted.Listen(Action<const std::string&>(this, [this](const std::string&) { AddPerson(); }));
   CreatorUI::Button(add, "players.assign.addPerson", ButtonVariant::Secondary, "person_add",
-                    {this, &AssignEditor::AddPerson}, ControlSize::Medium, "players.assign.addPerson.tip");
+                    EntersWhenLeft(*address_, {this, &AssignEditor::AddPerson}), ControlSize::Medium,
+                    "players.assign.addPerson.tip");
   CreatorUI::Button(add, "players.assign.importCsv", ButtonVariant::Secondary, "upload_file",
                     {this, &AssignEditor::Import}, ControlSize::Medium, "players.assign.importCsv.tip");
 }

@@ -56,4 +56,28 @@ TEST(RolePage, MakersChooseDoorsControlsTasksAndItems) {
   EXPECT_EQ(role.does.items, std::vector<std::string>{item});
 }
 
+// Whoever types an address and presses "Done" means that person.
+TEST(KnownPeople, AnAddressCountsHoweverOneGoesOn) {
+  TP level;
+  level.Textes.emplace_back(ElementsTest::Level().Textes[0]).properties = R"({"players":{"roles":[{"id":"cook"}]}})";
+  OwnSpace space{level};
+  ASSERT_TRUE(space.Enter());
+  for (const char* go : {"QueltAssign/Card/Footer/common.done", "players.assign.addPerson"}) {
+    SCOPED_TRACE(go);
+    QueltPlayerSetupPanel::Open();
+    space.stage.Run(0.5);
+    space.stage.Click("players.setup.howTheyGet");
+    space.stage.Run(0.5);
+    space.stage.Click("Preset/Add/Field");
+    space.stage.Type("lena@example.org");
+    space.stage.Click(go);
+    const auto known = [] { return QueltPlayers::Setup().assign.preset.size(); };
+    ASSERT_TRUE(space.Until([&] { return known() == 1; }, 5));
+    Draft<PlayersSetup> none = QueltPlayers::Edit();
+    none->assign.preset.clear();
+    QueltPlayers::SaveSetup(none);
+    ASSERT_TRUE(space.Until([&] { return known() == 0; }, 5));
+  }
+}
+
 }  // namespace
