@@ -1,5 +1,6 @@
 #include "app/making/saving/RoomBaseline.h"
 
+#include "app/backend/access/ScenePermissionService.h"
 #include "app/making/saving/QueltSceneChanges.h"
 #include "app/network/Multiplayer.h"
 #include "app/network/poses/QueltNetworkTransform.h"
@@ -177,7 +178,8 @@ void RoomBaseline::Remember(const std::string& id, std::string before) {
 
 void RoomBaseline::LetGo() {
   const JoinedRoom* room = Multiplayer::Client().room();
-  if (room && room->players.size() == 1) Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, true}});
+  if (room && room->players.size() == 1 && ScenePermissionService::Instance().MayEditScene())
+    Multiplayer::Client().SetRoomProperties({{UnsavedChanges::LetGo, true}});
 }
 
 void RoomBaseline::WaitAgain() {
