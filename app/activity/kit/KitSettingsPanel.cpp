@@ -10,6 +10,7 @@
 #include "app/interface/panels/ChipLines.h"
 #include "app/interface/panels/FieldName.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/panels/TypeOver.h"
 #include "app/making/saving/SavedLine.h"
 #include "base/Text.h"
 #include "engine/interface/controls/DropDown.h"
@@ -167,6 +168,7 @@ void KitSettingsPanel::AddCategory() {
                         .color = std::string(CreatorUI::Palette[count % std::size(CreatorUI::Palette)])};
   category.name.Set(QueltLoc::Get("kit.settings.categoryN", {count + 1}));
   category_ = category.id;
+  newCategory_ = true;
   draft_->categories.push_back(std::move(category));
   Changed();
 }
@@ -182,14 +184,15 @@ void KitSettingsPanel::EditCategory(F change) {
 void KitSettingsPanel::BuildCategory(Node& page, const ClueCategory& category) {
   constexpr float LabelWidth = 150;
   Box& card = CreatorUI::Card(page, "CategoryEditor", ColorRole::SurfaceRaised, 12, 14, 8);
-  CreatorUI::Field(CreatorUI::LabelledRow(card, "kit.settings.category.name", LabelWidth),
-                   "kit.settings.category.name.placeholder", category.name.Get(),
-                   {this,
-                    [this](const std::string& typed) {
-                      const std::string name = Text::Cut(Text::Trim(typed), LongestName);
-                      if (!name.empty()) EditCategory([&](ClueCategory& open) { open.name.Set(name); });
-                    }})
-      .limit = LongestName;
+  TextField& field = CreatorUI::Field(CreatorUI::LabelledRow(card, "kit.settings.category.name", LabelWidth),
+                                      "kit.settings.category.name.placeholder", category.name.Get(),
+                                      {this, [this](const std::string& typed) {
+                                         const std::string name = Text::Cut(Text::Trim(typed), LongestName);
+                                         if (!name.empty())
+                                           EditCategory([&](ClueCategory& open) { open.name.Set(name); });
+                                       }});
+  field.limit = LongestName;
+  if (std::exchange(newCategory_, false)) TypeOver(field);
   CreatorUI::Swatches(
       CreatorUI::LabelledRow(card, "kit.settings.category.colour", LabelWidth),
       {CreatorUI::Palette.begin(), CreatorUI::Palette.end()}, category.color,

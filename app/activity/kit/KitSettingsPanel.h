@@ -29,6 +29,7 @@ class KitSettingsPanel final : public SetupWindow<KitSettingsPanel, KitSettings>
   void Choice(Node& grid, const std::string& key, std::initializer_list<std::string> options, bool second,
               std::function<void(KitSettings&, bool)> set);
 
+  bool newCategory_ = false;                // it is named at once
   std::string category_, clue_, showNext_;  // those that are open, and what shall be in sight
 };
 

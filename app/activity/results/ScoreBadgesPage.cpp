@@ -160,7 +160,7 @@ void ScoreSetupPanel::AddBadge() {
   badge.id = Merge::NewId("badge_");
   badge.color = CreatorUI::Palette[(count + 3) % CreatorUI::Palette.size()];
   badge.name.Set(language_, QueltLoc::Get("score.badges.badgeN", {static_cast<int>(count) + 1}));
-  openBadge_ = badge.id;
+  openBadge_ = new_ = badge.id;
   choseBadge_ = true;
   draft_->badges.push_back(std::move(badge));
   Changed();

@@ -133,8 +133,8 @@ void ScoreSetupPanel::Drop(Node& parent, std::string_view key, const Labels& lab
   FormRows(parent, width).Pick(key, labels, chosen, set);
 }
 
-void ScoreSetupPanel::NameField(Node& parent, std::string_view key, const LocText& name,
-                                const Action<const std::string&>& set) {
+TextField& ScoreSetupPanel::NameField(Node& parent, std::string_view key, const LocText& name,
+                                      const Action<const std::string&>& set) {
   Box& row = CreatorUI::Row(parent, "Name", 8, 38);
   TextField& field = CreatorUI::Field(row, key, name.In(language_), set);
   TranslationHint::Add(field, name, language_);
@@ -144,6 +144,7 @@ void ScoreSetupPanel::NameField(Node& parent, std::string_view key, const LocTex
                                       language_ = code;
                                       redraw_ = true;
                                     }});
+  return field;
 }
 
 void ScoreSetupPanel::SetName(LocText& name, const std::string& typed) const {
@@ -384,7 +385,7 @@ void ScoreSetupPanel::AddScore() {
   score.id = Merge::NewId("score_");
   score.color = Palette(draft_->scores.size());
   score.name.Set(language_, NewName("score.setup.scoreN", draft_->scores, &ScoreDef::Name));
-  openScore_ = score.id;
+  openScore_ = new_ = score.id;
   draft_->scores.push_back(std::move(score));
   Changed();
 }
@@ -394,7 +395,7 @@ void ScoreSetupPanel::AddSkill() {
   skill.id = Merge::NewId("skill_");
   skill.color = Palette(draft_->skills.size());
   skill.name.Set(language_, NewName("score.setup.skillN", draft_->skills, &SkillDef::Name));
-  openSkill_ = skill.id;
+  openSkill_ = new_ = skill.id;
   draft_->skills.push_back(std::move(skill));
   Changed();
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/activity/players/SetupWindow.h"
 #include "app/activity/scoring/QueltScore.h"
+#include "app/making/panels/TypeOver.h"
 
 namespace Quelt::Creator {
 
@@ -78,11 +79,12 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
                    float width = 150);
   template <class T>
   void NameField(Node& parent, std::string_view key, std::vector<T> ScoringSetup::* list, const T& entry) {
-    NameField(parent, key, entry.name, On<const std::string&>(list, entry.id, [this](T& one, const std::string& typed) {
-                SetName(one.name, typed);
-              }));
+    TextField& field = NameField(
+        parent, key, entry.name,
+        On<const std::string&>(list, entry.id, [this](T& one, const std::string& typed) { SetName(one.name, typed); }));
+    if (entry.id == new_) TypeOver(field), new_.clear();
   }
-  void NameField(Node& parent, std::string_view key, const LocText& name, const Action<const std::string&>& set);
+  TextField& NameField(Node& parent, std::string_view key, const LocText& name, const Action<const std::string&>& set);
   // The row of what is open has a field for its name. All that it says else stands below it.
   template <class T>
   void OpenHead(Node& row, std::vector<T> ScoringSetup::* list, const T& entry) {
@@ -96,6 +98,7 @@ class ScoreSetupPanel final : public SetupWindow<ScoreSetupPanel, ScoringSetup> 
 
   Page page_ = Page::Setup;
   std::string openScore_, openSkill_, openRule_, openBadge_, language_;
+  std::string new_;                              // what was just added
   bool addedRule_ = false, choseBadge_ = false;  // they come into view
 };
 

@@ -17,6 +17,7 @@
 #include "app/making/panels/KeepsName.h"
 #include "app/making/panels/ListMakers.h"
 #include "app/making/panels/NewNumber.h"
+#include "app/making/panels/TypeOver.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/making/sharing/QueltShareSheet.h"
 #include "app/space/elements/scene/SceneMaker.h"
@@ -347,6 +348,7 @@ void QueltPlayerSetupPanel::AddRole() {
   role.name = LocText(name);
   role.color = CreatorUI::Palette[count % CreatorUI::Palette.size()];
   OpenRole(role.id);
+  new_ = role.id;
   draft_->roles.push_back(std::move(role));
   Changed(true);
 }
@@ -361,6 +363,7 @@ void QueltPlayerSetupPanel::AddTeam() {
   const std::string id = team.id;
   draft_->teams.push_back(std::move(team));
   Changed(true);
+  new_ = id;
   EditTeam(id);
 }
 
@@ -399,6 +402,7 @@ void QueltPlayerSetupPanel::EditTeam(const std::string& id) {
   SavedLine::Add(*team_->footer, {.kind = PlayersSetup::Block, .entry = id}, done);
   CreatorUI::Button(*team_->footer, "common.done", ButtonVariant::Primary, "check", done);
   team_->Show(true);
+  if (std::exchange(new_, "") == id) TypeOver(name);
 }
 
 Task<> QueltPlayerSetupPanel::DeleteTeam(std::string id) {

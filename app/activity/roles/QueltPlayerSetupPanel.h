@@ -74,6 +74,7 @@ class QueltPlayerSetupPanel final : public SetupWindow<QueltPlayerSetupPanel, Pl
   Ref<Node> heading_;   // its name, in the place of the window's title
   std::string role_;    // whose page is open; empty: the overview
   std::string filled_;  // whose was shown last
+  std::string new_;     // the role or team that was just added
   Tab tab_ = Tab::Look;
 };
 

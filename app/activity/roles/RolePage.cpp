@@ -23,6 +23,7 @@
 #include "app/making/panels/CreatorLinks.h"
 #include "app/making/panels/FormRows.h"
 #include "app/making/panels/KeepsName.h"
+#include "app/making/panels/TypeOver.h"
 #include "app/making/saving/SavedLine.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "base/Text.h"
@@ -108,6 +109,7 @@ void Panel::BuildRole(Node& body, Node& footer) {
     const RoleDef* kept = draft_->Role(id);
     return kept ? kept->Name() : std::string();
   });
+  if (std::exchange(new_, "") == role_) TypeOver(name);
   Box& head = CreatorUI::Row(body, "Head", 10, 44);
   CreatorUI::Tabs(head, "Tabs",
                   {"players.role.tab.look", "players.role.tab.where", "players.role.tab.can", "players.role.tab.does"},

@@ -213,6 +213,22 @@ TEST(ScoreSetup, AGradeGoesByTheFirstScoreWhereThereAreNoSkills) {
   EXPECT_EQ(QueltScore::Setup().grade.basis, QueltScore::Setup().scores[0].id);
 }
 
+TEST(ScoreSetup, WhoeverAddsAScoreOrASkillTypesItsNameAtOnce) {
+  OwnSpace space{ElementsTest::Level()};
+  ASSERT_TRUE(space.Enter());
+  ScoreSetupPanel::Open();
+  for (const char* what : {"Score", "Skill"}) {
+    space.stage.Run(0.5);
+    space.stage.Click(std::string("Add") + what);
+    space.stage.Run(0.3);
+    space.stage.Type(std::string("My ") + what);
+    space.stage.Press(Key::Enter);
+  }
+  EXPECT_TRUE(space.Until([] { return !QueltScore::Setup().skills.empty(); }, 5));
+  EXPECT_EQ(QueltScore::Setup().scores.back().Name(), "My Score");
+  EXPECT_EQ(QueltScore::Setup().skills.back().Name(), "My Skill");
+}
+
 // Somebody has deleted the score by which a grade, a rule and a badge went.
 TEST(ScoreSetup, WhatWentByADeletedScoreTakesAnotherAndFailsNobody) {
   TP level = ElementsTest::Level();
