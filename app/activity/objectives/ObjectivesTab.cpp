@@ -17,6 +17,7 @@
 #include "app/making/panels/NewNumber.h"
 #include "app/making/panels/NewThing.h"
 #include "app/making/toolbox/RoomyFloor.h"
+#include "app/space/elements/Renaming.h"
 #include "base/Text.h"
 #include "engine/input/Input.h"
 #include "engine/interface/controls/TextField.h"
@@ -234,6 +235,56 @@ std::string ObjectivesTab::PlainTitle(const TaskCondition& done, bool isStep, si
   if (!asks.empty()) return asks;
   const char* key = isStep ? "objectives.task.defaultStep" : "objectives.task.defaultTitle";
   return QueltLoc::GetIn(language, key, {static_cast<int>(number)});
+}
+
+namespace {
+
+// Titles as nobody has written them, each with the name of what its task asks for, while that gets another one.
+struct PlainTitles {
+  struct Title {
+    Ref<QueltObjectives> list;
+    std::string task, language;
+  };
+  std::vector<Title> all;
+  Ref<RuntimeMadeObject> renamed;
+  std::string before;
+};
+PerRun<PlainTitles> plain;
+
+std::string AskedBy(const TaskDef& task, std::string_view language) {
+  return Text::Cut(TaskConditions::TitleFor(task.done, language), ObjectivesTab::LongestTitle);
+}
+
+void NotePlainTitles(RuntimeMadeObject& thing) {
+  *plain = {.renamed = thing, .before = thing.myName};
+  for (QueltObjectives* list : QueltObjectives::Present()) {
+    for (const TaskDef* task : list->block().All()) {
+      for (const auto& [code, name] : QueltLoc::Available) {
+        const std::string words = task->title.In(code);
+        if (!words.empty() && words == AskedBy(*task, code))
+          plain->all.push_back({Ref<QueltObjectives>(list), task->id, std::string(code)});
+      }
+    }
+  }
+}
+
+void RenewPlainTitles(RuntimeMadeObject& thing) {
+  if (plain->renamed.Get() != &thing || thing.myName == plain->before) return;
+  for (const auto& [list, id, language] : std::exchange(*plain, {}).all) {
+    const TaskDef* task = list ? list->block().Find(id) : nullptr;
+    const std::string words = task ? AskedBy(*task, language) : "";
+    if (words.empty() || words == task->title.In(language)) continue;
+    QueltRecords::Change(*list, [&](ObjectiveBlock& block) {
+      if (TaskDef* changed = block.Edit(id)) changed->title.Set(language, words);
+    });
+  }
+}
+
+}  // namespace
+
+void ObjectivesTab::FollowNames() {
+  Renaming::Begins->Listen(Action<RuntimeMadeObject&>(&NotePlainTitles));
+  RuntimeMadeObject::Authored->Listen(Action<RuntimeMadeObject&>(&RenewPlainTitles));
 }
 
 void ObjectivesTab::AddTask(QueltObjectives& list, const std::string& under) {

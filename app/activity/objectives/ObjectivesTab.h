@@ -21,6 +21,7 @@ class ObjectivesTab final : public FeatureTab<QueltObjectives> {
   static Task<> Delete(Ref<QueltObjectives> list, std::string id);  // asks first
   // The name of a task until somebody writes a title: what it asks for, or "Task 3".
   static std::string PlainTitle(const TaskCondition& done, bool isStep, size_t number, std::string_view language);
+  static void FollowNames();  // of things, in titles that nobody has written
   static void AddTask(QueltObjectives& list, const std::string& under = {});
 
  protected:

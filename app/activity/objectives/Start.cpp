@@ -124,6 +124,7 @@ void StartActivityObjectives(Start& start) {
     BuiltInConditions::Register();
     RegisterObjectiveBlocks();
     QueltInspectorTabs::Register<ObjectivesTab>();
+    ObjectivesTab::FollowNames();
     ListMakers::Add("objectives", {"objective_lists", "objective_tasks"});
     QueltEditRail::Add<QueltObjectivesPanel>({.id = "objectives",
                                               .group = RoomTool::Group::Activities,

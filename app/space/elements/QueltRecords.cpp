@@ -2,6 +2,7 @@
 
 #include "app/space/elements/QueltBlob.h"
 #include "app/space/elements/QueltObjectRecord.h"
+#include "app/space/elements/Renaming.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SceneMaker.h"
 #include "base/Text.h"
@@ -97,6 +98,7 @@ bool QueltRecords::CanBecomeFixed(const RuntimeMadeObject& element) {
 void QueltRecords::Rename(RuntimeMadeObject& element, std::string_view wanted) {
   const std::string name = Text::Trim(wanted), before = element.myName;
   if (name.empty()) return;
+  (*Renaming::Begins)(element);
   for (const ElementFeatureBase* feature : std::vector(element.features)) {
     const std::string* own = feature->OwnName();
     if (!own || !(feature->HidesWords() || *own == before)) continue;

@@ -501,6 +501,9 @@ TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
     for (const char* kind : {"carry", "reach", "photo", "scan"})
       all.Make(static_cast<size_t>(std::ranges::find(kinds, kind, &ITaskCondition::Id) - kinds.begin()));
     EXPECT_TRUE(QueltSceneCheck::Find().empty()) << QueltSceneCheck::Find()[0].lineKey;
+    QueltRecords::Rename(ActivityPlayer::Thing("Apple"), "Red apple");
+    const auto title = [&] { return all.list->block().tasks[2].title.In("en"); };
+    EXPECT_TRUE(all.Until([&] { return title() == "Take a photo of Red apple"; }, 5)) << title();
     EXPECT_TRUE(lena.KeepAll());
     school.service.letsOnlyPlay = true;
   }
@@ -513,7 +516,7 @@ TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
     EXPECT_TRUE(all.Until([&] { return all.list->Progress().done.size() == count; }, 8)) << ActivityPlayer::Words();
     return !HasFailure();
   };
-  all.Go("Apple");
+  all.Go("Red apple");
   if (!isDone(2)) return;
   ben.stage.Press(Key::E);
   all.Wait(1);
