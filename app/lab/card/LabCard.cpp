@@ -322,14 +322,17 @@ void LabCard::Fill() {
   read_.clear();
   CreatorUI::Clear(*top_);
   CreatorUI::Clear(*content_);
+  isTaken_ = false;
   Node& content = content_->node();
   Node& head = AddHead(*top_);
   const bool folded = IsFolded();
-  body_->node().SetActive(!folded);
+  body_->node().SetActive(true);
   content.Get<ColumnLayout>()->SetPadding({6, 6, 0, 8});
   if (!folded && !Text::IsBlank(shown_.info))
     CreatorUI::Words(content, shown_.info, TextRole::Body, ColorRole::TextSecondary).SetWrap(true);
-  if ((*filled)(content, *lab_)) return;
+  isTaken_ = (*filled)(content, *lab_);
+  if (isTaken_) return;
+  body_->node().SetActive(!folded);
   if (MayFold()) AddFold(head);
   if (folded) return AddFolded(head);
   AddReadings(UI::QueltPhoneSize::IsPhone() ? head : content, *lab_);
@@ -355,7 +358,7 @@ Node& LabCard::AddHead(Node& top) {
 }
 
 // Half of a phone's screen would hide what one works with, the way of the light for example.
-bool LabCard::MayFold() const { return UI::QueltPhoneSize::IsPhone() && !shown_.editing; }
+bool LabCard::MayFold() const { return UI::QueltPhoneSize::IsPhone() && !shown_.editing && !isTaken_; }
 
 bool LabCard::IsFolded() const { return MayFold() && !unfolded_; }
 

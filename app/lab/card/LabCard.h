@@ -87,6 +87,7 @@ class LabCard final : public Component {
   std::vector<Ref<LabObject>> read_;  // whose figures it shows
   LabCardPage shown_;
   bool open_ = false, stale_ = false;
+  bool isTaken_ = false;    // a device has filled it
   bool unfolded_ = false;   // on a phone: all of it is shown, not only what one uses most
   float besideSheet_ = 0;   // what stays free above and below it on a desktop
   bool forMakers_ = false;  // opened while somebody edits: it has its place between their tools

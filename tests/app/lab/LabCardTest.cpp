@@ -1,5 +1,6 @@
 // The card of a lab object: what it offers to whom, and that it stays calm while figures change.
 #include "app/interface/kit/QueltLoc.h"
+#include "app/interface/panels/CreatorUI.h"
 #include "app/lab/card/ILabContents.h"
 #include "app/lab/card/LabCard.h"
 #include "app/lab/card/LabCardPage.h"
@@ -200,6 +201,18 @@ TEST_F(LabCardTest, OnAPhoneAFigureStaysWholeWhenItGetsLonger) {
   stage.Run(0.5);
   EXPECT_EQ(figure.text(), "5 + 4 + 6 = 15");
   EXPECT_GE(figure.box().width(), figure.Preferred().x - 0.5f);
+}
+
+TEST_F(LabCardTest, OnAPhoneADeviceThatNeedsItHasAllOfIt) {
+  int poured = 0;
+  LabCard::filled->Add([&](Node& content, LabObject&) {
+    Quelt::Creator::CreatorUI::Button(content, "lab.pour.hold", Quelt::UI::ButtonVariant::Primary, "",
+                                      Action<>([&] { ++poured; }));
+    return true;
+  });
+  OpenOnPhone<Probe>();
+  stage.Click("lab.pour.hold");
+  EXPECT_EQ(poured, 1);
 }
 
 // Whoever pours looks for the other glass in the same moment.
