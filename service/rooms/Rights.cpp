@@ -56,6 +56,7 @@ const Rights& Rights::Standard() {
       {Call, "RPC_SetMeshRenderer", Edit, All},
       {Call, "RPC_SetParent", Edit, All},
       {Call, "RPC_SetPivot", Edit, All},
+      {Call, "RPC_ClearPivot", Edit, All},
       {Call, "RPC_ChangeMaterialsColors", Edit, All},
       {Call, "SetTypeManualy", Edit, All},
       {Call, "TagObjectRPC", Edit, All},

@@ -27,6 +27,10 @@ Vector3 Shares(Vector3 part, Vector3 of) {
   return part;
 }
 
+EditTransformBlock TransformOf(const QueltElementProps& props) {
+  return props.hasPivot ? EditTransformBlock().WithPivot(props.Pivot()) : EditTransformBlock();
+}
+
 }  // namespace
 
 // ---- all of them
@@ -48,6 +52,7 @@ void QueltEditTarget::OnCreate() {
   if (auto* net = node().Get<NetView>()) {
     net->view().Refused.Listen(this, [this] { AuthorityChanged(); });
     net->view().calls.Add("RPC_SetPivot", this, &QueltEditTarget::RPC_SetPivot);
+    net->view().calls.Add("RPC_ClearPivot", this, &QueltEditTarget::RPC_ClearPivot);
   }
 }
 
@@ -102,7 +107,7 @@ EditObjectState QueltEditTarget::Read() const {
   const auto frozen = [](bool all) { return all ? EditFrozenAxes::All : EditFrozenAxes::None; };
   EditObjectState state;
   state.Identity = {thing.myName, props.locked, EditFrozenAxes(props.lockedAxes & 7)};
-  state.Transform = state.Transform.WithPivot(props.Pivot());
+  state.Transform = TransformOf(props);
   const auto* hands = node().Get<NetworkGrabbing>();
   state.Physics = {hands && hands->gravityStatus, thing.isKinematic,           thing.isTrigger,
                    !thing.isBoxCollider,          frozen(thing.isRBPosFrozen), frozen(thing.isRBRotFrozen)};
@@ -138,15 +143,22 @@ void QueltEditTarget::ApplyState(const EditObjectState& wanted) {
     net->Keep("RPC_Set_Object_Grabbable", next.Interaction.IsGrabbable);
   if (next.Appearance.IsVisible != before.Appearance.IsVisible)
     net->Keep("RPC_SetMeshRenderer", next.Appearance.IsVisible);
-  TellProps(next,
-            MultiEditPolicy::Has(changed, EditStateBlocks::Transform) ? TakePivot(next.Transform.Pivot) : NewMeasure());
+  TellProps(next, MultiEditPolicy::Has(changed, EditStateBlocks::Transform) ? TakePivot(next.Transform) : NewMeasure());
 }
 
 // The thing itself goes there, so that nothing seems to move.
-NewMeasure QueltEditTarget::TakePivot(Vector3 pivot) const {
+NewMeasure QueltEditTarget::TakePivot(const EditTransformBlock& next) const {
   const EditPose now = EditPose::Of(node());
-  const Vector3 size = node().worldScale(), goes = node().Get<EditPivotAnchor>()->Apply(pivot) - now.Position;
-  if (IsNetworked()) node().Get<NetView>()->view().Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
+  const Vector3 pivot = next.Pivot, size = node().worldScale();
+  auto* anchor = node().Get<EditPivotAnchor>();
+  const Vector3 goes = (next.HasPivot ? anchor->Apply(pivot) : anchor->Clear()) - now.Position;
+  if (IsNetworked()) {
+    RoomView& view = node().Get<NetView>()->view();
+    if (next.HasPivot)
+      view.Call(CallTo::Others, "RPC_SetPivot", pivot.x, pivot.y, pivot.z);
+    else
+      view.Call(CallTo::Others, "RPC_ClearPivot");
+  }
   const NewMeasure measure{.moves = Shares(now.Rotation.Inverse() * goes, size), .around = Shares(size, now.Scale)};
   auto* pose = node().Get<QueltNetworkTransform>();
   pose->MoveInPlay(measure.Pose(now), pose->IsDisplaced() ? measure.Pose(pose->AuthoredPose()) : measure.Pose(now));
@@ -176,7 +188,10 @@ void QueltEditTarget::TellProps(const EditObjectState& next, const NewMeasure& m
   props.holdFrom = next.Interaction.DistanceMetres;
   props.painted = next.Appearance.HasTint;
   if (next.Appearance.HasTint) props.SetPaint(next.Appearance.Tint);
-  if (next.Transform != EditTransformBlock().WithPivot(before.Pivot())) props.SetPivot(next.Transform.Pivot);
+  if (next.Transform != TransformOf(before)) {
+    props.SetPivot(next.Transform.Pivot);
+    props.hasPivot = next.Transform.HasPivot;
+  }
   if (const std::string text = props.Write(); text != before.Write()) {
     element().WhenKnown({this, [this, text, measure] {
                            const std::string all = QueltBlob::KeepExtras(element().CurrentProps(), text);
@@ -189,7 +204,10 @@ void QueltEditTarget::TellProps(const EditObjectState& next, const NewMeasure& m
 void QueltEditTarget::ShowPivot() {
   const QueltElementProps& props = element().Props();
   auto* anchor = node().Get<EditPivotAnchor>();
-  if (props.hasPivot && !(anchor->HasPivot() && anchor->Pivot() == props.Pivot())) anchor->Apply(props.Pivot());
+  if (!props.hasPivot)
+    anchor->Clear();
+  else if (!anchor->HasPivot() || anchor->Pivot() != props.Pivot())
+    anchor->Apply(props.Pivot());
 }
 
 // The others hear of it before the place that goes with it, and the settings come later.
@@ -198,3 +216,5 @@ void QueltEditTarget::RPC_SetPivot(float x, float y, float z) {
   const Vector3 pivot = EditTransformBlock().WithPivot({x, y, z}).Pivot;
   if (!anchor->HasPivot() || (anchor->Pivot() - pivot).LengthSquared() >= 1e-10f) anchor->Apply(pivot);
 }
+
+void QueltEditTarget::RPC_ClearPivot() { node().Get<EditPivotAnchor>()->Clear(); }

@@ -36,10 +36,11 @@ class QueltEditTarget final : public Quelt::Editing::IEditTarget {
  private:
   EditObjectState Read() const;
   void TellPhysics(Quelt::Editing::EditPhysicsBlock now, const Quelt::Editing::EditPhysicsBlock& next) const;
-  NewMeasure TakePivot(Vector3 pivot) const;
+  NewMeasure TakePivot(const Quelt::Editing::EditTransformBlock& next) const;
   void TellProps(const EditObjectState& next, const NewMeasure& measure) const;
   void ShowPivot();
   void RPC_SetPivot(float x, float y, float z);
+  void RPC_ClearPivot();
 
   mutable EditObjectState state_;
   double toldUntil_ = -1;  // until then the room may not have told yet what was changed here

@@ -6,6 +6,7 @@
 #include "app/network/poses/QueltNetworkTransform.h"
 #include "app/space/elements/LightSystem.h"
 #include "app/space/elements/QueltBlob.h"
+#include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/QueltRemovedObjects.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/elements/scene/SavedElements.h"
@@ -22,6 +23,23 @@ constexpr const char* OfThisPlace = "keyframes";  // animations lead where the f
 constexpr size_t MostParsed = 4 << 20;            // bytes of their texts
 
 PerRun<std::unordered_map<std::string, std::shared_ptr<const Json>>> parsed;
+
+// What is another in these properties. What the inspector sets is often left out where it is as usual.
+template <class F>
+void EachOther(const Json& was, const Json& is, F f) {
+  static const Json usual = Record::ToTree(QueltElementProps());
+  const auto differs = [](const Json& there, const std::string& key, const Json& value) {
+    auto other = there.find(key);
+    if (other == there.end() && (other = usual.find(key)) == usual.end()) return true;
+    return nlohmann::json(*other) != nlohmann::json(value);
+  };
+  for (const auto& [key, value] : is.items()) {
+    if (differs(was, key, value)) f(key);
+  }
+  for (const auto& [key, value] : was.items()) {
+    if (!is.contains(key) && differs(is, key, value)) f(key);
+  }
+}
 
 // Once the record says what lamp it is, how it is turned and how large.
 void SetPlace(IQueltRecord& record, Vector3 place) {
@@ -193,7 +211,9 @@ std::shared_ptr<const Json> QueltObjectRecord::Blob(const std::string& propertie
 
 // Members may stand in any order.
 bool QueltObjectRecord::SameProps(const std::string& a, const std::string& b) {
-  return a == b || nlohmann::json(*Blob(a)) == nlohmann::json(*Blob(b));
+  bool same = true;
+  if (a != b) EachOther(*Blob(a), *Blob(b), [&](const std::string&) { same = false; });
+  return same;
 }
 
 std::string QueltObjectRecord::GroupOf(std::string_view key) {
@@ -247,13 +267,7 @@ int32_t QueltObjectRecord::Diff(const IQueltRecord& saved, const IQueltRecord& l
   auto add = [&](const std::string& key) {
     if (std::string group = GroupOf(key); std::ranges::find(names, group) == names.end()) names.push_back(group);
   };
-  const std::shared_ptr<const Json> was = Blob(old), is = Blob(props);
-  for (const auto& [key, value] : is->items()) {
-    if (!was->contains(key) || nlohmann::json(was->at(key)) != nlohmann::json(value)) add(key);
-  }
-  for (const auto& [key, value] : was->items()) {
-    if (!is->contains(key)) add(key);
-  }
+  EachOther(*Blob(old), *Blob(props), add);
   note(Settings, names.size() > known);
   return changes;
 }

@@ -50,9 +50,19 @@ Vector3 EditPivotAnchor::Apply(Vector3 pivot) {
     if (!std::exchange(waits_, true)) Run(ApplyInTime());
     return node().position();
   }
-  const Vector3 offset = -(bounds_->center() + pivot_ * bounds_->size()), more = offset - offset_;
-  visual->SetLocalPosition(visual->localPosition() + more);
-  offset_ = offset;
+  return Shift(*visual, -(bounds_->center() + pivot_ * bounds_->size()));
+}
+
+Vector3 EditPivotAnchor::Clear() {
+  pivot_ = {};
+  set_ = false;
+  Node* visual = Visual();
+  return visual && shifted_ == visual ? Shift(*visual, {}) : node().position();
+}
+
+Vector3 EditPivotAnchor::Shift(Node& visual, Vector3 offset) {
+  const Vector3 more = offset - std::exchange(offset_, offset);
+  visual.SetLocalPosition(visual.localPosition() + more);
   shifted_ = visual;
   return node().position() - node().world().Direction(more);
 }
@@ -72,7 +82,7 @@ Routine EditPivotAnchor::ApplyInTime() {
   do co_await RealSeconds(0.25f);
   while (!Visual() || !RestBounds());
   waits_ = false;
-  Apply(pivot_);
+  if (set_) Apply(pivot_);
 }
 
 Vector3 EditPivotAnchor::FromWorldPoint(Vector3 world) {

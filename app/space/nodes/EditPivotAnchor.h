@@ -17,6 +17,7 @@ class EditPivotAnchor final : public Component {
   bool CanMovePivot() const { return Visual() != nullptr; }
   // Says where the thing must go now, so that nothing seems to have moved.
   Vector3 Apply(Vector3 pivot);
+  Vector3 Clear();                        // the same, with the pivot that its model has
   Vector3 FromWorldPoint(Vector3 world);  // the pivot that is there
   Vector3 PointOf(Vector3 pivot);         // where that pivot is, in the thing's own measure
   void OnEnable() override;
@@ -24,6 +25,7 @@ class EditPivotAnchor final : public Component {
  private:
   Node* Visual() const;
   void Measure();
+  Vector3 Shift(Node& visual, Vector3 offset);
   Routine ApplyInTime();
   std::optional<Bounds> bounds_;
   Vector3 pivot_, offset_;

@@ -122,6 +122,7 @@ TEST_F(AuthoredElementsTest, AreSavedAsTheyWereThoughALearnerSendsEveryCall) {
                             "ChangeType",
                             "RPC_Animation_Command",
                             "RPC_ChangeMaterialsColors",
+                            "RPC_ClearPivot",
                             "RPC_Deleted",
                             "RPC_Media_Command",
                             "RPC_Photon_Props",

@@ -16,11 +16,11 @@ bool Alike(float a, float b) { return std::abs(a - b) < std::max(1e-6f * std::ma
 
 EditTransformBlock EditTransformBlock::WithPivot(Vector3 pivot) const {
   const auto limited = [](float value) { return Limited(value, -0.5f, 0.5f, 0); };
-  return {{limited(pivot.x), limited(pivot.y), limited(pivot.z)}};
+  return {{limited(pivot.x), limited(pivot.y), limited(pivot.z)}, true};
 }
 
 bool EditTransformBlock::operator==(const EditTransformBlock& other) const {
-  return (Pivot - other.Pivot).LengthSquared() < Tolerance;
+  return HasPivot == other.HasPivot && (Pivot - other.Pivot).LengthSquared() < Tolerance;
 }
 
 EditPhysicsBlock EditPhysicsBlock::WithMass(float mass) const {

@@ -32,7 +32,8 @@ struct EditIdentityBlock {
 
 // Fields with limits are set by the `With` of their name.
 struct EditTransformBlock {
-  Vector3 Pivot;  // in the thing's own box: 0 is its middle, -0.5 and 0.5 are its sides
+  Vector3 Pivot;          // in the thing's own box: 0 is its middle, -0.5 and 0.5 are its sides
+  bool HasPivot = false;  // else it turns about the point that its model has for that
   EditTransformBlock WithPivot(Vector3 pivot) const;
   bool operator==(const EditTransformBlock& other) const;
 };
