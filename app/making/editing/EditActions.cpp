@@ -63,7 +63,8 @@ void EditActions::Paste() {
 // All of them at once, as they are now, and as one thing to undo. Then they are selected, so that one moves them
 // together.
 Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
-  const QueltEditRecorder::Together together;
+  const QueltRestoring coming;  // who undoes it at once means these
+  std::optional<QueltEditRecorder::Together> together(std::in_place);
   std::vector<Task<Ref<Node>>> copies;
   bool inPlace = false;  // where nobody sees that there are two
   for (const EditClipboard::Entry& entry : entries) {
@@ -84,11 +85,16 @@ Task<> EditActions::Place(std::vector<EditClipboard::Entry> entries) {
       EditLog::Warn(EditLogChannel::Ui, std::string("A copy could not be placed: ") + error.what());
     }
   }
+  together.reset();
   if (all.empty() || !Session || !Session->IsEditing()) co_return;
   if (inPlace)
     QueltToasts::ShowKeyWith(EditLocalizationKeys::Duplicated, ToastKind::Info, {static_cast<int>(all.size())});
   Session->Deselect();
   for (const Ref<IEditTarget>& one : all) Session->ToggleSelect(one.Get(), Clock::RealTime());
+  for (const Ref<IEditTarget>& one : all) {  // until the room has told what they are, and there is an entry for undo
+    while (IEditTarget::Lives(one) && !QueltKeptObject::Of(*one->node().Get<RuntimeMadeObject>())) co_await NextFrame();
+  }
+  co_await NextFrame();
 }
 
 // ---- deleting

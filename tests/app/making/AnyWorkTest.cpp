@@ -170,4 +170,18 @@ TEST_P(AnyWork, IsUndoneAndRedone) {
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyWork, testing::Values(6, 8, 9, 13));
 
+TEST(Copying, IsUndoneHoweverSoonOneWantsThat) {
+  OwnSpace space(ElementsTest::Level());
+  ASSERT_TRUE(space.Enter());
+  const size_t before = RuntimeMadeObject::All->size();
+  for (const double later : {0.0, 0.05, 0.3}) {
+    QueltEditPresenter::Ensure().Session().Select(QueltEditTarget::Find("13"), Clock::RealTime());
+    space.stage.Press(Key::LeftControl, Key::D);
+    if (later > 0) space.Until([] { return false; }, later);
+    space.stage.Press(Key::LeftControl, Key::Z);
+    space.Until([] { return false; }, 1.5);
+    EXPECT_EQ(RuntimeMadeObject::All->size(), before) << later << " seconds later";
+  }
+}
+
 }  // namespace
