@@ -36,9 +36,10 @@ using Quelt::UI::QueltDefaultNames, Quelt::UI::QueltLoc, Quelt::UI::QueltToasts,
 
 namespace {
 
-// After editing, the view stays as it was.
+// After editing, the person looks at what the view has shown, and one sees them from behind.
 void LookOn(CameraManager& views) {
   constexpr float Sight = 40, Usual = 8, Near = 1;  // metres
+  constexpr float Steepest = 25;                    // degrees; from further above, one wouldn't see where to go
   const Camera* flown = QueltViewer::Camera();
   if (!flown) return views.showCorrectCamera();
   const Vector3 from = flown->node().position(), ahead = flown->node().forward();
@@ -54,6 +55,9 @@ void LookOn(CameraManager& views) {
     orbit->xDeg = turned.ToEuler().y;
   else
     orbit->LookAt(seen);
+  orbit->yDeg = std::min(orbit->yDeg, Steepest);
+  auto* own = PlayerNetworkSetup::Instance.Get();
+  if (own && orbit->target->IsBelow(own->node())) own->node().SetRotation(Quaternion::Around(Up, orbit->xDeg));
 }
 
 struct LastTaken {

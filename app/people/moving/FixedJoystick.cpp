@@ -75,6 +75,7 @@ void FixedJoystick::LetGo() {
 // The same tap comes once more, and goes through the stick: so it does whatever a tap there would do without it.
 Routine FixedJoystick::PassOn(Vector2 tap) {
   LetPass(true);
+  Hits::Uncover();
   Input::Queue(FingerEvent{FingerEvent::Begin, PassedOn, tap});
   co_await NextFrame();
   Input::Queue(FingerEvent{FingerEvent::End, PassedOn, tap});

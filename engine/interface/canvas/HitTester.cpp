@@ -195,3 +195,5 @@ Hit Hits::FirstAlong(const Ray& ray) {
 void Hits::Cover(Node& pressed, Vector2 pixel, float reach, double until) {
   covered = Covered{Ref<Node>(pressed), pixel, reach, until};
 }
+
+void Hits::Uncover() { covered = Covered(); }

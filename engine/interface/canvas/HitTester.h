@@ -53,5 +53,6 @@ Hit FirstAlong(const Ray& ray);
 // Whoever clicks twice doesn't mean the room behind what the first click has closed: until that time (a real one), what
 // was pressed there still counts as lying there, though it is gone.
 void Cover(Node& pressed, Vector2 pixel, float reach, double until);
+void Uncover();  // for who passes a press on to the room
 
 }  // namespace Hits

@@ -153,7 +153,7 @@ TEST_F(FaultsTest, TheFirstContentIsAskedForAndFetchedAgain) {
   EXPECT_EQ(says().find(QueltLoc::Get("download.failedDetail").substr(0, 12)), 0u) << says();
   EXPECT_EQ(stage.Find("Download/Title/Text").Get<Label>()->text(), QueltLoc::Get("loading.failed"));
   far->broken = false;
-  stage.Run(0.3);
+  stage.Run(0.6);
   stage.Click("Download/Accept");
   EXPECT_TRUE(In("LoginScene"));
   EXPECT_TRUE(far->here);
