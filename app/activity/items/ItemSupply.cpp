@@ -54,15 +54,19 @@ bool ItemSupply::CanBeHeld(const std::string& type) {
 }
 
 std::vector<QueltItem*> ItemSupply::OnlyForOne(std::string_view item) {
+  return item.empty() ? std::vector<QueltItem*>() : OnlyForOne(item, Is(item));
+}
+
+std::vector<QueltItem*> ItemSupply::OnlyForOne(std::string_view item,
+                                               const std::function<bool(const std::string&)>& counts) {
   std::vector<QueltItem*> only;
-  if (item.empty()) return only;
   for (QueltItem* one : QueltItem::Present()) {
     const ItemBlock& block = one->block();
-    if (!Is(item)(block.type) || !CanBeFound(*one)) continue;
+    if (!counts(block.type) || !CanBeFound(*one)) continue;
     if (block.IsPersonal() || !block.IsSingle()) return {};
     only.push_back(one);
   }
-  if (Of(item) > std::ssize(only)) only.clear();  // roles or scripts give it, too
+  if (Of(item, counts) > std::ssize(only)) only.clear();  // roles or scripts give it, too
   return only;
 }
 

@@ -23,6 +23,8 @@ class ItemSupply {
 
   // The placed ones, if whoever takes one leaves none for others.
   static std::vector<QueltItem*> OnlyForOne(std::string_view item);
+  static std::vector<QueltItem*> OnlyForOne(std::string_view item,
+                                            const std::function<bool(const std::string& type)>& counts);
   // What exists only once becomes one for everybody, which is said.
   static void LetEachTake(const std::vector<QueltItem*>& only);
 };

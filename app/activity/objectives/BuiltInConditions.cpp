@@ -127,6 +127,30 @@ std::string ItemProblem(const TaskCondition& condition, const QueltDropSpot* spo
 // Each learner shall have one.
 void LetEachTake(std::string_view item) { ItemSupply::LetEachTake(ItemSupply::OnlyForOne(item)); }
 
+bool IsForAllTogether(const QueltDropSpot& spot) {
+  return spot.block().goal > 0 || std::ranges::any_of(QueltObjectives::Present(), [&](const QueltObjectives* list) {
+           return list->block().IsShared() && std::ranges::any_of(list->block().All(), [&](const TaskDef* task) {
+                    return task->done.kind == "put" && task->done.Target() == spot.Id();
+                  });
+         });
+}
+
+// Where everybody has the task for themselves, they also fill the place for themselves: what others put there takes no
+// room from them, and is no deed of theirs.
+void LetEachPut(const TaskCondition& condition) {
+  QueltDropSpot* spot = QueltDropSpot::Get(condition.Target());
+  const QueltObjectives* list = TaskWindow::Edited().list;
+  if (!spot || (list && list->block().IsShared()) || IsForAllTogether(*spot)) return;
+  if (!spot->block().IsPersonal()) {
+    QueltRecords::Change(*spot, [](DropSpotBlock& block) {
+      block.contents = DropSpotBlock::Personal;
+      if (block.holds == DropSpotBlock().holds) block.holds = 0;  // nobody has chosen a number
+    });
+    UI::QueltToasts::Show(QueltLoc::Get("objectives.eachPuts", {spot->ShownName()}));
+  }
+  ItemSupply::LetEachTake(BuiltInConditions::OnlyForOne(condition));
+}
+
 Options ItemsAndTags(std::string_view chosen = {}) {
   Options options;
   for (const auto& type : QueltItems::Here()) options.push_back({.id = type.id, .words = type.Name()});
@@ -431,13 +455,26 @@ struct LookAt final : ITaskCondition {
 };
 
 struct Put final : ITaskCondition {
+  static Options Spots() {
+    Options all =
+        ThingsFor(QueltDropSpot::Kind, [](const auto& one) { return one.node().template Get<QueltDropSpot>(); });
+    for (CreatorPick::Option& one : all) {
+      if (const QueltDropSpot* spot = QueltDropSpot::Find(one.id)) one.words = spot->Name();
+    }
+    return all;
+  }
   std::string_view Id() const override { return "put"; }
   std::string_view Icon() const override { return "inventory_2"; }
   void BuildFields(Node& page, TaskCondition& condition, const Action<>& changed) const override {
     const Rows rows{page, condition, changed};
-    rows.Pick("objectives.field.spot", OptionsOf(QueltDropSpot::Present()), &TaskCondition::target);
-    rows.Pick({"objectives.field.what", "items"}, ItemsAndTags(condition.Item()), &TaskCondition::item,
-              "objectives.field.anyItem");
+    const Action<> chosen([&condition, changed] {
+      LetEachPut(condition);
+      changed();
+    });
+    const Rows choices{page, condition, chosen};
+    choices.Thing("objectives.field.spot", Spots(), QueltDropSpot::Kind);
+    choices.Pick({"objectives.field.what", "items"}, ItemsAndTags(condition.Item()), &TaskCondition::item,
+                 "objectives.field.anyItem");
     rows.Count("objectives.field.count", 1);
     CreatorUI::SwitchRow(page, "objectives.field.rightOnly", "objectives.field.rightOnly.hint", condition.rightOnly,
                          Action<bool>([&condition, changed](bool on) {
@@ -456,15 +493,15 @@ struct Put final : ITaskCondition {
   std::string TargetOf(const TaskCondition& condition) const override { return Of("object", condition.Target()); }
   std::string Summary(const TaskCondition& condition) const override {
     const int count = std::max(condition.count, 1);
-    return QueltLoc::Plural(
-        "objectives.sum.put", count,
-        {count,
-         condition.Item().empty() ? QueltLoc::Plural("objectives.sum.items", count, {})
-                                  : Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item()),
-         Conditions::NameOf(OptionsOf(QueltDropSpot::Present()), condition.Target())});
+    const std::string place = Conditions::NameOf(Spots(), condition.Target());
+    if (condition.Item().empty()) return QueltLoc::Plural("objectives.sum.putAny", count, {count, place});
+    return QueltLoc::Plural("objectives.sum.put", count,
+                            {count, Conditions::NameOf(ItemsAndTags(condition.Item()), condition.Item()), place});
   }
+  // Nothing becomes a place for items unasked.
   void Defaults(TaskCondition& condition) const override {
     Conditions::Choose(condition, &TaskCondition::target, OptionsOf(QueltDropSpot::Present()));
+    LetEachPut(condition);
   }
   std::string Problem(const TaskCondition& condition) const override {
     const QueltDropSpot* spot = QueltDropSpot::Find(condition.Target());
@@ -702,6 +739,11 @@ bool BuiltInConditions::AsksFor(const TaskCondition& condition, const ItemUnit& 
   const QueltDropSpot* spot = condition.kind == "put" ? QueltDropSpot::Find(condition.Target()) : nullptr;
   const QueltControl* control = condition.kind == "use" ? QueltControl::Find(condition.Target()) : nullptr;
   return (spot && spot->Accepts(unit)) || (control && control->block().use.item && unit.Is(*control->block().use.item));
+}
+
+std::vector<QueltItem*> BuiltInConditions::OnlyForOne(const TaskCondition& condition) {
+  return ItemSupply::OnlyForOne(condition.Item(),
+                                [&](const std::string& type) { return AsksFor(condition, ItemUnit{.type = type}); });
 }
 
 void BuiltInConditions::Register() {

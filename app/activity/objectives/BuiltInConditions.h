@@ -1,8 +1,10 @@
 #pragma once
 #include <string>
+#include <vector>
 
 namespace Quelt::Creator {
 
+class QueltItem;
 struct ItemUnit;
 struct TaskCondition;
 
@@ -17,7 +19,8 @@ struct BuiltInConditions {
   static bool ScriptBegins(const std::string& dialogue);
   // One needs such a thing for it, whether the task names it or the place or the lock that it is about.
   static bool AsksFor(const TaskCondition& condition, const ItemUnit& unit);
-  static void Listen();  // remembers what tasks may ask for later
+  static std::vector<QueltItem*> OnlyForOne(const TaskCondition& condition);  // of these, if one person can take all
+  static void Listen();                                                       // remembers what tasks may ask for later
 };
 
 }  // namespace Quelt::Creator

@@ -98,6 +98,7 @@ std::string ItemOf(const TaskCondition& done) {
 
 // What is taken can't be photographed or scanned while it is in a bag.
 std::vector<QueltItem*> OnlyForOne(const TaskCondition& done) {
+  if (EachNeedsOne(done) && done.kind == "put") return BuiltInConditions::OnlyForOne(done);
   if (EachNeedsOne(done)) return ItemSupply::OnlyForOne(ItemOf(done));
   constexpr std::string_view Object = "object:";
   const bool isSeen = (done.kind == "photo" || done.kind == "scan") && done.Target().starts_with(Object);

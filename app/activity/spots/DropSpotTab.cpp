@@ -204,7 +204,7 @@ void DropSpotTab::AddMore(Node& page) {
                });
              }});
   if (block.holds > 1)
-    rows.Count("items.spot.holds.count", block.holds, 2, 99, set(&DropSpotBlock::holds), "", "items.spot.holds.tip");
+    rows.Count("items.spot.holds.count", block.holds, 1, 99, set(&DropSpotBlock::holds), "", "items.spot.holds.tip");
   if (!character)
     rows.Word("items.spot.arrange", DropSpotBlock::Arrangements, block.arrange, word(&DropSpotBlock::arrange));
   rows.Pick("items.spot.goal", {QueltLoc::Get("items.spot.goal.none"), QueltLoc::Get("items.spot.goal.some")},

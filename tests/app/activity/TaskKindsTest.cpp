@@ -11,6 +11,7 @@
 #include "app/activity/objectives/QueltObjectives.h"
 #include "app/activity/questions/QuestionTypes.h"
 #include "app/activity/quizzes/QueltQuizzes.h"
+#include "app/activity/spots/QueltDropSpot.h"
 #include "app/activity/spots/TakenItem.h"
 #include "app/interface/focus/EditMode.h"
 #include "app/interface/kit/InEveryLanguage.h"
@@ -525,6 +526,35 @@ TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
     all.CloseAll();
     if (!isDone(count)) return;
   }
+}
+
+// What others put there would take their room, and do their task.
+TEST(TaskKinds, WhereEachShallPutSomethingEachHasRoom) {
+  SchoolForTasks school;
+  SpaceVisit lena(school.scene);
+  AllTasks all(lena);
+  all.PutApple();
+  if (HasFailure()) return;
+  const std::string table = all.Box("Table", {-3, 1, 0}, "{}");
+  const auto kinds = TaskConditions::All();
+  const auto put = static_cast<size_t>(std::ranges::find(kinds, "put", &ITaskCondition::Id) - kinds.begin());
+  ObjectivesTab::AddTask(*all.list);
+  all.stage.Run(0.6);
+  all.stage.Click(*all.stage.Shown("Conditions").Find("Choice" + std::to_string(put)));
+  all.stage.Run(0.6);
+  EXPECT_TRUE(QueltDropSpot::Present().empty()) << "nothing becomes a place for items unasked";
+  all.stage.Click(*all.stage.Shown("Fields").Find("PickField"));
+  all.stage.Run(0.6);
+  all.stage.Click("CreatorPick/Panel/Options/Viewport/Content/Option");
+  all.stage.Run(0.6);
+  ASSERT_EQ(QueltDropSpot::Present().size(), 1u);
+  const QueltDropSpot& spot = *QueltDropSpot::Present()[0];
+  EXPECT_EQ(spot.Id(), table);
+  EXPECT_EQ(all.list->block().tasks[0].done.Target(), table);
+  EXPECT_TRUE(spot.block().IsPersonal());
+  EXPECT_LT(spot.block().holds, 1) << "its maker has chosen no number";
+  EXPECT_TRUE(QueltItem::Present()[0]->block().IsPersonal()) << "the only thing that there is to put there";
+  EXPECT_TRUE(QueltSceneCheck::Find().empty()) << QueltSceneCheck::Find()[0].lineKey;
 }
 
 // Whoever writes in one language writes for all, until they write in another one, too.
