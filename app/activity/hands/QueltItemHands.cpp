@@ -146,7 +146,7 @@ QueltDropSpot* QueltItemHands::SpotNear(const Node& hand) {
   QueltDropSpot* best = nullptr;
   float least = GiveReach;
   for (QueltDropSpot* spot : QueltDropSpot::Present()) {
-    if (!spot->Shown() || spot->IsClosed()) continue;
+    if (!spot->Shown() || spot->Full()) continue;
     const Bounds own = spot->Own();
     const float away = Distance(NearestIn(own, hand.position()), hand.position());
     if (away > least) continue;
@@ -163,7 +163,7 @@ QueltDropSpot* QueltItemHands::SpotAhead(const Node& hand) {
   QueltDropSpot* best = nullptr;
   float least = QueltDropSpot::Reach;
   for (QueltDropSpot* spot : QueltDropSpot::Present()) {
-    if (!spot->Shown() || spot->IsClosed()) continue;
+    if (!spot->Shown() || spot->Full()) continue;
     Bounds area = spot->Own();
     area.max.y += Lying;
     const float away = EntryInto(area, ray);

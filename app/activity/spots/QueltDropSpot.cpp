@@ -288,7 +288,7 @@ QueltDropSpot* QueltDropSpot::InReach(const Node* tapped) {
   float least = 360;
   for (QueltDropSpot* spot : Present()) {
     const Vector3 place = spot->node().position();
-    if (!spot->Shown() || spot->IsClosed()) continue;
+    if (!spot->Shown() || spot->Full()) continue;
     if (Distance(place, from) > Reach + Steps + spot->box_.size().Length()) continue;
     const Bounds own = spot->Own();
     const float away = Distance(NearestIn(own, from), from);
@@ -311,7 +311,7 @@ QueltDropSpot* QueltDropSpot::At(Vector3 place) {
   QueltDropSpot* best = nullptr;
   float least = 0.08f;  // metres: it may lie on the edge
   for (QueltDropSpot* spot : Present()) {
-    if (!spot->Shown() || spot->IsClosed() || spot->Person()) continue;
+    if (!spot->Shown() || spot->Full() || spot->Person()) continue;
     const float away = Distance(NearestIn(spot->Own(), place), place);
     if (away > least) continue;
     best = spot;

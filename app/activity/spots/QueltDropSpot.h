@@ -38,7 +38,6 @@ class QueltDropSpot final : public PlacedFeature<QueltDropSpot, DropSpotBlock> {
   bool Complete() const { return block().goal >= 1 && RightCount() >= block().goal; }
   bool Completes(const SpotEntry& last, const std::vector<SpotEntry>& contents) const;  // which hold it already
   bool Full() const { return block().holds >= 1 && Lying(contents_) >= block().holds; }
-  bool IsClosed() const { return Full() && block().after == DropSpotBlock::Stay; }  // for good: nothing leaves it
   float Total() const { return block().total.empty() ? 0 : TotalOf(block().total); }
   float TotalOf(std::string_view property) const;
   std::string TotalInWords() const;
