@@ -123,7 +123,10 @@ ItemBagHud::Deeds ItemBagHud::FindDeeds() {
   const auto def = about ? about->Def() : nullptr;
   const bool fits = QueltItemInput::FitsBag();
   Deeds now;
-  if (QueltItemInput::HasKey()) now.use = offered;  // else E uses something else here, such as a bench
+  if (QueltItemInput::HasKey())
+    now.use = offered;
+  else if (offered == Offer::Take || offered == Offer::PutDown)  // E does something else here: it talks to somebody
+    now.byButton = offered;
   now.toBag = fits && offered == Offer::Take;
   now.stow = fits && offered >= Offer::PutOn;
   now.closer = def && def->lookCloser && !QueltInfoInput::Aiming();
@@ -159,6 +162,11 @@ void ItemBagHud::ShowDeeds() {
   Factory::Row(row, 10).SetExpand(false, false);
   Factory::Size(row, -1, -1, 0);  // its buttons share what it has, and don't ask for more
   CreatorUI::Words(row, now.thing, TextRole::BodyStrong).SetWrap(false).SetTags(false);
+  if (now.byButton != QueltItemInput::Offer::None) {
+    const bool takes = now.byButton == QueltItemInput::Offer::Take;
+    Factory::FillWidth(KeyButton(row, takes ? "items.prompt.take" : "items.prompt.putDown",
+                                 takes ? "front_hand" : "download", "", Action<>(&QueltItemInput::Use)));
+  }
   for (const auto& deed : deeds)
     Factory::FillWidth(KeyButton(row, deed.textKey, deed.act == &QueltItemInput::LookCloser ? "search" : "inventory_2",
                                  deed.key, Action<>(deed.act)));

@@ -26,7 +26,7 @@ class ItemBagHud final : public Component {
   void AddActions(Node& page, const ItemDef& def, const ItemUnit& unit);
   void ChooseSlot(int slot);
   struct Deeds {  // what can be done with an item now
-    QueltItemInput::Offer use = QueltItemInput::Offer::None;
+    QueltItemInput::Offer use = QueltItemInput::Offer::None, byButton = QueltItemInput::Offer::None;
     bool toBag = false, stow = false, closer = false, fromBag = false;
     std::string thing;  // what they are about
     bool operator==(const Deeds&) const = default;

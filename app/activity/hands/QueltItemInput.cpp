@@ -212,6 +212,10 @@ Takeable QueltItemInput::Best() {
   return best;
 }
 
+void QueltItemInput::Use() {
+  if (Instance && Instance->about_ && Free()) Instance->Act();
+}
+
 void QueltItemInput::Act() {
   actedAt_ = Clock::Frame();
   if (QueltBag::Hand()) {
@@ -344,10 +348,13 @@ void QueltItemInput::HearPressOnPlace() {
   if (!held || HasActed() || putInto_ || QueltWorldClicks::Blocked() || !Free()) return;
   const Node* pressed = LooseThingPressed();
   const auto isMeant = [&](const QueltDropSpot* spot) {
-    return spot->Shown() && !spot->Person() && !spot->IsClosed() && pressed->IsBelow(spot->node()) &&
-           spot->Accepts(*held);
+    return spot->Shown() && !spot->Person() && pressed->IsBelow(spot->node()) && spot->Accepts(*held);
   };
-  if (pressed && std::ranges::any_of(QueltDropSpot::Present(), isMeant)) PlayNotice::ShowKey("interact.comeCloser");
+  const auto& spots = QueltDropSpot::Present();
+  const auto meant = pressed ? std::ranges::find_if(spots, isMeant) : spots.end();
+  if (meant == spots.end()) return;
+  if ((*meant)->Full()) return PlayNotice::ShowKeyWith("items.spot.full", ToastKind::Info, {(*meant)->ShownName()});
+  PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltItemInput::OnFrame() {

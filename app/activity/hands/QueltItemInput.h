@@ -19,6 +19,7 @@ class QueltItemInput final : public Component {
   static Offer Offered() { return Instance ? Instance->offer_ : Offer::None; }                          // now
   static const ItemUnit* LookedAt();                                        // what the prompt is about
   static void OfferAlso(const std::vector<QueltWorldPrompt::Deed>& deeds);  // beside what E does
+  static void Use();       // does what is offered, also where E does something else
   static void PutInBag();  // what the hand holds, else what one looks at
   static bool FitsBag();   // that can be done with it
   static void LookCloser();

@@ -65,6 +65,9 @@ bool IsGoal(const QueltInteractable& one) {
 // before somebody: they have come for that, and not for what happens to lie straight ahead. Only a mouse always points:
 // in a headset or on a phone, people turn to what they mean, such as the mirrors that send light to the goal.
 constexpr float AfterPointing = -0.9f;
+// Somebody who has just talked still has the mouse on whom they clicked. A click there talks to them again; the key is
+// for what the task leads to.
+constexpr float PersonPointedAt = -0.5f;
 
 // In degrees; 0 where one of them has no length.
 float Between(Vector3 a, Vector3 b) {
@@ -162,7 +165,8 @@ bool QueltInteractable::IsWanted(const Node& thing) {
 float QueltInteractable::Score() const {
   if (first) return -2;
   if (comesLast) return 1e6f;
-  if (Aimed() || PointedAt(Target()) || PointedAt(node()) || HandPointsAt(Target())) return -1;
+  if (Aimed() || PointedAt(Target()) || PointedAt(node()) || HandPointsAt(Target()))
+    return about == About::Person && DeviceManager::IsDesktop() && !IsGoal(*this) ? PersonPointedAt : -1;
   Vector3 place = Anchor().position();
   const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
   if (!eye) return player ? Distance(place, player->position()) * 8 : 0;

@@ -229,6 +229,18 @@ TEST_F(Interactables, WhatATaskLeadsToIsMeantBeforeWhatLiesStraightAhead) {
   EXPECT_EQ(QueltInteractable::Focused(), &plate) << "whoever points at it means it all the same";
 }
 
+// The mouse still lies on whom they have clicked to talk.
+TEST_F(Interactables, WhoStandsBesideSomebodyDoesWhatTheTaskSays) {
+  QueltInteractable &ball = Thing({0, 1.2f, 1.2f}), &hugo = Thing({1.2f, 1.5f, 1.4f});
+  hugo.about = QueltInteractable::About::Person;
+  stage.MoveMouse(PixelOf(hugo));
+  stage.Run(0.5);
+  ASSERT_EQ(QueltInteractable::Focused(), &hugo);
+  QueltInteractable::Wanted->emplace_back(ball.node());
+  stage.Run(0.5);
+  EXPECT_EQ(QueltInteractable::Focused(), &ball);
+}
+
 // There is no mouse to point past the goal with.
 TEST_F(Interactables, WhoeverTurnsToSomethingElseOnAPhoneMeansThat) {
   Play(DeviceManager::MOBILE);
