@@ -18,6 +18,7 @@
 #include "app/interface/screen/DeviceManager.h"
 #include "app/interface/screen/QueltScreen.h"
 #include "app/interface/sound/QueltUISound.h"
+#include "app/making/portal/MySceneCreator.h"
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/settings/QueltSettingsPanel.h"
 #include "engine/interface/controls/TextField.h"
@@ -131,6 +132,7 @@ void QueltHomeTour::OnStart() {
   coach.StepSkipRequested.Listen(this, &QueltHomeTour::SkipStep);
   Scenes::activeChanged().Listen(this, &QueltHomeTour::SceneChanged);
   QueltEntry::Began->Listen(Action<>(this, [this] { Finish(false); }));
+  MySceneCreator::Made->Listen(Action<>(this, [this] { Finish(false); }));  // they go on with that
   Run(Tour());
 }
 

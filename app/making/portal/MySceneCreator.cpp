@@ -213,7 +213,10 @@ Task<> MySceneCreator::Send(SceneCreation request, int turn) {
     Log::Error("Failed to upload");
     co_return errorTxt->Say(QueltLoc::Get("upload.failed"), PortalStatus::Failed);
   }
-  if (request.Id) Note(request);
+  if (request.Id)
+    Note(request);
+  else
+    (*Made)();
   ClearAllFields();
   windowsManager->ShowSceneList(currentTpId);
   windowsManager->errorTxt->Say(QueltLoc::Get("upload.done"), PortalStatus::Done, PortalStatus::Moment);

@@ -4,6 +4,8 @@
 #include "app/backend/records/Spaces.h"
 #include "app/interface/panels/CardGround.h"
 #include "app/making/portal/PortalForm.h"
+#include "base/Event.h"
+#include "base/PerRun.h"
 
 // One of the surroundings that a new scene can begin with, or none.
 class SceneEnvironementSelection final : public Component {
@@ -20,6 +22,7 @@ class SceneEnvironementSelection final : public Component {
 // The form in which one makes a scene in a space of one's own, or changes it.
 class MySceneCreator final : public PortalForm {
  public:
+  static inline PerRun<Event<>> Made;    // a new scene, and its maker is about to see it
   static constexpr float RetryWait = 2;  // seconds until the surroundings are asked for again
   Ref<Button> editResourcesBtn;
   Ref<Node> environementsInterface, environementsContent;
