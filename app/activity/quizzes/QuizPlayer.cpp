@@ -23,6 +23,7 @@
 #include "base/PerRun.h"
 #include "engine/input/Keyboard.h"
 #include "engine/interface/canvas/EventSystem.h"
+#include "engine/interface/canvas/PointerModule.h"
 #include "engine/interface/controls/TextField.h"
 #include "engine/scene/Clock.h"
 #include "engine/scene/Scene.h"
@@ -39,14 +40,17 @@ PerRun<float> hangsAt{0.0f};  // below the upper edge; 0: elsewhere
 // Some letters walk as well. Whoever walks into a quiz still holds or taps them when it opens, and would answer a
 // question that they haven't read. So letters count once no key that walks was down for a second.
 struct Letters {
-  double walkedAt = 0;
+  double cameAt = 0, walkedAt = 0;
   bool answer = false;
 };
 PerRun<Letters> letters;
 
 constexpr float Margin = 20;  // above the card and below it, at least
 
-void CardCame() { letters = Letters{.walkedAt = Clock::RealTime()}; }
+void CardCame() { letters = Letters{.cameAt = Clock::RealTime(), .walkedAt = Clock::RealTime()}; }
+
+// A number takes something out of the bag, until the card comes.
+bool IsUnseen() { return Clock::RealTime() < letters->cameAt + PointerModule::Unseen; }
 
 bool LettersAnswer() {
   constexpr double StandsStill = 1;  // seconds
@@ -300,6 +304,7 @@ void QuizPlayer::HearKeys() {
   };
   constexpr std::string_view Letters = "abcdef";
   const bool lettersCount = LettersAnswer();
+  if (IsUnseen()) return;
   for (int i = 0; i < 9; ++i) {
     const auto digit = static_cast<Key>(static_cast<int>(Key::Digit1) + i);
     const auto pad = static_cast<Key>(static_cast<int>(Key::Pad1) + i);

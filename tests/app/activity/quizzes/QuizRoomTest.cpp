@@ -310,6 +310,21 @@ TEST_F(QuizRoomTest, AKeyThatWalksIntoItAnswersNothing) {
   EXPECT_EQ(answersAfter(1.2), 1u) << "they have read it";
 }
 
+// "1" also takes something out of the bag, and the mouse is on its way to something else.
+TEST_F(QuizRoomTest, APressThatWasMeantForTheRoomAnswersNothing) {
+  Open();
+  Launch();
+  ASSERT_TRUE(Until([&] { return stage.Has("Answer_0") && stage.Find("Answer_0").shown(); }));
+  stage.Press(Key::Digit1);
+  EXPECT_EQ(QueltQuizzes::Playing()->answers.size(), 0u);
+  stage.ClickAt(Stage::Aim(stage.Find("Answer_0")));
+  EXPECT_EQ(QueltQuizzes::Playing()->answers.size(), 0u);
+  stage.Run(1);
+  stage.Press(Key::Digit1);
+  stage.Run(0.2);
+  EXPECT_EQ(QueltQuizzes::Playing()->answers.size(), 1u);
+}
+
 TEST_F(QuizRoomTest, ALargePictureGivesWayToTheNextQuestion) {
   Open();
   const QuizRunState run = Launch({.live = true});
