@@ -6,6 +6,7 @@
 #include <webkit2/webkit2.h>
 
 #include <algorithm>
+#include <set>
 
 #include "base/Command.h"
 #include "base/Text.h"
@@ -185,6 +186,8 @@ class Browser {
       if (down && clicks == 3) press(GDK_3BUTTON_PRESS);
       const auto bit = static_cast<guint>(GDK_BUTTON1_MASK << (button - 1));
       held_ = down ? held_ | bit : held_ & ~bit;
+    } else if (what == "touch") {
+      Touch(command.at("id"), command.at("what"), x, y);
     } else if (what == "scroll") {
       GdkEvent* event = Event(GDK_SCROLL);
       event->scroll.time = Now();
@@ -209,6 +212,23 @@ class Browser {
       for (char32_t character : Text::Characters(command.at("text").get<std::string>()))
         Strike(gdk_unicode_to_keyval(character), 0);
     }
+  }
+
+  // It never plays a mouse as well (`emulating_pointer`): text would be selected in place of a page that scrolls.
+  void Touch(int finger, int what, double x, double y) {
+    constexpr GdkEventType Types[] = {GDK_TOUCH_BEGIN, GDK_TOUCH_UPDATE, GDK_TOUCH_END, GDK_TOUCH_CANCEL};
+    constexpr int Begins = 0, Moves = 1, Cancels = 3;
+    const bool known = fingers_.contains(finger);
+    if (what == Begins && known) Touch(finger, Cancels, x, y);  // nobody heard of its end
+    if (what != Begins && !known) return;
+    Focus();
+    GdkEvent* event = Event(Types[std::clamp(what, Begins, Cancels)]);
+    event->touch.time = Now();
+    event->touch.x = event->touch.x_root = x;
+    event->touch.y = event->touch.y_root = y;
+    event->touch.sequence = reinterpret_cast<GdkEventSequence*>(static_cast<intptr_t>(finger) + 1);
+    Send(event);
+    what <= Moves ? void(fingers_.insert(finger)) : void(fingers_.erase(finger));
   }
 
   static guint KeyOf(const std::string& name) {
@@ -383,6 +403,7 @@ class Browser {
   int width_ = 1280, height_ = 800;
   GdkRectangle changed_{};
   guint held_ = 0;
+  std::set<int> fingers_;
   bool waits_ = false, shown_ = true, focused_ = false, mayRecord_ = false;
   std::string ownHost_;
 };

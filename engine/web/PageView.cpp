@@ -67,17 +67,29 @@ WebPage::Button ButtonOf(const PointerEvent& event) {
 }
 }  // namespace
 
+// Pages know fingers: there they scroll, and don't select what they move over as a mouse does.
+bool PageView::IsTouched(const PointerEvent& event, WebPage::Finger what) {
+  if (event.kind != PointerEvent::Touch) return false;
+  const bool presses = event.pressed.Get() == &node();
+  if (!presses && what != WebPage::Finger::Ends) return true;
+  if (const auto place = PlaceOf(event)) page_->Touch(event.id, *place, presses ? what : WebPage::Finger::Cancels);
+  return true;
+}
+
 void PageView::OnPointerMove(PointerEvent& event) {
+  if (IsTouched(event, WebPage::Finger::Moves)) return;
   if (const auto place = PlaceOf(event)) page_->Point(*place);
 }
 
 void PageView::OnPointerDown(PointerEvent& event) {
   Control::OnPointerDown(event);
+  if (IsTouched(event, WebPage::Finger::Begins)) return;
   if (const auto place = PlaceOf(event)) page_->Press(*place, ButtonOf(event), true, std::max(event.clicks, 1));
 }
 
 void PageView::OnPointerUp(PointerEvent& event) {
   Control::OnPointerUp(event);
+  if (IsTouched(event, WebPage::Finger::Ends)) return;
   if (const auto place = PlaceOf(event)) page_->Press(*place, ButtonOf(event), false);
 }
 

@@ -28,6 +28,7 @@ class PageView final : public Control,
  private:
   void ShowPicture();
   void TellWhetherShown(bool shown);
+  bool IsTouched(const PointerEvent& event, WebPage::Finger what);
   std::optional<Vector2> PlaceOf(const PointerEvent& event) const;
   Ref<WebPage> page_;
   Ref<TextureImage> image_;

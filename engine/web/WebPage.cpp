@@ -170,6 +170,10 @@ void WebPage::Press(Vector2 at, Button button, bool down, int clicks) {
        {"clicks", clicks}});
 }
 
+void WebPage::Touch(int id, Vector2 at, Finger what) {
+  Say({{"do", "touch"}, {"x", at.x}, {"y", at.y}, {"id", id}, {"what", static_cast<int>(what)}});
+}
+
 void WebPage::Scroll(Vector2 at, Vector2 notches) {
   Say({{"do", "scroll"}, {"x", at.x}, {"y", at.y}, {"across", notches.x}, {"up", notches.y}});
 }

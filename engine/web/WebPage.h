@@ -54,6 +54,8 @@ class WebPage final : public Component {
   enum Button : uint8_t { Left = 1, Middle, Right };
   void Point(Vector2 at);
   void Press(Vector2 at, Button button, bool down, int clicks = 1);
+  enum class Finger : uint8_t { Begins, Moves, Ends, Cancels };  // it scrolls the page, and a tap is a click
+  void Touch(int id, Vector2 at, Finger what);
   void Leave() { Say({{"do", "leave"}}); }
   void Scroll(Vector2 at, Vector2 notches);
   void Strike(std::string_view key, bool shift, bool control, bool alt);  // "Enter", "Left", "a"

@@ -40,7 +40,7 @@ int main() {
         host.Tell({{script.starts_with('{') ? "message" : "address", script}});
       } else if (what == "sound") {
         host.Tell({{"message", command["on"] ? "heard" : "silent"}});
-      } else if (what == "press" || what == "type" || what == "key" || what == "scroll") {
+      } else if (what == "press" || what == "touch" || what == "type" || what == "key" || what == "scroll") {
         host.Tell({{"message", WriteJson(command)}});
       }
     }

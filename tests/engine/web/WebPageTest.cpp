@@ -59,6 +59,26 @@ TEST_F(WebPageTest, OneThatFailsOrCrashesCanBeOpenedAgain) {
   EXPECT_EQ(failed.size(), 3u);
 }
 
+// A page would take a mouse that is held and moved for one that selects text.
+TEST_F(WebPageTest, AFingerIsAFingerThere) {
+  Canvas& window = stage.Add("Window").Add<Canvas>();
+  window.node().Add<PointerTester>();
+  Node& view = window.node().AddChild("View");
+  view.Need<Box>().Fill(0, 0, 0, 0);
+  PageView::Build(view, page);
+  page.Open("https://example.org/red");
+  ASSERT_TRUE(Until([&] { return page.picture() && !page.loading(); }));
+  const Vector2 middle = stage.Reach(view);
+  heard.clear();
+  for (const float up : {0.0f, 30.0f, 60.0f}) stage.Touch(middle + Vector2{0, up});
+  stage.LiftFinger();
+  ASSERT_TRUE(Until([&] { return !heard.empty() && heard.back().find("\"what\":2") != std::string::npos; }));
+  std::string all;
+  for (const std::string& one : heard) all += one;
+  EXPECT_NE(all.find("\"what\":0"), std::string::npos);
+  EXPECT_EQ(all.find("press"), std::string::npos) << all;
+}
+
 TEST_F(WebPageTest, AClosedWindowIsSilent) {
   Canvas& window = stage.Add("Window").Add<Canvas>();
   PageView::Build(window.node().AddChild("View"), page);
