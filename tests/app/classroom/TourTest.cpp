@@ -18,6 +18,7 @@
 #include "app/interface/questions/QueltPopup.h"
 #include "app/making/saving/SceneSaver.h"
 #include "app/network/Multiplayer.h"
+#include "app/people/arriving/SpawnManager.h"
 #include "app/people/moving/CameraOrbit.h"
 #include "app/people/moving/PlayerMovement.h"
 #include "app/people/players/MyFeet.h"
@@ -179,7 +180,7 @@ TEST_F(TourTest, SettingsLeadToTheIsland) {
   EXPECT_TRUE(QueltTutorialSession::InTourRoom());
 }
 
-TEST_F(TourTest, TheCardLeavesWavingInSight) {
+TEST_F(TourTest, TheCardLeavesWavingInSightAndTheWayToTheStartWorks) {
   Enter();
   if (HasFatalFailure()) return;
   ASSERT_TRUE(SkipTo("tut_all_wave"));
@@ -187,7 +188,15 @@ TEST_F(TourTest, TheCardLeavesWavingInSight) {
   mila.stage.Click("ToolRail/Animations");
   mila.Run(2);
   mila.stage.Click("Reactions/Wave");
-  EXPECT_TRUE(Comes("tut_all_start_home"));
+  const Vector3 start = SpawnManager::Instance->spawnPosition.position;
+  for (const char* line : {"tut_all_start_home", "tut_all_settings"}) {  // the first one doesn't wait for slow readers
+    ASSERT_TRUE(Comes(line));
+    StandAt("Stand", {0, 0, 1.1f});
+    mila.Run(0.5);
+    mila.stage.Click("UpperMenu/Place");
+    mila.Run(0.3);
+    EXPECT_LT(Distance(*MyFeet(), start), 1) << line;
+  }
 }
 
 TEST_F(TourTest, TheLanternIsCarriedToItsPost) {

@@ -87,6 +87,8 @@ void SharedSteps::AddButtons(TourLearner& learner, std::vector<TourStep>& steps)
        .icon = "settings",
        .hud =
            [] { return SettingsClosed() ? SettingsButton() : Targets::One(Targets::Under("QueltSettings", "Done")); },
+       // Whoever reads slowly tries only now what the step before has shown.
+       .allow = [] { return Targets::Ui({"QueltHud/TopBar/ResetPosition"}); },
        .avoid = &SettingsCard,
        .guard = true,
        .guardIf = &SettingsClosed,
