@@ -2,6 +2,8 @@
 
 #include "app/backend/client/ApiConnection.h"
 #include "app/backend/session/UserData.h"
+#include "app/classroom/tours/QueltCoach.h"
+#include "app/classroom/tours/QueltHomeTour.h"
 #include "app/files/pictures/QueltLocalImage.h"
 #include "app/interface/files/FileDialog.h"
 #include "app/interface/files/QueltFilePicker.h"
@@ -385,6 +387,34 @@ TEST(Portal, ASceneInAHiddenSpaceIsHiddenAndShowsItsSurroundings) {
   EXPECT_FALSE(QueltPopup::IsOpen()) << "nobody asks whether all shall find it";
   EXPECT_EQ(card->sceneData->Visibility, "unlisted");
   EXPECT_TRUE(card->sceneData->Image.value_or("").ends_with(".webp")) << card->sceneData->Image.value_or("");
+}
+
+// It has just led there.
+TEST(Portal, TheTourOfTheHomeScreenGivesWayToTheSceneThatOneHasMade) {
+  Maker greta("greta");
+  Stage& stage = greta.stage;
+  Quelt::Tutorial::QueltHomeTour::Begin();
+  ASSERT_TRUE(greta.Until([&] { return stage.Has("Choice_en") && stage.Find("Choice_en").shown(); }, 20));
+  greta.Run(1);
+  stage.Click("Choice_en");
+  greta.Run(5);
+  stage.Tap("TopBar/home.createSpace");
+  ASSERT_TRUE(greta.Until([&] { return !greta.Pages().createTpInterface->categories.empty(); }));
+  greta.Run(0.5);
+  stage.TypeInto("SpaceName", "Falling bodies");
+  stage.Click("SpaceForm/Body/Side/Submit");
+  MySceneCreator& form = *greta.Pages().createSceneInterface;
+  ASSERT_TRUE(greta.Until([&] { return form.node().shown() && form.latestEnvironemntSelected; }));
+  greta.Run(0.5);
+  stage.Click("SceneForm/Body/Side/Submit");
+  const auto isSeen = [&] {
+    const auto* card = stage.Find("Levels").Below<SceneElement>(false);
+    return card && card->node().shown();
+  };
+  ASSERT_TRUE(greta.Until(isSeen));
+  greta.Run(3);
+  EXPECT_TRUE(isSeen());
+  EXPECT_FALSE(Quelt::Tutorial::QueltCoach::Explains());
 }
 
 TEST(Portal, SomebodyNewMakesASpaceAndASceneAndEntersIt) {
