@@ -138,11 +138,15 @@ void QueltTourCardVR::Celebrate() {
 namespace {
 
 // What somebody has open before them is nearer than the card, and would hide it.
-const Node* WindowAhead() {
+struct Ahead {
+  const Node* window = nullptr;
+  float apart = 0;  // degrees from its middle, at which the whole card is seen beside it
+};
+Ahead WindowAhead() {
   const QueltWristMenu* menu = QueltWristMenu::Instance.Get();
-  if (menu && menu->shown() == QueltWristMenu::Shown::Front) return &menu->node();
+  if (menu && menu->shown() == QueltWristMenu::Shown::Front) return {&menu->node(), 30};
   const QueltVirtualScreen* screen = QueltVirtualScreen::Instance.Get();
-  return screen && screen->IsShowing() ? &screen->Panel()->node() : nullptr;
+  return screen && screen->IsShowing() ? Ahead{&screen->Panel()->node(), 40} : Ahead{};
 }
 
 float YawOf(Vector3 way) { return std::atan2(way.x, way.z) / ToRadians; }
@@ -184,9 +188,9 @@ void QueltTourCardVR::Place(bool snap) {
   if (!view) return;
   const Node& eyes = view->node();
   const Vector3 from = eyes.position(), ahead = HeadingOf(eyes.rotation());
-  const Node* window = WindowAhead();
+  const auto [window, apart] = WindowAhead();
   const std::optional<Vector3> wanted =
-      window ? Wanted(from, ahead, node().position(), following_ || snap, from + (window->position() - from) * 3, 30)
+      window ? Wanted(from, ahead, node().position(), following_ || snap, from + (window->position() - from) * 3, apart)
              : Wanted(from, ahead, node().position(), following_ || snap, light_);
   if (wanted) {
     const float share = snap ? 1 : Clamp01(1 - std::exp(-Rate * Clock::RealDelta()));

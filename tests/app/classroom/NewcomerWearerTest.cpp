@@ -1,5 +1,6 @@
 // A newcomer takes the island's tour in a headset, by doing what its cards say.
 #include "app/interface/notices/QueltToasts.h"
+#include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/pointing/QueltSight.h"
 #include "tests/support/app/Newcomer.h"
@@ -113,11 +114,28 @@ struct WithHands final : Newcomer {
     left.rotation = Quaternion::Around(Up, aside + 90);
     who.Run(1);
   }
+  // The card lies wholly beside the open window, as the wearer sees them.
+  bool CardIsClear() {
+    const Camera& eyes = *Camera::Main();
+    const auto across = [&](const Box& box) {
+      Vector2 span{1e9f, -1e9f};
+      for (const Vector3 corner : box.Corners()) {
+        const float x = eyes.ToScreen(corner).x;
+        span = {std::min(span.x, x), std::max(span.y, x)};
+      }
+      return span;
+    };
+    const Vector2 card = across(*who.stage.Shown("QueltTourCardVR/Card").Get<Box>());
+    const Node& close = who.stage.Shown("Head/Close");
+    const float right = eyes.ToScreen(OnPanel(close)).x, middle = eyes.ToScreen(PanelMiddle()).x;
+    return card.x > right || card.y < 2 * middle - right;
+  }
+  static Vector3 PanelMiddle() { return QueltVirtualScreen::Instance->Panel()->node().position(); }
   bool Does(const std::string& line) override {
     if (line == "tut_vr_02_turn") {
       for (int i = 0; i < 2; ++i) Push(right, {1, 0}, 0.2);
     } else if (line == "tut_vr_03_teleport") {
-      for (int i = 0; i < 8 && Line() == line; ++i) Teleport(TourIsland::Anchor(Now().beacon)->position);
+      Teleport(TourIsland::Anchor(Now().beacon)->position + Right * 3);  // the words say nothing of the light
     } else if (line == "tut_vr_05_crouch") {
       for (int i = 0; i < 2; ++i) {
         Hold(right, &Controller::secondary);
@@ -127,6 +145,7 @@ struct WithHands final : Newcomer {
       who.Run(2);
       Hold(right, &Controller::primary);
     } else if (line == "tut_vr_09_viewer") {
+      EXPECT_TRUE(who.Until([&] { return CardIsClear(); }, 3)) << "the picture hides what the card says";
       PressAt(OnPanel(who.stage.Shown("Head/Close")));
     } else if (line == "tut_vr_14a_micpick") {
       for (const char* part : {"Row3/Settings", "settings.microphone/Dropdown", "Item 1: Webcam"}) {

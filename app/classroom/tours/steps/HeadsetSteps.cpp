@@ -58,7 +58,7 @@ TourStep Teleporting(const SharedDoing& doing) {
           .icon = "near_me",
           .keys = {WordCap("tutorial.ui.stickAhead")},
           .beacon = "Ring2",
-          .done = [doing] { return doing->teleported && TourLearner::Near("Ring2", 2.4f); },
+          .done = [doing] { return doing->teleported; },  // wherever they aimed
           .walking = true,
           .enter =
               [doing] {
