@@ -424,10 +424,25 @@ TEST_F(ItemsRoomTest, OneTakesAThingWithTheKeyThoughItHasAScriptForClicks) {
   EXPECT_EQ(QueltItemInput::Offered(), QueltItemInput::Offer::None);
 }
 
-// A place that keeps its one thing for good is no place for another.
-TEST_F(ItemsRoomTest, NothingIsOfferedToAPlaceThatIsFullForGood) {
+// E talks to somebody there.
+TEST_F(ItemsRoomTest, BesideSomebodyAButtonPutsDownWhatOneHolds) {
   Open();
-  Give("12", R"({"dropSpot":{"name":"Stand","holds":1,"after":"stay"}})");
+  Node& hugo = RuntimeMadeObject::WithId("12")->node();
+  PutBeforeEyes(hugo, {0, 1.2f, 1.2f}, 0.3f);
+  hugo.Add<QueltInteractable>([](QueltInteractable& made) { made.about = QueltInteractable::About::Person; });
+  ASSERT_TRUE(QueltBag::Hold({.type = type}));
+  stage.Run(1);
+  const auto isThere = [&] { return stage.Has("items.prompt.putDown") && stage.Find("items.prompt.putDown").shown(); };
+  ASSERT_TRUE(Until(isThere, 5));
+  EXPECT_FALSE(QueltItemInput::HasKey());
+  stage.Run(1);
+  stage.Click("items.prompt.putDown");
+  EXPECT_TRUE(Until([] { return !QueltBag::Hand(); }, 5));
+}
+
+TEST_F(ItemsRoomTest, NothingIsOfferedToAPlaceThatIsFull) {
+  Open();
+  Give("12", R"({"dropSpot":{"name":"Stand","holds":1}})");
   QueltDropSpot& stand = *QueltDropSpot::Find("12");
   PutBeforeEyes(stand.node(), {0, 1.2f, 1.2f}, 0.3f);
   ASSERT_TRUE(QueltBag::Hold({.type = type}));
