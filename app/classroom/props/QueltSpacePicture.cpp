@@ -46,8 +46,8 @@ void QueltSpacePicture::OnFrame() {
 }
 
 bool QueltSpacePicture::ClickWouldOpen() {
-  const Vector3 middle = drawn_ ? drawn_->WorldBounds().center() : node().position();
-  return CanPressNow() && (reach <= 0 || QueltReach::Within(middle, reach));
+  const Bounds area = drawn_ ? drawn_->WorldBounds() : Bounds{node().position(), node().position()};
+  return CanPressNow() && (reach <= 0 || QueltReach::To(area) <= reach);
 }
 
 void QueltSpacePicture::OnPointer(Message message) {

@@ -12,6 +12,7 @@
 #include "app/people/pointing/QueltViewer.h"
 #include "app/people/pointing/ViewAngle.h"
 #include "app/space/carrying/QueltFlatGrab.h"
+#include "app/space/elements/ElementReach.h"
 #include "app/space/surroundings/Surroundings.h"
 #include "base/AlongGround.h"
 #include "engine/scene/Clock.h"
@@ -137,7 +138,8 @@ void SittingBtn::HearClick() {
       meant = i;
   }
   if (meant < 0) return;
-  if (FlatDistance(*feet, system->PlacePoint(meant)) > Reach + Ahead) return PlayNotice::ShowKey("interact.comeCloser");
+  if (FlatDistance(*feet, system->PlacePoint(meant)) > Reach + Ahead + ElementReach::PressSlack)
+    return PlayNotice::ShowKey("interact.comeCloser");
   if (!system->chairs[static_cast<size_t>(meant)]->CanSit()) return PlayNotice::ShowKey("seats.try.taken");
   ChairSystem::Here->SitDown(meant);
 }

@@ -71,7 +71,7 @@ void QueltGrowPrompt::Available(bool& may) {
 }
 
 void QueltGrowPrompt::IsBefore(bool& near) {
-  near = QueltReach::Within(node().position(), Reach()) && QueltReach::Faces(Area(), AimAngle);
+  near = QueltReach::To(Area()) <= Reach() && QueltReach::Faces(Area(), AimAngle);
 }
 
 // ---- where

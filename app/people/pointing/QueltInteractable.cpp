@@ -13,6 +13,7 @@
 #include "app/people/pointing/QueltWorldClicks.h"
 #include "app/people/pointing/StaysForPointer.h"
 #include "base/AlongGround.h"
+#include "base/BoxDistance.h"
 #include "base/Random.h"
 #include "engine/input/Controllers.h"
 #include "engine/input/Fingers.h"
@@ -27,6 +28,7 @@ namespace {
 constexpr float Never = std::numeric_limits<float>::max();
 constexpr float AfterGoals = 1000;  // points: a seat beside what people have come for
 constexpr double Reaction = 0.25;   // seconds from reading a prompt to pressing the key
+constexpr float Farther = 0.5f;     // metres: from so much farther one reaches what one clicks, or a hand points at
 
 // Wearers have buttons on their hands. If a keyboard plays the headset, E is a grip.
 bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
@@ -106,16 +108,24 @@ bool QueltInteractable::AnyOtherUnder(const Node* root, const QueltInteractable*
 // ---- whether it is offered
 
 bool QueltInteractable::Near() const {
-  bool near = Away(Anchor()) <= distance;
+  bool near = Away(Anchor()) <= distance + (HandPointsAt(Target()) ? Farther : 0);
   if (near) fromHere(near);
   return near;
 }
 
+// Whoever clicks a thing sees it and means it, though its prompt doesn't show: it is behind the back of an armchair, or
+// a little too far away.
+bool QueltInteractable::ReachedByClick() const {
+  const Node* player = PlayerNode();
+  if (!player || held || fromHere || Presence::Of(Target()) != Presence::Here) return false;
+  return FlatDistance(player->position(), NearestIn(Area(), player->position())) <= distance + Farther;
+}
+
 // And looks at it, while no guide leads on.
 bool QueltInteractable::IsBefore() const {
-  constexpr float Step = 0.6f, Ahead = 25;  // metres, degrees
+  constexpr float Close = 0.6f, Ahead = 25;  // metres, degrees
   const Node *eye = QueltViewer::Eye(), *player = PlayerNode();
-  if (!eye || !player || !Wanted->empty() || Away(Anchor()) > Step) return false;
+  if (!eye || !player || !Wanted->empty() || Away(Anchor()) > Close) return false;
   return Between(AlongGround(eye->forward()), AlongGround(Anchor().position() - player->position())) < Ahead;
 }
 
@@ -284,7 +294,8 @@ void QueltInteractable::Decide() {
   const bool isTooFar = now.metByHand && (!best || best->state_->score > -1) &&
                         std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
                           return HandPointsAt(one->Target()) && one->mode != Mode::Aim && one->ByPrompt() &&
-                                 !one->Near() && Away(one->Anchor()) <= one->distance + Step && one->Allowed();
+                                 !one->Near() && Away(one->Anchor()) <= one->distance + Farther + Step &&
+                                 one->Allowed();
                         });
   if (isTooFar) best = nullptr;
   // It doesn't jump between things that are meant about equally.
@@ -312,12 +323,14 @@ void QueltInteractable::Decide() {
   const Node* clicked = now.clicked ? now.clicked.Get() : now.beyond.Get();
   if (now.blocked || now.elsewhere || !clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby, if only by the prompt that shows there, shall not seem to be lost.
-  const bool tooFar = std::ranges::any_of(now.awake, [&](QueltInteractable* one) {
+  const auto meant = std::ranges::find_if(now.awake, [&](QueltInteractable* one) {
     const bool isThere = !one->first && !one->comesLast && one->about != About::Oneself;
-    return clicked->IsBelow(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) && !one->Near() &&
-           one->Allowed();
+    return clicked->IsBelow(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) &&
+           !one->state_->wanted && one->Allowed();
   });
-  if (tooFar || ClickableFromNearer(clicked)) PlayNotice::ShowKey("interact.comeCloser");
+  if (meant != now.awake.end() && (*meant)->ReachedByClick()) return (*meant)->Act();
+  if ((meant != now.awake.end() && !(*meant)->Near()) || ClickableFromNearer(clicked))
+    PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

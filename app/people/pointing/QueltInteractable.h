@@ -93,6 +93,7 @@ class QueltInteractable final : public Component, public PointerTarget, public W
   Node& Anchor() const { return anchor ? *anchor : node(); }
   bool Aimed() const { return state_->pointerOver || (state_->prompt && state_->prompt->Hovered); }
   bool Near() const;
+  bool ReachedByClick() const;
   bool IsBefore() const;  // the player stands right before it
   bool IsPointedAt() const { return state_->score < 0; }
   bool GivesWay() const;

@@ -2,13 +2,16 @@
 
 #include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/QueltViewer.h"
+#include "base/BoxDistance.h"
 
-bool QueltReach::Within(Vector3 point, float metres) {
-  PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get();
-  for (const Node* from : {QueltViewer::Eye(), player ? &player->node() : nullptr}) {
-    if (from && Distance(from->position(), point) <= metres) return true;
-  }
-  return false;
+float QueltReach::To(const Bounds& area) {
+  constexpr float Chest = 1.1f;  // metres
+  float nearest = std::numeric_limits<float>::max();
+  const auto from = [&](Vector3 point) { nearest = std::min(nearest, Distance(point, NearestIn(area, point))); };
+  if (const Node* eye = QueltViewer::Eye()) from(eye->position());
+  if (const PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get())
+    from(player->node().position() + Up * Chest);
+  return nearest;
 }
 
 bool QueltReach::Faces(const Bounds& area, float degrees) {

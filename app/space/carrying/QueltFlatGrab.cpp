@@ -211,9 +211,7 @@ GrabPolicy::Verdict QueltFlatGrab::Judge(const RuntimeMadeObject& element, Vecto
   const auto* pose = node.Get<QueltNetworkTransform>();
   const QueltElementProps& props = element.Props();
   const Vector3 point = NearestPoint(node, chest);
-  // Benches are deep, and stools stand before them.
-  const float arm = (*ApiObjectGrabbable::Free)(node) ? OverBench : ArmsLength;
-  const float away = Distance(point, chest), radius = std::max(props.grabRadius, arm);
+  const float away = Distance(point, chest), radius = std::max(props.grabRadius, ArmsLength);
   const float reach = std::max(props.holdFrom, radius);
   const bool seen = away <= radius || away > reach || QueltSight::Line(QueltViewer::Eye()->position(), point, &node);
   return GrabPolicy::Decide({.grabbable = hold && hold->MayCarry(),

@@ -12,7 +12,8 @@ class QueltNetworkTransform;
 // can be turned where pieces of kit are arranged, and is let go again. Everybody sees it move.
 class QueltFlatGrab final : public Component {
  public:
-  static constexpr float ArmsLength = 1.2f, OverBench = 1.7f, AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
+  static constexpr float ArmsLength = 1.7f;  // metres from the chest, over a table as well
+  static constexpr float AimAngle = 22, ChestHeight = 1.1f, TurnStep = 15;
   static constexpr double OwnershipWait = 0.6;  // seconds, until the room must have given it to us
   static inline Only<QueltFlatGrab> Instance;
   static inline PerRun<bool> Arranging{false};  // things are set down on what stands below, and can be turned

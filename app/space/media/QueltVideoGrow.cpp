@@ -51,7 +51,13 @@ void QueltVideoGrow::Area(Bounds& area) {
 
 bool QueltVideoGrow::CanPressNow() { return !EditMode::IsOn() && !FilmWindow::IsOpen(); }
 
-bool QueltVideoGrow::Within() const { return Reach() == 0 || QueltReach::Within(node().position(), Reach()); }
+bool QueltVideoGrow::Within() const {
+  const auto* screen = node().Below<FilmScreen>();
+  const auto* picture = screen ? screen->node().Get<MeshRenderer>() : nullptr;
+  const Vector3 place = node().position();
+  return Reach() == 0 || QueltReach::To(picture ? picture->WorldBounds() : Bounds{place, place}) <= Reach();
+}
+
 bool QueltVideoGrow::MayOpen() const {
   return CanPressNow() && Film() && Reach() >= 0 && !(*QueltGrowPrompt::closed)(node());
 }

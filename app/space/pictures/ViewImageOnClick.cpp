@@ -74,7 +74,9 @@ void ViewImageOnClick::Grow() {
 bool ViewImageOnClick::CanPressNow() { return !EditMode::IsOn() && !ViewImageOnClickManager::IsOpen(); }
 
 bool ViewImageOnClick::Within() const {
-  return maxClickDistance == 0 || (maxClickDistance > 0 && QueltReach::Within(node().position(), maxClickDistance));
+  const Vector3 place = node().position();
+  const Bounds area = spriteRenderer ? spriteRenderer->WorldBounds() : Bounds{place, place};
+  return maxClickDistance == 0 || (maxClickDistance > 0 && QueltReach::To(area) <= maxClickDistance);
 }
 
 bool ViewImageOnClick::ClickWouldOpen() {

@@ -3,6 +3,7 @@
 #include "app/people/headset/QueltVirtualScreen.h"
 #include "app/people/headset/TeleportArc.h"
 #include "app/people/pointing/QueltSight.h"
+#include "app/space/pictures/ViewImageOnClickManager.h"
 #include "tests/support/app/Newcomer.h"
 #include "tests/support/app/OnPanel.h"
 #include "tests/support/app/Wearer.h"
@@ -209,6 +210,27 @@ TEST(NewcomerTest, IsToldInAHeadsetWhyAPressDidNothing) {
   stand("Chair", ahead);
   newcomer.PressAt(seat);
   EXPECT_TRUE(mila.Until([&] { return mila.Rig().SeatedOnChair(); }, 5)) << "with the hand as with a mouse";
+}
+
+TEST(NewcomerTest, ReachesInAHeadsetWhatTheyStandBefore) {
+  Wearer mila;
+  WithHands newcomer(mila);
+  newcomer.Enter();
+  if (testing::Test::HasFatalFailure()) return;
+  const auto stand = [&](const char* anchor, Vector3 beside) {
+    const Vector3 way = beside * -1;
+    mila.Rig().TeleportTo(TourIsland::Anchor(anchor)->position + beside, std::atan2(way.x, way.z) / ToRadians);
+    mila.Run(0.7);
+  };
+  stand("LanternTable", {0, 0, 1.5f});
+  newcomer.PointAt(QueltSight::DrawnArea(&TourIsland::Piece("TUT_Lantern")->node()).center());
+  newcomer.right.grip = 1;
+  EXPECT_TRUE(mila.Until(&TourLearner::LanternHeld, 2)) << "over the table";
+  newcomer.right.grip = 0;
+  ASSERT_TRUE(newcomer.SkipTo("tut_vr_08_enlarge"));
+  stand("Painting", {1.9f, -1.75f, 2});
+  newcomer.PressAt(TourIsland::Anchor("Painting")->position);
+  EXPECT_TRUE(mila.Until(&ViewImageOnClickManager::IsOpen, 3)) << "its frame is near, and its middle far";
 }
 
 TEST(NewcomerTest, TakesTheTourInAHeadset) {

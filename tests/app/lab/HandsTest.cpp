@@ -79,7 +79,9 @@ struct LabHands : testing::Test {
       Face(thing, aside);
       if (!mila.Until([&] { return QueltFlatGrab::Offers() == &thing.node(); }, 1)) continue;
       mila.stage.Press(Key::E);
-      return mila.Until([&] { return QueltFlatGrab::Held() == &thing.node(); }, 5);
+      const bool isHeld = mila.Until([&] { return QueltFlatGrab::Held() == &thing.node(); }, 5);
+      mila.Run(0.4);  // pressed again at once, the key would do nothing
+      return isHeld;
     }
     return false;
   }

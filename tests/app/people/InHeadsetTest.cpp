@@ -403,13 +403,13 @@ TEST_F(InHeadset, TheGripTakesWhatTheHandTouchesOrPointsAt) {
   EXPECT_FALSE(curtain.Get<QueltNetworkTransform>()->IsHeld());
   EXPECT_TRUE(far.Get<QueltNetworkTransform>()->IsHeld());
   grip(0);
-  // What has to be touched is taken from as far as an arm reaches.
+  // What has to be touched is taken from as far as somebody reaches over a table.
   far.Get<ApiObjectGrabbable>()->isDistanceGrabbable = false;
-  for (const float away : {2.0f, 1.1f}) {
+  for (const float away : {2.5f, 1.5f}) {
     far.SetPosition({away, 1.2f, 0.4f});
     stage.Run(0.1);
     grip(1);
-    EXPECT_EQ(far.Get<QueltNetworkTransform>()->IsHeld(), away < 1.2f);
+    EXPECT_EQ(far.Get<QueltNetworkTransform>()->IsHeld(), away < 2);
     grip(0);
   }
 }

@@ -476,6 +476,32 @@ TEST_F(Interactables, FingersAndHandsHaveTheirOwnWays) {
             QueltLoc::Get("interact.hint.headset"));
 }
 
+// The prompt shows within 2.2 metres of its middle.
+TEST_F(Interactables, AClickReachesALittleFartherThanThePromptShows) {
+  struct {
+    float away;
+    int uses;
+  } cases[] = {{2.8f, 1}, {3.8f, 0}};
+  for (const auto device : {DeviceManager::PC, DeviceManager::MOBILE}) {
+    if (DeviceManager::Instance) DestroyNow(DeviceManager::Instance->node());
+    Play(device);
+    for (const auto& it : cases) {
+      QueltInteractable& thing = Thing({0, 1.5f, it.away});
+      stage.Run(0.5);
+      EXPECT_FALSE(QueltInteractable::Focused());
+      used = 0;
+      if (device == DeviceManager::MOBILE)
+        stage.Tap(PixelOf(thing));
+      else
+        stage.ClickAt(PixelOf(thing));
+      stage.Frame();
+      EXPECT_EQ(used, it.uses) << it.away;
+      DestroyNow(thing.node());
+      stage.Run(0.5);
+    }
+  }
+}
+
 // Bodies are wider than they look.
 TEST_F(Interactables, ATapReachesWhatLooksOutBehindSomebody) {
   Play(DeviceManager::MOBILE);

@@ -5,16 +5,14 @@
 #include "app/interface/kit/QueltParts.h"
 #include "app/interface/notices/PlayNotice.h"
 #include "app/interface/screen/DeviceManager.h"
-#include "app/people/players/PlayerNetworkSetup.h"
 #include "app/people/pointing/Presence.h"
+#include "app/people/pointing/QueltReach.h"
 #include "app/people/pointing/QueltSightGpu.h"
-#include "app/people/pointing/QueltViewer.h"
 #include "app/space/elements/QueltElementProps.h"
 #include "app/space/elements/RuntimeMadeObject.h"
 #include "app/space/nodes/ClickPlate.h"
 #include "app/space/nodes/ElementText.h"
 #include "app/space/nodes/QueltUsable.h"
-#include "base/BoxDistance.h"
 #include "engine/input/Fingers.h"
 #include "engine/interface/canvas/HitTester.h"
 #include "engine/scene/Clock.h"
@@ -83,14 +81,7 @@ float WorldPointerListener::ReachMetres() const {
   return element ? element->Props().reach : Reach;
 }
 
-float WorldPointerListener::DistanceToMe() const {
-  Bounds box = Around(node());
-  float nearest = std::numeric_limits<float>::max();
-  auto from = [&](Vector3 point) { nearest = std::min(nearest, Distance(point, NearestIn(box, point))); };
-  if (const Node* eye = QueltViewer::Eye()) from(eye->position());
-  if (PlayerNetworkSetup* player = PlayerNetworkSetup::Instance.Get()) from(player->node().position() + Up * 1.1f);
-  return nearest;
-}
+float WorldPointerListener::DistanceToMe() const { return QueltReach::To(Around(node())); }
 
 bool WorldPointerListener::WithinReach() const {
   float reach = ReachMetres();
