@@ -28,7 +28,7 @@ namespace {
 constexpr float Never = std::numeric_limits<float>::max();
 constexpr float AfterGoals = 1000;  // points: a seat beside what people have come for
 constexpr double Reaction = 0.25;   // seconds from reading a prompt to pressing the key
-constexpr float Farther = 0.5f;     // metres: from so much farther one reaches what one clicks, or a hand points at
+constexpr float Farther = 0.75f;    // metres: from so much farther one reaches what one clicks, or a hand points at
 
 // Wearers have buttons on their hands. If a keyboard plays the headset, E is a grip.
 bool KeyWentDown() { return !DeviceManager::IsHeadset() && Keyboard::WentDown(Key::E); }
@@ -118,7 +118,8 @@ bool QueltInteractable::Near() const {
 bool QueltInteractable::ReachedByClick() const {
   const Node* player = PlayerNode();
   if (!player || held || fromHere || Presence::Of(Target()) != Presence::Here) return false;
-  return FlatDistance(player->position(), NearestIn(Area(), player->position())) <= distance + Farther;
+  const Bounds seen = QueltSight::DrawnArea(&Target());  // all of it, not the place where one would sit
+  return FlatDistance(player->position(), NearestIn(seen, player->position())) <= distance + Farther;
 }
 
 // And looks at it, while no guide leads on.
@@ -323,14 +324,15 @@ void QueltInteractable::Decide() {
   const Node* clicked = now.clicked ? now.clicked.Get() : now.beyond.Get();
   if (now.blocked || now.elsewhere || !clicked || ClickableThing(now.clicked.Get())) return;
   // A click that would do something from nearby, if only by the prompt that shows there, shall not seem to be lost.
-  const auto meant = std::ranges::find_if(now.awake, [&](QueltInteractable* one) {
+  QueltInteractable* meant = nullptr;  // the nearest place of a bench
+  for (QueltInteractable* one : now.awake) {
     const bool isThere = !one->first && !one->comesLast && one->about != About::Oneself;
-    return clicked->IsBelow(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) &&
-           !one->state_->wanted && one->Allowed();
-  });
-  if (meant != now.awake.end() && (*meant)->ReachedByClick()) return (*meant)->Act();
-  if ((meant != now.awake.end() && !(*meant)->Near()) || ClickableFromNearer(clicked))
-    PlayNotice::ShowKey("interact.comeCloser");
+    if (clicked->IsBelow(one->Target()) && one->mode != Mode::Aim && (isThere || one->ByClick()) &&
+        !one->state_->wanted && (!meant || Away(one->Anchor()) < Away(meant->Anchor())) && one->Allowed())
+      meant = one;
+  }
+  if (meant && meant->ReachedByClick()) return meant->Act();
+  if ((meant && !meant->Near()) || ClickableFromNearer(clicked)) PlayNotice::ShowKey("interact.comeCloser");
 }
 
 void QueltInteractable::OnLateFrame() {

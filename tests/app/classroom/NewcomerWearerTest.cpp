@@ -204,7 +204,7 @@ TEST(NewcomerTest, IsToldInAHeadsetWhyAPressDidNothing) {
   EXPECT_TRUE(isTold());
   Quelt::UI::QueltToasts::DismissAll();
   mila.Run(1);
-  stand("Chair", ahead * 3);
+  stand("Chair", ahead * 3.4f);
   newcomer.PressAt(seat);
   EXPECT_TRUE(isTold());
   stand("Chair", ahead);
@@ -227,6 +227,12 @@ TEST(NewcomerTest, ReachesInAHeadsetWhatTheyStandBefore) {
   newcomer.right.grip = 1;
   EXPECT_TRUE(mila.Until(&TourLearner::LanternHeld, 2)) << "over the table";
   newcomer.right.grip = 0;
+  ASSERT_TRUE(newcomer.SkipTo("tut_vr_06_sit"));
+  stand("Chair", Quaternion::Around(Up, TourIsland::Anchor("Chair")->heading) * Forward * -2.5f);
+  mila.Run(1);  // who walks past a seat doesn't mean it
+  newcomer.PressAt(TourIsland::Anchor("Chair")->position + Up * 0.3f);
+  EXPECT_TRUE(mila.Until([&] { return mila.Rig().SeatedOnChair(); }, 5)) << "from behind its back";
+  newcomer.Hold(newcomer.right, &Controller::primary);
   ASSERT_TRUE(newcomer.SkipTo("tut_vr_08_enlarge"));
   stand("Painting", {1.9f, -1.75f, 2});
   newcomer.PressAt(TourIsland::Anchor("Painting")->position);
