@@ -272,6 +272,11 @@ struct EightPlanetsLearner : EightPlanetsTest {
   EightPlanetsLearner() : EightPlanetsTest("lena") {}  // who may lead nobody
 };
 
+struct AsLongAsForPeople {
+  AsLongAsForPeople() { Stage::real = true; }
+  ~AsLongAsForPeople() { Stage::real = false; }
+};
+
 // Jonas leads the class and is the first in the room, so his device decides. It dies while they look for the planets.
 TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   OtherDevice jonas(Visitor::Service(), "jonas", PlanetsLesson::Title);
@@ -309,6 +314,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(mila.Until([] { return Task() == "t.jupiter"; }, 10));
 
   jonas.Kill();
+  auto slowly = std::make_optional<AsLongAsForPeople>();  // else parts end before the room has heard what she did
   ASSERT_TRUE(mila.Until(&QueltCreatorNet::Decides));
   PlanetsLesson::PlayAlone();
   const int second = PlanetsLesson::Value("clock")->Int();
@@ -378,6 +384,7 @@ TEST_F(EightPlanetsLearner, PlaysItThroughThoughTheLeaderIsGone) {
   EXPECT_TRUE(Has("b.hand"));
   ASSERT_TRUE(lesson.GoTo(13));
   EXPECT_EQ(QueltScore::Get("e.steps"), 100) << "ten for each thing that she did, or the group while she was there";
+  slowly.reset();
   const std::string session = QueltSessions::Current();
   std::vector<std::pair<std::string, std::string>> reached{{"Points", "100"}, {"Grade", QueltScore::Grade()->words}};
   for (const SkillDef& skill : QueltScore::Setup().skills) {
