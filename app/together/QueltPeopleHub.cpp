@@ -393,8 +393,9 @@ void QueltPeopleHub::SayAdded(const SocialResult& result, const std::string& nam
   CreatorUI::Tone(*addStatus_, result.ok ? ColorRole::Success : theirs ? ColorRole::TextPrimary : ColorRole::Danger);
   asked_ = result.ok && result.asked ? result.asked->toUserId : 0;
   CreatorUI::Clear(*addAction_);
-  addAction_->SetActive(theirs);                                          // the words have its room
-  if (result.ok && addField_->text() == name) addField_->SetQuietly("");  // else it is the next one already
+  addAction_->SetActive(theirs);  // else the words have its room
+  const bool isNext = addField_->text() != name;
+  if (result.ok && !isNext) addField_->SetQuietly("");
   if (theirs) {
     CreatorUI::Button(*addAction_, "friends.acceptTheirs", ButtonVariant::Primary, "check",
                       {this, [this, asked = *result.asked] { AcceptTheirs(asked).Forget(); }}, ControlSize::Small);

@@ -61,7 +61,7 @@ std::vector<QueltItem*> QueltHunt::OnlyOnce() const {
   for (const HuntTarget& target : block().find) {
     std::vector<QueltItem*> shared = ThatCount(target);
     const int all = CanFind(target);
-    std::erase_if(shared, [](const QueltItem* one) { return !one->block().IsSingle() || one->block().IsPersonal(); });
+    std::erase_if(shared, [](const QueltItem* one) { return !one->block().IsOnlyOne(); });
     if (all - std::ssize(shared) < target.Count()) std::ranges::move(shared, std::back_inserter(once));
   }
   return once;

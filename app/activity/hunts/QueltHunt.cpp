@@ -131,7 +131,7 @@ bool QueltHunt::IsClickTarget(const QueltItem& item) {
 }
 
 bool QueltHunt::StaysForOthers(const QueltItem& item) {
-  if (!item.block().IsSingle() || item.block().IsPersonal()) return false;
+  if (!item.block().IsOnlyOne()) return false;
   const ItemUnit unit = item.Unit();
   const bool isListed = std::ranges::any_of(Present(), [&](const QueltHunt* hunt) {
     return hunt->block().means == HuntBlock::Click && hunt->block().scope != HuntBlock::Room && hunt->Running() &&

@@ -63,7 +63,7 @@ std::vector<QueltItem*> ItemSupply::OnlyForOne(std::string_view item,
   for (QueltItem* one : QueltItem::Present()) {
     const ItemBlock& block = one->block();
     if (!counts(block.type) || !CanBeFound(*one)) continue;
-    if (block.IsPersonal() || !block.IsSingle()) return {};
+    if (!block.IsOnlyOne()) return {};
     only.push_back(one);
   }
   if (Of(item, counts) > std::ssize(only)) only.clear();  // roles or scripts give it, too

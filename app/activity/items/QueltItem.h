@@ -28,6 +28,7 @@ struct ItemBlock {
 
   bool IsPersonal() const { return mode == Personal; }
   bool IsSingle() const { return supply != Stock && supply != Endless; }
+  bool IsOnlyOne() const { return IsSingle() && !IsPersonal(); }  // whoever takes it leaves none for others
 };
 
 // A thing in the space that people can take. It is away from its place while somebody has it, when none are left, and

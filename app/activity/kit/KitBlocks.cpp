@@ -253,7 +253,7 @@ class SubjectCondition : public ITaskCondition {
   // Nobody sees what somebody else has in their bag.
   static void LetEachTake(const TaskCondition& condition) {
     QueltItem* item = ItemOf(condition);
-    if (item && item->block().IsSingle() && !item->block().IsPersonal()) ItemSupply::LetEachTake({item});
+    if (item && item->block().IsOnlyOne()) ItemSupply::LetEachTake({item});
   }
   std::string TargetOf(const TaskCondition& condition) const override { return condition.target.value_or(""); }
   std::string Summary(const TaskCondition& condition) const override {

@@ -2,7 +2,6 @@
 
 #include "app/activity/characters/QueltCharacter.h"
 #include "app/activity/guides/GuideTargets.h"
-#include "app/activity/items/QueltItem.h"
 #include "app/activity/kit/KitParts.h"
 #include "app/activity/kit/KitPhotos.h"
 #include "app/activity/kit/QueltKit.h"
@@ -227,8 +226,7 @@ std::vector<KitCamera::Subject> KitCamera::Find(const Camera& eye) {
   for (const RuntimeMadeObject* thing : *RuntimeMadeObject::All) {
     if (!thing || thing->objectApiID.empty() || !thing->node().shown()) continue;
     const QueltCharacter* character = thing->node().Get<QueltCharacter>();
-    const auto* item = thing->node().Get<QueltItem>();
-    Node* seen = item ? TakenItem::Seen(*item) : &thing->node();
+    Node* seen = TakenItem::Seen(thing->node());
     if (!seen || !CanShow(*thing)) continue;
     const Bounds area = QueltSight::DrawnArea(seen);
     if (area.size().Length() < 1e-5f) continue;

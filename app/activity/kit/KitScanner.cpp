@@ -65,8 +65,7 @@ Component* Aim(Vector2 at) {
   Component* best = nullptr;
   float bestAngle = KitScanner::Angle * (DeviceManager::IsMobile() ? 2 : 1);  // a finger is wide
   for (Component* thing : things) {
-    const auto* item = thing->node().Get<QueltItem>();
-    Node* seen = item ? TakenItem::Seen(*item) : &thing->node();
+    Node* seen = TakenItem::Seen(thing->node());
     if (!seen || !seen->shown()) continue;
     const Bounds area = QueltSight::DrawnArea(seen);
     if (area.size().Length() < 1e-5f) continue;

@@ -734,11 +734,16 @@ bool BuiltInConditions::CanBegin(const std::string& dialogue) {
          ScriptBegins(dialogue);
 }
 
+std::string BuiltInConditions::ItemFor(const TaskCondition& condition) {
+  const bool isOfLock = condition.kind == "use" && condition.Item().empty();
+  const QueltControl* control = isOfLock ? QueltControl::Find(condition.Target()) : nullptr;
+  return control ? control->block().use.item.value_or("") : std::string(condition.Item());
+}
+
 bool BuiltInConditions::AsksFor(const TaskCondition& condition, const ItemUnit& unit) {
-  if (!condition.Item().empty()) return unit.Is(condition.Item());
+  if (const std::string item = ItemFor(condition); !item.empty()) return unit.Is(item);
   const QueltDropSpot* spot = condition.kind == "put" ? QueltDropSpot::Find(condition.Target()) : nullptr;
-  const QueltControl* control = condition.kind == "use" ? QueltControl::Find(condition.Target()) : nullptr;
-  return (spot && spot->Accepts(unit)) || (control && control->block().use.item && unit.Is(*control->block().use.item));
+  return spot && spot->Accepts(unit);
 }
 
 std::vector<QueltItem*> BuiltInConditions::OnlyForOne(const TaskCondition& condition) {

@@ -17,6 +17,8 @@ struct BuiltInConditions {
   static void Register();
   static bool CanBegin(const std::string& dialogue);  // somebody here does, or a script
   static bool ScriptBegins(const std::string& dialogue);
+  // The item that the task names, or that the lock it is about asks for.
+  static std::string ItemFor(const TaskCondition& condition);
   // One needs such a thing for it, whether the task names it or the place or the lock that it is about.
   static bool AsksFor(const TaskCondition& condition, const ItemUnit& unit);
   static std::vector<QueltItem*> OnlyForOne(const TaskCondition& condition);  // of these, if one person can take all

@@ -90,21 +90,14 @@ bool EachNeedsOne(const TaskCondition& done) {
   return done.kind == "carry" || (done.kind == "use" && done.Extra().empty()) || (spot && spot->block().IsPersonal());
 }
 
-// The task names it, or the lock that it is about asks for it.
-std::string ItemOf(const TaskCondition& done) {
-  const QueltControl* control = done.kind == "use" && done.Item().empty() ? QueltControl::Find(done.Target()) : nullptr;
-  return control ? control->block().use.item.value_or("") : std::string(done.Item());
-}
-
 // What is taken can't be photographed or scanned while it is in a bag.
 std::vector<QueltItem*> OnlyForOne(const TaskCondition& done) {
   if (EachNeedsOne(done) && done.kind == "put") return BuiltInConditions::OnlyForOne(done);
-  if (EachNeedsOne(done)) return ItemSupply::OnlyForOne(ItemOf(done));
+  if (EachNeedsOne(done)) return ItemSupply::OnlyForOne(BuiltInConditions::ItemFor(done));
   constexpr std::string_view Object = "object:";
   const bool isSeen = (done.kind == "photo" || done.kind == "scan") && done.Target().starts_with(Object);
   QueltItem* item = isSeen ? QueltItem::Find(done.Target().substr(Object.size())) : nullptr;
-  if (!item || !item->block().IsSingle() || item->block().IsPersonal()) return {};
-  return {item};
+  return item && item->block().IsOnlyOne() ? std::vector{item} : std::vector<QueltItem*>();
 }
 
 // Where everybody has the task for themselves, others would wait for what the first one has taken.

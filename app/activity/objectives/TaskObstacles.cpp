@@ -21,12 +21,6 @@ const QueltControl* ControlOf(const TaskCondition& done) {
   return done.kind == "use" ? QueltControl::Find(done.Target()) : nullptr;
 }
 
-// The task names it, or the lock that it is about asks for it.
-std::string ItemFor(const TaskCondition& done) {
-  const QueltControl* control = ControlOf(done);
-  return control ? control->block().use.item.value_or("") : std::string(done.Item());
-}
-
 // ---- roles
 
 bool MayUse(const RoleDef* role, const QueltControl& control) {
@@ -50,7 +44,7 @@ bool MayDo(const RoleDef* role, const TaskCondition& done) {
   if (done.kind == "talk") return role->can.talk;
   if (done.kind == "dialogue") return role->can.talk || BuiltInConditions::ScriptBegins(std::string(done.Target()));
   const QueltHunt* hunt = done.kind == "hunt" ? QueltHunt::Find(done.Target()) : nullptr;
-  const std::string item = ItemFor(done);
+  const std::string item = BuiltInConditions::ItemFor(done);
   const bool takes = done.kind == "carry" || done.kind == "put" || (control && done.Extra().empty() && !item.empty()) ||
                      (hunt && hunt->block().means != HuntBlock::Click);
   return !takes || role->can.pickUp || IsGiven(*role, item);
@@ -86,10 +80,11 @@ int MostCarried(const std::string& item) {
 
 // So many of these things are gone for good once it is done.
 int UsesUp(const TaskCondition& done, const std::string& item) {
+  if (BuiltInConditions::ItemFor(done) != item) return 0;
   const QueltDropSpot* spot = done.kind == "put" ? QueltDropSpot::Find(done.Target()) : nullptr;
-  if (spot && done.Item() == item && spot->block().after != DropSpotBlock::TakeBack) return std::max(done.count, 1);
+  if (spot && spot->block().after != DropSpotBlock::TakeBack) return std::max(done.count, 1);
   const QueltControl* control = ControlOf(done);
-  return control && control->block().use.useUp && control->block().use.item == item ? 1 : 0;
+  return control && control->block().use.useUp ? 1 : 0;
 }
 
 int NeededFor(const TaskCondition& done, const std::string& item) {
@@ -97,7 +92,7 @@ int NeededFor(const TaskCondition& done, const std::string& item) {
 }
 
 bool HasEnough(const QueltObjectives& list, const TaskDef& task) {
-  const std::string item = ItemFor(task.done);
+  const std::string item = BuiltInConditions::ItemFor(task.done);
   const int needed = item.empty() ? 0 : NeededFor(task.done, item);
   if (needed == 0) return true;
   if (task.done.kind == "carry" && needed > MostCarried(item)) return false;

@@ -29,6 +29,9 @@ TakenItem TakenItem::Of(const QueltItem& item) {
   return found;
 }
 
-Node* TakenItem::Seen(const QueltItem& item) { return item.Left() ? &item.node() : Of(item).seen; }
+Node* TakenItem::Seen(Node& thing) {
+  const auto* item = thing.Get<QueltItem>();
+  return item && !item->Left() ? Of(*item).seen : &thing;
+}
 
 }  // namespace Quelt::Creator

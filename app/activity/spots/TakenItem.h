@@ -13,7 +13,7 @@ struct TakenItem {
   Node* seen = nullptr;                // on the floor, in a place for items or in somebody else's hand
   const RoomPlayer* holder = nullptr;  // who else carries it
   static TakenItem Of(const QueltItem& item);
-  static Node* Seen(const QueltItem& item);  // the same, or the item itself while it is in its place
+  static Node* Seen(Node& thing);  // where people see it now: the thing itself, unless it is an item that was taken
 };
 
 }  // namespace Quelt::Creator

@@ -273,6 +273,15 @@ struct Covering {
   uint64_t lines;
 };
 
+void Note(std::vector<Covering>& found, const Thing& thing, uint64_t lines) {
+  if (!lines) return;
+  const auto known = std::ranges::find(found, thing, &Covering::thing);
+  if (known == found.end())
+    found.push_back({thing, lines});
+  else
+    known->lines |= lines;
+}
+
 std::span<const Lines> ToGoals(const Camera& view) {
   static std::vector<InTheWay::Goal> goals;  // their room serves the next look
   static std::vector<Lines> lines;
@@ -300,14 +309,6 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
               across = Lines::Across(view), left = Lines::Beside(view, -1), right = Lines::Beside(view, 1),
               above = Lines::Above(view);
   const std::span<const Lines> goals = ToGoals(view);
-  const auto note = [](const Thing& thing, uint64_t met) {
-    if (!met) return;
-    const auto known = std::ranges::find(found, thing, &Covering::thing);
-    if (known == found.end())
-      found.push_back({thing, met});
-    else
-      known->lines |= met;
-  };
   const auto mayHide = [&](const Bounds& bounds) {
     const auto meets = [&](const Lines& lines) { return lines.MayMeet(bounds); };
     if (meets(legs) && !IsTable(bounds)) return true;
@@ -372,7 +373,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
     if (!objects) {
       const Mesh* mesh = drawn->mesh().Get();
       const Mesh::Part all{0, mesh ? static_cast<int>(mesh->indices.size()) : 0};
-      note({&whole}, hides(*drawn, all, bounds, IsFlat(*drawn) && whole.Below<Canvas>()));
+      Note(found, {&whole}, hides(*drawn, all, bounds, IsFlat(*drawn) && whole.Below<Canvas>()));
       continue;
     }
     const Matrix4& world = drawn->node().world();
@@ -380,7 +381,7 @@ std::vector<Covering>& FindCovering(const Camera& view, const InTheWay::Person& 
       const Bounds stands = one.bounds.Transformed(world);
       if (!mayHide(stands)) continue;
       const bool isBack = Dot(world.Direction(one.front), stands.center() - person.eye()) > 0;
-      note({nullptr, one.object}, hides(*drawn, one.triangles, stands, isBack));
+      Note(found, {nullptr, one.object}, hides(*drawn, one.triangles, stands, isBack));
     }
   }
   return found;
@@ -460,15 +461,6 @@ void KeepWhatCarries(std::vector<Covering>& covering, const InTheWay::Person& wh
 std::vector<Covering> FindBefore(const Camera& view, const Node& thing, std::span<const Vector3> places) {
   std::vector<Covering> found;
   const Lines lines(view, places);
-  const auto note = [&](const Thing& met, const Renderer& drawn, Mesh::Part triangles, const Bounds& bounds) {
-    const uint64_t hidden = Hides(drawn, triangles, bounds, lines);
-    if (!hidden) return;
-    const auto known = std::ranges::find(found, met, &Covering::thing);
-    if (known == found.end())
-      found.push_back({met, hidden});
-    else
-      known->lines |= hidden;
-  };
   for (const Renderer* drawn : Renderer::All()) {
     const Node& node = drawn->node();
     const Bounds& bounds = drawn->WorldBounds();
@@ -477,12 +469,14 @@ std::vector<Covering> FindBefore(const Camera& view, const Node& thing, std::spa
     const auto* person = node.Above<PlayerNetworkSetup>();
     if (!person && IsOfPersonOrWall(*drawn)) continue;
     if (const auto* objects = node.Get<ObjectsInMesh>()) {
-      for (const ObjectsInMesh::One& one : objects->all)
-        note({nullptr, one.object}, *drawn, one.triangles, one.bounds.Transformed(node.world()));
+      for (const ObjectsInMesh::One& one : objects->all) {
+        const Bounds stands = one.bounds.Transformed(node.world());
+        Note(found, {nullptr, one.object}, Hides(*drawn, one.triangles, stands, lines));
+      }
     } else {
       const Mesh* mesh = drawn->mesh().Get();
-      note({person ? &person->node() : &WholeOf(node)}, *drawn, {0, mesh ? static_cast<int>(mesh->indices.size()) : 0},
-           bounds);
+      const Mesh::Part all{0, mesh ? static_cast<int>(mesh->indices.size()) : 0};
+      Note(found, {person ? &person->node() : &WholeOf(node)}, Hides(*drawn, all, bounds, lines));
     }
   }
   return found;

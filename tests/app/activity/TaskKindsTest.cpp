@@ -137,6 +137,10 @@ struct AllTasks : ActivityPlayer {
     list = *QueltObjectives::Present().front();
   }
   // Adds a task of this kind; what isn't chosen yet becomes the first that is offered.
+  static size_t PlaceOf(const char* kind) {
+    const auto kinds = TaskConditions::All();
+    return static_cast<size_t>(std::ranges::find(kinds, kind, &ITaskCondition::Id) - kinds.begin());
+  }
   void Make(size_t place) {
     ObjectivesTab::AddTask(*list);
     stage.Run(0.6);
@@ -498,9 +502,7 @@ TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
     AllTasks all(lena);
     all.PutApple();
     if (HasFailure()) return;
-    const auto kinds = TaskConditions::All();
-    for (const char* kind : {"carry", "reach", "photo", "scan"})
-      all.Make(static_cast<size_t>(std::ranges::find(kinds, kind, &ITaskCondition::Id) - kinds.begin()));
+    for (const char* kind : {"carry", "reach", "photo", "scan"}) all.Make(AllTasks::PlaceOf(kind));
     EXPECT_TRUE(QueltSceneCheck::Find().empty()) << QueltSceneCheck::Find()[0].lineKey;
     QueltRecords::Rename(ActivityPlayer::Thing("Apple"), "Red apple");
     const auto title = [&] { return all.list->block().tasks[2].title.In("en"); };
@@ -522,7 +524,7 @@ TEST(TaskKinds, CanBeDoneWithWhatOneHasTaken) {
   ben.stage.Press(Key::E);
   all.Wait(1);
   for (const size_t count : {3u, 4u}) {
-    all.Catch(*TakenItem::Seen(*QueltItem::Present().front()));
+    all.Catch(*TakenItem::Seen(QueltItem::Present().front()->node()));
     all.CloseAll();
     if (!isDone(count)) return;
   }
@@ -536,11 +538,9 @@ TEST(TaskKinds, WhereEachShallPutSomethingEachHasRoom) {
   all.PutApple();
   if (HasFailure()) return;
   const std::string table = all.Box("Table", {-3, 1, 0}, "{}");
-  const auto kinds = TaskConditions::All();
-  const auto put = static_cast<size_t>(std::ranges::find(kinds, "put", &ITaskCondition::Id) - kinds.begin());
   ObjectivesTab::AddTask(*all.list);
   all.stage.Run(0.6);
-  all.stage.Click(*all.stage.Shown("Conditions").Find("Choice" + std::to_string(put)));
+  all.stage.Click(*all.stage.Shown("Conditions").Find("Choice" + std::to_string(AllTasks::PlaceOf("put"))));
   all.stage.Run(0.6);
   EXPECT_TRUE(QueltDropSpot::Present().empty()) << "nothing becomes a place for items unasked";
   all.stage.Click(*all.stage.Shown("Fields").Find("PickField"));

@@ -123,7 +123,6 @@ TEST_F(LabHands, ThingsStandWhereOnePoints) {
     return std::hypot(away.x, away.z) < 0.08f && std::abs(away.y) < 0.01f;
   };
   ASSERT_TRUE(PickUp(limewater));
-  mila.Run(0.4);
   mila.stage.MoveMouse(Seen(free));
   mila.stage.Press(Key::E);
   mila.Run(1);

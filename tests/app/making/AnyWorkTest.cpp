@@ -87,7 +87,8 @@ struct AnyWork : testing::TestWithParam<int> {
     const std::string name = thing.objectApiID;
     QueltEditPresenter::Ensure().Session().Select(&target, Clock::RealTime());
     space.Until([&] { return target.CanWrite(); }, 3);
-    switch (chance.Below(13)) {
+    const auto deed = chance.Below(13);
+    switch (deed) {
       case 0: return stage.Press(Key::Delete), "delete " + name;
       case 1: return Press(Key::D), "duplicate " + name;
       case 2:
@@ -103,19 +104,14 @@ struct AnyWork : testing::TestWithParam<int> {
         thing.SetElementProps(props.Write());
         return "paint " + name;
       }
-      case 5: {
-        const auto open = QueltObjectRoles::Open(thing);
-        if (open.empty()) return "no role for " + name;
-        const ObjectRole& role = *OneOf(open);
-        QueltObjectRoles::Make(role, thing);
-        return name + " becomes " + role.id;
-      }
+      case 5:
       case 6: {
-        const auto held = QueltObjectRoles::Held(thing);
-        if (held.empty()) return "no role of " + name;
-        const ObjectRole& role = *OneOf(held);
-        QueltObjectRoles::RemoveNow(role, thing);
-        return name + " is no " + role.id;
+        const bool gets = deed == 5;
+        const auto roles = gets ? QueltObjectRoles::Open(thing) : QueltObjectRoles::Held(thing);
+        if (roles.empty()) return "no role for " + name;
+        const ObjectRole& role = *OneOf(roles);
+        gets ? QueltObjectRoles::Make(role, thing) : QueltObjectRoles::RemoveNow(role, thing);
+        return name + (gets ? " becomes " : " is no ") + role.id;
       }
       case 7: {
         auto draft = QueltPlayers::Edit();

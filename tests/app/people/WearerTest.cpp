@@ -235,6 +235,19 @@ void WearerTest::PlayTheFirstLesson() {
   // Whatever she gave to read is put away.
   mila.Run(4);  // it opens after her last words
   if (DocReader::IsOpen()) PressOnPanel("QueltDocReader/Card/Head/Close");
+  // While one is on, nobody takes anything. The lesson waits meanwhile.
+  const auto skipFilm = [&] {
+    const auto isOver = [] {
+      PlanetsLesson::Value("clock")->Set(0);
+      return CutscenePlayer::Watching().empty();
+    };
+    mila.headset.hand(Hand::Right).trigger = 1;
+    const bool ends = mila.Until(isOver, 90);
+    mila.headset.hand(Hand::Right).trigger = 0;
+    mila.Run(0.5);
+    return ends;
+  };
+  ASSERT_TRUE(skipFilm());
   // Some hold it over its stand, others let go as soon as they stand before that.
   const auto bringHome = [&](std::string_view ball, std::string_view home, bool over) {
     const auto item =
@@ -269,13 +282,7 @@ void WearerTest::PlayTheFirstLesson() {
 
   // Each visitor asks whoever talks to them, once no film is on. She skips those.
   ASSERT_TRUE(lesson.GoTo(10));
-  const auto isOver = [] {
-    PlanetsLesson::Value("clock")->Set(0);
-    return CutscenePlayer::Watching().empty();
-  };
-  mila.headset.hand(Hand::Right).trigger = 1;
-  ASSERT_TRUE(mila.Until(isOver, 90));
-  mila.headset.hand(Hand::Right).trigger = 0;
+  ASSERT_TRUE(skipFilm());
   ASSERT_TRUE(lesson.WaitUntil(14));
   for (const char* name : {"Emil", "Noor", "Rosa"}) {
     const Node& visitor = QueltCharacter::Get(name)->node();

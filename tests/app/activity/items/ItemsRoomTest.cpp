@@ -292,7 +292,7 @@ TEST_F(ItemsRoomTest, ADropSpotTakesWhatBelongsThereAndGivesItBackWhenItGoes) {
   EXPECT_EQ(completed, 1);
   EXPECT_EQ(Holder(), "d:12");
   stage.Run(0.2);
-  const Node* lying = TakenItem::Seen(Key());
+  const Node* lying = TakenItem::Seen(Key().node());
   ASSERT_TRUE(lying && lying != &Key().node()) << "who comes late can photograph it there";
   EXPECT_EQ(GuideTargets::Resolve("object:13")->shape, lying);
   put(*lena, "e3", R"({"t":")" + type + R"("})", true);

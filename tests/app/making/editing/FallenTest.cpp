@@ -6,37 +6,43 @@
 #include "engine/scene/Clock.h"
 #include "tests/support/app/Visitor.h"
 
-TEST(Fallen, HangsAgainAfterOneUndo) {
+struct Fallen : testing::Test {
+  void SetUp() override {
+    ASSERT_TRUE(mila.EditStudio({1600, 900}));
+    picture = RuntimeMadeObject::WithId("10000162");
+    hung = picture->node().position();
+    picture->Tell("RPC_Set_Object_Gravity", true);
+  }
+  float Away() const { return Distance(picture->node().position(), hung); }
+  bool Falls() {
+    return mila.Until([&] { return Away() > 0.5f; }, 10);
+  }
+
   Visitor mila;
-  ASSERT_TRUE(mila.EditStudio({1280, 720}));
-  RuntimeMadeObject& picture = *RuntimeMadeObject::WithId("10000162");
-  const Vector3 hung = picture.node().position();
-  const auto away = [&] { return Distance(picture.node().position(), hung); };
-  picture.Tell("RPC_Set_Object_Gravity", true);
-  ASSERT_TRUE(mila.Until([&] { return away() > 0.5f; }, 10));
+  RuntimeMadeObject* picture = nullptr;
+  Vector3 hung;
+};
+
+TEST_F(Fallen, HangsAgainAfterOneUndo) {
+  ASSERT_TRUE(Falls());
   mila.Run(1);  // an entry for undo
   QueltEditPresenter::Ensure().UndoOnce();
   mila.Run(1);
-  EXPECT_LT(away(), 0.001f);
+  EXPECT_LT(Away(), 0.001f);
 }
 
-TEST(Fallen, HangsAgainAlsoWhereItsMakersOnlyLetItGo) {
-  Visitor mila;
-  ASSERT_TRUE(mila.EditStudio({1600, 900}));
-  RuntimeMadeObject& picture = *RuntimeMadeObject::WithId("10000162");
-  const Vector3 hung = picture.node().position();
-  const auto away = [&] { return Distance(picture.node().position(), hung); };
-  picture.Tell("RPC_Set_Object_Gravity", true);
-  picture.Tell("RPC_Set_Object_Kinematic", true);
+TEST_F(Fallen, HangsAgainAlsoWhereItsMakersOnlyLetItGo) {
+  Node& node = picture->node();
+  picture->Tell("RPC_Set_Object_Kinematic", true);
   mila.Run(1);
-  picture.node().Get<QueltEditTarget>()->MoveTo({hung, picture.node().rotation(), picture.node().localScale()});
-  QueltEditPresenter::Ensure().Session().Select(picture.node().Get<QueltEditTarget>(), Clock::RealTime());
+  node.Get<QueltEditTarget>()->MoveTo({hung, node.rotation(), node.localScale()});
+  QueltEditPresenter::Ensure().Session().Select(node.Get<QueltEditTarget>(), Clock::RealTime());
   mila.Run(1);
   Quelt::Creator::QueltInspectorTabs::Open("body");
   mila.Run(0.5);
   mila.stage.Click("bodyContainer/Kinematic/Switch");
-  ASSERT_TRUE(mila.Until([&] { return away() > 0.5f; }, 10));
+  ASSERT_TRUE(Falls());
   mila.stage.Press(Key::LeftControl, Key::Z);
   mila.Run(1);
-  EXPECT_LT(away(), 0.001f);
+  EXPECT_LT(Away(), 0.001f);
 }
